@@ -1,0 +1,3 @@
+export const mediaAccessibilityTranslations = `
+Zoom {value0}%
+`;

@@ -1,0 +1,19 @@
+export {
+  type AccountLanguage,
+  accountLanguages,
+  type LanguagePreference,
+  resolveAccountLanguage,
+} from "../kernel/accountLanguage";
+export { productErrorMessage } from "./failureTexts";
+export { type Locale, localeOf } from "./locale";
+export { isRtlLanguage, type LocalizedText, localize, type TextValues } from "./localize";
+export {
+  bilingual,
+  renderLocalizedText,
+  translate,
+  translateClientText,
+  translateLabel,
+} from "./localizedText";
+export { chatMessageText, invitationShareResultLabel, messagePinText } from "./messageTexts";
+export { localDayBounds, selectMessageTime, timeText } from "./messageTime";
+export { translationBlocks, translationLanguages, translationSource } from "./translationSource";
