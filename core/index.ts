@@ -1,1 +1,2 @@
 export * from "./i18n/public";
+export * from "./openim/library";
