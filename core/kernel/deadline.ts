@@ -1,0 +1,56 @@
+import { CoreError } from "./CoreError";
+
+export interface DeadlineOptions {
+  readonly signal?: AbortSignal | undefined;
+  readonly timeoutMs: number;
+}
+
+/**
+ * Runs an operation under the caller's signal and a deadline. The operation gets a signal of its own that
+ * fires before the caller learns of the cancellation or timeout. A timeout says that the outcome is unknown,
+ * not that the operation failed.
+ */
+export function withDeadline<T>(
+  operation: (signal: AbortSignal) => T | PromiseLike<T>,
+  { signal, timeoutMs }: DeadlineOptions,
+): Promise<T> {
+  const inner = new AbortController();
+  if (signal?.aborted) {
+    inner.abort();
+    return Promise.reject(cancelled());
+  }
+  return new Promise<T>((resolve, reject) => {
+    const cleanUp = () => {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", cancel);
+    };
+    const stop = (failure: CoreError) => {
+      cleanUp();
+      inner.abort();
+      reject(failure);
+    };
+    const cancel = () => stop(cancelled());
+    const timer = setTimeout(
+      () => stop(new CoreError("REQUEST_TIMEOUT", "连接超时，结果可能尚未确定，请重试。")),
+      timeoutMs,
+    );
+    signal?.addEventListener("abort", cancel);
+    // A result that comes after the decision is dropped: the promise settles once.
+    const finish = (settle: () => void) => {
+      cleanUp();
+      settle();
+    };
+    try {
+      Promise.resolve(operation(inner.signal)).then(
+        (result) => finish(() => resolve(result)),
+        (failure: unknown) => finish(() => reject(failure)),
+      );
+    } catch (failure) {
+      finish(() => reject(failure));
+    }
+  });
+}
+
+function cancelled(): CoreError {
+  return new CoreError("REQUEST_CANCELLED", "操作已取消。");
+}
