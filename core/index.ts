@@ -10,3 +10,8 @@ export * from "./kernel/instance";
 export * from "./api/signInRecords";
 export * from "./social/contacts";
 export * from "./social/groupPhotoPointer";
+export * from "./messages/chatMessage";
+export * from "./messages/mentions";
+export * from "./messages/stickers";
+export * from "./messages/mediaReferences";
+export * from "./messages/pinRecords";

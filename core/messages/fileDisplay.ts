@@ -1,0 +1,34 @@
+const OTHER_COLOR = "#6c7a89";
+const COLORS: readonly (readonly [color: string, extensions: readonly string[]])[] = [
+  ["#f0863a", ["zip", "rar", "7z", "tar", "gz", "bz2"]],
+  ["#e05a4f", ["pdf", "ppt", "pptx"]],
+  ["#2ea868", ["xls", "xlsx", "csv"]],
+  [
+    "#3598db",
+    ["ipa", "apk", "doc", "docx", "txt", "md", "patch", "plist", "json", "xml", "dmg", "exe"],
+  ],
+];
+
+/** The text and background colour of a file's badge; a name without an extension has no text. */
+export function fileTypeBadgeMeta(fileName: string): { ext: string; color: string } {
+  const dot = fileName.lastIndexOf(".");
+  const ext =
+    dot > 0
+      ? fileName
+          .slice(dot + 1)
+          .toLowerCase()
+          .slice(0, 5)
+      : "";
+  const color = COLORS.find(([, extensions]) => extensions.includes(ext))?.[0] ?? OTHER_COLOR;
+  return { ext, color };
+}
+
+export function formatFileSize(bytes: number, locale = "zh-CN"): string {
+  if (bytes <= 0) return "0 B";
+  if (bytes < 1024 * 1024) return `${Math.ceil(bytes / 1024).toLocaleString(locale)} KB`;
+  const mebibytes = (bytes / (1024 * 1024)).toLocaleString(locale, {
+    minimumFractionDigits: 1,
+    maximumFractionDigits: 1,
+  });
+  return `${mebibytes} MB`;
+}

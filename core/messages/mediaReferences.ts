@@ -1,0 +1,4 @@
+export * from "./attachments";
+export * from "./fileDisplay";
+export * from "./images";
+export * from "./mediaLimits";

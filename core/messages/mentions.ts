@@ -1,0 +1,8 @@
+export {
+  type GroupMention,
+  GroupMentionSchema,
+  type GroupMentions,
+  GroupMentionsSchema,
+  mentionKey,
+  sameGroupMentions,
+} from "./mentionRecords";
