@@ -1,54 +1,54 @@
 export const actionTranslations = `
-Delete chat
-Take Photo
-Record Video
-Delete contact
-Delete folder
-Delete friend?
-Delete message
-Delete this message?
-Delete selected chats?
-Disable group-wide mute
-Enable group-wide mute
-Disabled
-Enabled
-Discard draft
-Discard selection
-Discovered server
-Dismiss group
-Dismiss group?
-Duration unavailable
-Edit folder
-Edit group info
-Edit message
-Edited
-Edited message text
-Emoji
-Enable notifications
-Enter a nickname, then search
-Find account
-Find group
-Finding members…
-Fit to screen
-Folder name
-Friend
-Friends
-Friend deleted.
-Friend on this server
-Friend requests
-Friend request accepted.
-Friend request rejected.
-Friend request sent
-Full group ID
-Full username
-Go to latest message
-Group ID
-Group ID copied
-Group info unavailable
-Group management
-Group name
-Group photo
-Group-wide mute
-Show online status
-When disabled, others only see recently online
+Delete chat|刪除聊天|チャットを削除|채팅 삭제|ลบแชท|Eliminar chat|Apagar conversa|حذف الدردشة|Supprimer la discussion|Chat löschen|Удалить чат|Xóa đoạn chat|Hapus chat
+Take Photo|拍照|写真を撮る|사진 촬영|ถ่ายรูป|Tomar foto|Tirar foto|التقاط صورة|Prendre une photo|Foto aufnehmen|Сделать фото|Chụp ảnh|Ambil foto
+Record Video|錄影|動画を撮る|동영상 촬영|ถ่ายวิดีโอ|Grabar video|Gravar vídeo|تسجيل فيديو|Filmer une vidéo|Video aufnehmen|Снять видео|Quay video|Rekam video
+Delete contact|刪除好友|友だちを削除|친구 삭제|ลบเพื่อน|Eliminar contacto|Excluir contato|حذف جهة الاتصال|Supprimer le contact|Kontakt löschen|Удалить контакт|Xóa liên hệ|Hapus kontak
+Delete folder|刪除分組|フォルダーを削除|폴더 삭제|ลบโฟลเดอร์|Eliminar carpeta|Excluir pasta|حذف المجلد|Supprimer le dossier|Ordner löschen|Удалить папку|Xóa thư mục|Hapus folder
+Delete friend?|刪除好友？|友だちを削除しますか？|친구를 삭제할까요?|ลบเพื่อนหรือไม่|¿Eliminar amigo?|Excluir amigo?|هل تريد حذف الصديق؟|Supprimer cet ami ?|Freund löschen?|Удалить из друзей?|Xóa bạn?|Hapus teman?
+Delete message|刪除訊息|メッセージを削除|메시지 삭제|ลบข้อความ|Eliminar mensaje|Apagar mensagem|حذف الرسالة|Supprimer le message|Nachricht löschen|Удалить сообщение|Xóa tin nhắn|Hapus pesan
+Delete this message?|刪除這則訊息？|このメッセージを削除しますか？|이 메시지를 삭제할까요?|ลบข้อความนี้หรือไม่|¿Eliminar este mensaje?|Apagar esta mensagem?|هل تريد حذف هذه الرسالة؟|Supprimer ce message ?|Diese Nachricht löschen?|Удалить это сообщение?|Xóa tin nhắn này?|Hapus pesan ini?
+Delete selected chats?|刪除選取的聊天？|選択したチャットを削除しますか？|선택한 채팅을 삭제할까요?|ลบแชทที่เลือกหรือไม่|¿Eliminar los chats seleccionados?|Apagar as conversas selecionadas?|هل تريد حذف الدردشات المحددة؟|Supprimer les discussions sélectionnées ?|Ausgewählte Chats löschen?|Удалить выбранные чаты?|Xóa các đoạn chat đã chọn?|Hapus chat yang dipilih?
+Disable group-wide mute|解除全員禁言|全員の発言制限を解除|전체 발언 제한 해제|เลิกห้ามทุกคนส่งข้อความ|Quitar el silencio general|Desativar silêncio geral|إلغاء كتم الجميع|Lever l’interdiction d’écrire pour tous|Schreibsperre für alle aufheben|Снять запрет писать для всех|Bỏ cấm cả nhóm nhắn tin|Nonaktifkan bisukan semua
+Enable group-wide mute|開啟全員禁言|全員の発言を制限|전체 발언 제한 켜기|ห้ามทุกคนส่งข้อความ|Activar el silencio general|Ativar silêncio geral|تفعيل كتم الجميع|Interdire à tous d’écrire|Schreibsperre für alle aktivieren|Запретить писать всем|Cấm cả nhóm nhắn tin|Aktifkan bisukan semua
+Disabled|已關閉|オフ|꺼짐|ปิดอยู่|Desactivado|Desativado|معطّل|Désactivé|Deaktiviert|Выключено|Đã tắt|Nonaktif
+Enabled|已開啟|オン|켜짐|เปิดอยู่|Activado|Ativado|مفعّل|Activé|Aktiviert|Включено|Đã bật|Aktif
+Discard draft|捨棄草稿|下書きを破棄|초안 버리기|ทิ้งฉบับร่าง|Descartar borrador|Descartar rascunho|تجاهل المسودة|Abandonner le brouillon|Entwurf verwerfen|Удалить черновик|Bỏ bản nháp|Buang draf
+Discard selection|放棄選擇|選択を破棄|선택 취소|ยกเลิกการเลือก|Descartar selección|Descartar seleção|تجاهل التحديد|Abandonner la sélection|Auswahl verwerfen|Сбросить выбор|Bỏ lựa chọn|Buang pilihan
+Discovered server|目前偵測到的伺服器|検出されたサーバー|감지된 서버|เซิร์ฟเวอร์ที่ตรวจพบ|Servidor detectado|Servidor detectado|الخادم المكتشَف|Serveur détecté|Gefundener Server|Обнаруженный сервер|Máy chủ phát hiện được|Server yang ditemukan
+Dismiss group|解散群組|グループを解散|그룹 해산|ยุบกลุ่ม|Disolver grupo|Dissolver grupo|حل المجموعة|Dissoudre le groupe|Gruppe auflösen|Распустить группу|Giải tán nhóm|Bubarkan grup
+Dismiss group?|解散群組？|グループを解散しますか？|그룹을 해산할까요?|ยุบกลุ่มหรือไม่|¿Disolver el grupo?|Dissolver o grupo?|هل تريد حل المجموعة؟|Dissoudre le groupe ?|Gruppe auflösen?|Распустить группу?|Giải tán nhóm?|Bubarkan grup?
+Duration unavailable|無法測得耗時|所要時間を測定できません|소요 시간을 잴 수 없음|วัดระยะเวลาไม่ได้|Duración no disponible|Duração indisponível|المدة غير متاحة|Durée indisponible|Dauer nicht verfügbar|Время не измерено|Không đo được thời lượng|Durasi tidak tersedia
+Edit folder|編輯分組|フォルダーを編集|폴더 편집|แก้ไขโฟลเดอร์|Editar carpeta|Editar pasta|تعديل المجلد|Modifier le dossier|Ordner bearbeiten|Изменить папку|Chỉnh sửa thư mục|Edit folder
+Edit group info|編輯群組資訊|グループ情報を編集|그룹 정보 편집|แก้ไขข้อมูลกลุ่ม|Editar información del grupo|Editar dados do grupo|تعديل معلومات المجموعة|Modifier les infos du groupe|Gruppeninfo bearbeiten|Изменить информацию о группе|Chỉnh sửa thông tin nhóm|Edit info grup
+Edit message|編輯訊息|メッセージを編集|메시지 수정|แก้ไขข้อความ|Editar mensaje|Editar mensagem|تعديل الرسالة|Modifier le message|Nachricht bearbeiten|Изменить сообщение|Chỉnh sửa tin nhắn|Edit pesan
+Edited|已編輯|編集済み|수정됨|แก้ไขแล้ว|Editado|Editada|معدّلة|Modifié|Bearbeitet|Изменено|Đã chỉnh sửa|Diedit
+Edited message text|編輯後的訊息內容|編集後の本文|수정할 메시지 내용|เนื้อหาข้อความที่แก้ไข|Texto editado del mensaje|Texto editado da mensagem|نص الرسالة المعدّل|Texte modifié du message|Bearbeiteter Nachrichtentext|Новый текст сообщения|Nội dung tin nhắn đã sửa|Teks pesan yang diedit
+Emoji|表情符號|絵文字|이모지|อีโมจิ|Emojis|Emojis|رموز تعبيرية|Emojis|Emojis|Эмодзи|Emoji|Emoji
+Enable notifications|開啟通知|通知をオンにする|알림 켜기|เปิดการแจ้งเตือน|Activar notificaciones|Ativar notificações|تفعيل الإشعارات|Activer les notifications|Benachrichtigungen aktivieren|Включить уведомления|Bật thông báo|Aktifkan notifikasi
+Enter a nickname, then search|輸入暱稱後搜尋|ニックネームを入力して検索|닉네임을 입력하고 검색하세요|ป้อนชื่อเล่นแล้วค้นหา|Escribe un apodo y busca|Digite um apelido e busque|أدخل اسمًا مستعارًا ثم ابحث|Saisissez un surnom, puis lancez la recherche|Spitznamen eingeben, dann suchen|Введите ник и начните поиск|Nhập biệt danh rồi tìm|Masukkan nama panggilan, lalu cari
+Find account|尋找帳號|アカウントを探す|계정 찾기|ค้นหาบัญชี|Buscar cuenta|Encontrar conta|البحث عن حساب|Trouver un compte|Konto suchen|Найти аккаунт|Tìm tài khoản|Cari akun
+Find group|尋找群組|グループを探す|그룹 찾기|ค้นหากลุ่ม|Buscar grupo|Encontrar grupo|البحث عن مجموعة|Trouver un groupe|Gruppe suchen|Найти группу|Tìm nhóm|Cari grup
+Finding members…|正在尋找成員…|メンバーを検索中…|멤버를 찾는 중…|กำลังค้นหาสมาชิก…|Buscando miembros…|Buscando membros…|جارٍ البحث عن الأعضاء…|Recherche des membres…|Mitglieder werden gesucht…|Поиск участников…|Đang tìm thành viên…|Mencari anggota…
+Fit to screen|符合螢幕大小|画面に合わせる|화면에 맞추기|พอดีหน้าจอ|Ajustar a la pantalla|Ajustar à tela|ملاءمة الشاشة|Adapter à l’écran|An Bildschirm anpassen|По размеру экрана|Vừa màn hình|Paskan ke layar
+Folder name|分組名稱|フォルダー名|폴더 이름|ชื่อโฟลเดอร์|Nombre de la carpeta|Nome da pasta|اسم المجلد|Nom du dossier|Ordnername|Название папки|Tên thư mục|Nama folder
+Friend|好友|友だち|친구|เพื่อน|Amigo|Amigo|صديق|Ami|Freund|Друг|Bạn bè|Teman
+Friends|好友|友だち|친구|เพื่อน|Amigos|Amigos|الأصدقاء|Amis|Freunde|Друзья|Bạn bè|Teman
+Friend deleted.|已刪除好友。|友だちを削除しました。|친구를 삭제했습니다.|ลบเพื่อนแล้ว|Amigo eliminado.|Amigo excluído.|تم حذف الصديق.|Ami supprimé.|Freund gelöscht.|Удалено из друзей.|Đã xóa bạn.|Teman dihapus.
+Friend on this server|此伺服器上的好友|このサーバーの友だち|이 서버의 친구|เพื่อนบนเซิร์ฟเวอร์นี้|Amigo en este servidor|Amigo neste servidor|صديق على هذا الخادم|Ami sur ce serveur|Freund auf diesem Server|Друг на этом сервере|Bạn bè trên máy chủ này|Teman di server ini
+Friend requests|好友申請|友だち申請|친구 신청|คำขอเป็นเพื่อน|Solicitudes de amistad|Solicitações de amizade|طلبات الصداقة|Demandes d’ami|Freundschaftsanfragen|Заявки в друзья|Yêu cầu kết bạn|Permintaan pertemanan
+Friend request accepted.|已接受好友申請。|友だち申請を承認しました。|친구 신청을 수락했습니다.|ยอมรับคำขอเป็นเพื่อนแล้ว|Solicitud de amistad aceptada.|Solicitação de amizade aceita.|تم قبول طلب الصداقة.|Demande d’ami acceptée.|Freundschaftsanfrage angenommen.|Заявка в друзья принята.|Đã chấp nhận yêu cầu kết bạn.|Permintaan pertemanan diterima.
+Friend request rejected.|已拒絕好友申請。|友だち申請を拒否しました。|친구 신청을 거절했습니다.|ปฏิเสธคำขอเป็นเพื่อนแล้ว|Solicitud de amistad rechazada.|Solicitação de amizade recusada.|تم رفض طلب الصداقة.|Demande d’ami refusée.|Freundschaftsanfrage abgelehnt.|Заявка в друзья отклонена.|Đã từ chối yêu cầu kết bạn.|Permintaan pertemanan ditolak.
+Friend request sent|已傳送好友申請|友だち申請を送信しました|친구 신청을 보냈습니다|ส่งคำขอเป็นเพื่อนแล้ว|Solicitud de amistad enviada|Solicitação de amizade enviada|تم إرسال طلب الصداقة|Demande d’ami envoyée|Freundschaftsanfrage gesendet|Заявка в друзья отправлена|Đã gửi yêu cầu kết bạn|Permintaan pertemanan terkirim
+Full group ID|完整群組 ID|完全なグループ ID|전체 그룹 ID|ID กลุ่มแบบเต็ม|ID completo del grupo|ID completo do grupo|معرّف المجموعة الكامل|Identifiant complet du groupe|Vollständige Gruppen-ID|Полный ID группы|ID nhóm đầy đủ|ID grup lengkap
+Full username|完整使用者名稱|完全なユーザー名|전체 사용자 이름|ชื่อผู้ใช้แบบเต็ม|Nombre de usuario completo|Nome de usuário completo|اسم المستخدم الكامل|Nom d’utilisateur complet|Vollständiger Benutzername|Полное имя пользователя|Tên người dùng đầy đủ|Nama pengguna lengkap
+Go to latest message|前往最新訊息|最新のメッセージへ|최신 메시지로 이동|ไปที่ข้อความล่าสุด|Ir al último mensaje|Ir para a última mensagem|الانتقال إلى أحدث رسالة|Aller au dernier message|Zur neuesten Nachricht|К последнему сообщению|Đến tin nhắn mới nhất|Ke pesan terbaru
+Group ID|群組 ID|グループ ID|그룹 ID|ID กลุ่ม|ID del grupo|ID do grupo|معرّف المجموعة|Identifiant du groupe|Gruppen-ID|ID группы|ID nhóm|ID grup
+Group ID copied|已複製群組 ID|グループ ID をコピーしました|그룹 ID를 복사했습니다|คัดลอก ID กลุ่มแล้ว|ID del grupo copiado|ID do grupo copiado|تم نسخ معرّف المجموعة|Identifiant du groupe copié|Gruppen-ID kopiert|ID группы скопирован|Đã sao chép ID nhóm|ID grup disalin
+Group info unavailable|無法取得群組資訊|グループ情報を表示できません|그룹 정보를 볼 수 없습니다|ไม่มีข้อมูลกลุ่ม|Información del grupo no disponible|Dados do grupo indisponíveis|معلومات المجموعة غير متاحة|Infos du groupe indisponibles|Gruppeninfo nicht verfügbar|Информация о группе недоступна|Không có thông tin nhóm|Info grup tidak tersedia
+Group management|群組管理|グループ管理|그룹 관리|จัดการกลุ่ม|Gestión del grupo|Gerenciar grupo|إدارة المجموعة|Gestion du groupe|Gruppenverwaltung|Управление группой|Quản lý nhóm|Kelola grup
+Group name|群組名稱|グループ名|그룹 이름|ชื่อกลุ่ม|Nombre del grupo|Nome do grupo|اسم المجموعة|Nom du groupe|Gruppenname|Название группы|Tên nhóm|Nama grup
+Group photo|群組大頭貼|グループの写真|그룹 사진|รูปกลุ่ม|Foto del grupo|Foto do grupo|صورة المجموعة|Photo du groupe|Gruppenbild|Фото группы|Ảnh nhóm|Foto grup
+Group-wide mute|全員禁言|全員の発言制限|전체 발언 제한|ห้ามทุกคนส่งข้อความ|Silencio general|Silêncio geral|كتم الجميع|Interdiction d’écrire pour tous|Schreibsperre für alle|Запрет писать для всех|Cấm cả nhóm nhắn tin|Bisukan semua
+Show online status|顯示上線狀態|オンライン状況を表示|온라인 상태 표시|แสดงสถานะออนไลน์|Mostrar estado en línea|Mostrar status online|إظهار حالة الاتصال|Afficher le statut en ligne|Onlinestatus anzeigen|Показывать статус «в сети»|Hiện trạng thái trực tuyến|Tampilkan status online
+When disabled, others only see recently online|關閉後，其他人只會看到最近上線|オフにすると、他の人には「最近オンライン」と表示されます|끄면 다른 사람에게는 최근 접속으로만 표시됩니다|เมื่อปิด คนอื่นจะเห็นเพียงว่าออนไลน์เมื่อเร็วๆ นี้|Si lo desactivas, los demás solo verán «en línea recientemente»|Se desativado, os outros só veem «online recentemente»|عند التعطيل، لا يرى الآخرون سوى «متصل مؤخرًا»|Si désactivé, les autres voient seulement «en ligne récemment»|Ausgeschaltet sehen andere nur „kürzlich online“|Если выключено, другие видят только «был(а) недавно»|Khi tắt, người khác chỉ thấy «trực tuyến gần đây»|Jika dimatikan, orang lain hanya melihat baru saja online
 `;

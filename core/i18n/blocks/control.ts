@@ -1,49 +1,49 @@
 export const controlTranslations = `
- (Reference: {value0})
-Tap to dismiss notice
-Terminate Session
-Terminate this device session?
-the selected duration
-Theme
-There are no changes to save.
-This device
-This is your own account.
-This is your own QR code.
-This Member Has Left
-This member has left the group.
-Time was not recorded
-Timing Details
-Transfer Ownership
-Type a message…
-Unable to load. Tap to retry
-Unable to open link
-Unblock
-Unblock user
-Unmute Member
-Unread count unavailable
-Untitled Folder
-Unverified
-Unverified Chat Title
-Unverified chat title: {value0}
-Update Group Info
-Updating group photo…
-Uploading
-Use Current Membership
-Use Current Rule
-Use Latest
-Use Server Version
-User blocked.
-User unblocked.
-View group and request to join
-View Previous Review
-Voice playback position
-Waiting for network…
-Waiting for system authorization…
-Waiting for the stage to end
-Waiting for the stage to start
-Wants to add you as a friend
-Welcome to Pelio Chat
-You
-Zoom in
-Zoom out
+ (Reference: {value0})|（診斷編號：{value0}）|（照会番号：{value0}）| (참조 번호: {value0})| (รหัสอ้างอิง: {value0})| (Referencia: {value0})| (Referência: {value0})| (المرجع: {value0})| (Référence : {value0})| (Referenz: {value0})| (Номер обращения: {value0})| (Mã tham chiếu: {value0})| (Referensi: {value0})
+Tap to dismiss notice|輕觸以關閉提示|タップしてお知らせを閉じる|탭하여 알림 닫기|แตะเพื่อปิดข้อความแจ้ง|Toca para cerrar el aviso|Toque para dispensar o aviso|اضغط لإغلاق التنبيه|Touchez pour fermer l’avis|Tippen, um den Hinweis zu schließen|Нажмите, чтобы скрыть сообщение|Chạm để đóng thông báo|Ketuk untuk menutup pemberitahuan
+Terminate Session|終止工作階段|セッションを終了|세션 종료|สิ้นสุดเซสชัน|Finalizar sesión|Encerrar sessão|إنهاء الجلسة|Mettre fin à la session|Sitzung beenden|Завершить сеанс|Kết thúc phiên đăng nhập|Akhiri sesi
+Terminate this device session?|終止此裝置的工作階段？|このデバイスのセッションを終了しますか？|이 기기의 세션을 종료할까요?|สิ้นสุดเซสชันของอุปกรณ์นี้หรือไม่|¿Finalizar la sesión de este dispositivo?|Encerrar a sessão deste dispositivo?|هل تريد إنهاء جلسة هذا الجهاز؟|Mettre fin à la session de cet appareil ?|Sitzung dieses Geräts beenden?|Завершить сеанс на этом устройстве?|Kết thúc phiên đăng nhập trên thiết bị này?|Akhiri sesi perangkat ini?
+the selected duration|所選時長|選択した期間|선택한 기간|ระยะเวลาที่เลือก|la duración seleccionada|o período selecionado|المدة المحددة|la durée choisie|die gewählte Dauer|выбранный срок|khoảng thời gian đã chọn|durasi yang dipilih
+Theme|主題|テーマ|테마|ธีม|Tema|Tema|السمة|Thème|Design|Тема|Chủ đề|Tema
+There are no changes to save.|沒有需要儲存的變更。|保存する変更はありません。|저장할 변경 사항이 없습니다.|ไม่มีการเปลี่ยนแปลงที่ต้องบันทึก|No hay cambios que guardar.|Não há alterações para salvar.|لا توجد تغييرات لحفظها.|Aucune modification à enregistrer.|Es gibt keine Änderungen zu speichern.|Нет изменений для сохранения.|Không có thay đổi nào cần lưu.|Tidak ada perubahan untuk disimpan.
+This device|此裝置|このデバイス|이 기기|อุปกรณ์นี้|Este dispositivo|Este dispositivo|هذا الجهاز|Cet appareil|Dieses Gerät|Это устройство|Thiết bị này|Perangkat ini
+This is your own account.|這是你自己的帳號。|これはあなた自身のアカウントです。|본인 계정입니다.|นี่คือบัญชีของคุณเอง|Esta es tu propia cuenta.|Esta é a sua própria conta.|هذا حسابك أنت.|C’est votre propre compte.|Das ist dein eigenes Konto.|Это ваш собственный аккаунт.|Đây là tài khoản của chính bạn.|Ini akun Anda sendiri.
+This is your own QR code.|這是你自己的 QR 碼。|これはあなた自身の QR コードです。|본인의 QR 코드입니다.|นี่คือคิวอาร์โค้ดของคุณเอง|Este es tu propio código QR.|Este é o seu próprio código QR.|هذا رمز QR الخاص بك أنت.|C’est votre propre code QR.|Das ist dein eigener QR-Code.|Это ваш собственный QR-код.|Đây là mã QR của chính bạn.|Ini kode QR Anda sendiri.
+This Member Has Left|該成員已離開|このメンバーは退会しました|나간 멤버|สมาชิกคนนี้ออกไปแล้ว|Este miembro se ha ido|Este membro saiu|هذا العضو غادر|Ce membre est parti|Mitglied nicht mehr dabei|Участник вышел|Thành viên này đã rời nhóm|Anggota ini sudah keluar
+This member has left the group.|該成員已離開群組。|このメンバーはグループを退会しました。|이 멤버는 그룹을 나갔습니다.|สมาชิกคนนี้ออกจากกลุ่มแล้ว|Este miembro ha salido del grupo.|Este membro saiu do grupo.|غادر هذا العضو المجموعة.|Ce membre a quitté le groupe.|Dieses Mitglied hat die Gruppe verlassen.|Этот участник вышел из группы.|Thành viên này đã rời khỏi nhóm.|Anggota ini sudah keluar dari grup.
+Time was not recorded|未記錄時間|時刻は記録されていません|시간이 기록되지 않았습니다|ไม่ได้บันทึกเวลาไว้|No se registró la hora|O horário não foi registrado|لم يُسجَّل الوقت|L’heure n’a pas été enregistrée|Zeitpunkt nicht erfasst|Время не записано|Thời gian không được ghi lại|Waktu tidak tercatat
+Timing Details|計時說明|計測の詳細|시간 측정 설명|รายละเอียดการจับเวลา|Detalles de la medición|Detalhes da medição|تفاصيل التوقيت|Détails du chronométrage|Details zur Zeitmessung|Подробности замера|Chi tiết đo thời gian|Detail pengukuran waktu
+Transfer Ownership|轉讓群主|オーナーを譲渡|소유권 이전|โอนความเป็นเจ้าของ|Transferir la propiedad|Transferir a propriedade|نقل الملكية|Transférer la propriété|Inhaberschaft übertragen|Передать права владельца|Chuyển quyền chủ nhóm|Alihkan kepemilikan
+Type a message…|輸入訊息…|メッセージを入力…|메시지 입력…|พิมพ์ข้อความ…|Escribe un mensaje…|Digite uma mensagem…|اكتب رسالة…|Écrivez un message…|Nachricht schreiben…|Сообщение…|Nhập tin nhắn…|Ketik pesan…
+Unable to load. Tap to retry|無法載入。輕觸以重試|読み込めません。タップして再試行|불러올 수 없습니다. 탭하여 다시 시도|โหลดไม่ได้ แตะเพื่อลองอีกครั้ง|No se pudo cargar. Toca para reintentar|Não foi possível carregar. Toque para tentar novamente|تعذّر التحميل. اضغط لإعادة المحاولة|Chargement impossible. Touchez pour réessayer|Laden nicht möglich. Zum Wiederholen tippen|Не удалось загрузить. Нажмите, чтобы повторить|Không tải được. Chạm để thử lại|Tidak dapat memuat. Ketuk untuk mencoba lagi
+Unable to open link|無法開啟連結|リンクを開けません|링크를 열 수 없습니다|เปิดลิงก์ไม่ได้|No se pudo abrir el enlace|Não foi possível abrir o link|تعذّر فتح الرابط|Impossible d’ouvrir le lien|Link lässt sich nicht öffnen|Не удалось открыть ссылку|Không mở được liên kết|Tidak dapat membuka tautan
+Unblock|解除封鎖|ブロック解除|차단 해제|เลิกบล็อก|Desbloquear|Desbloquear|إلغاء الحظر|Débloquer|Freigeben|Разблокировать|Bỏ chặn|Buka blokir
+Unblock user|解除封鎖使用者|ユーザーのブロックを解除|사용자 차단 해제|เลิกบล็อกผู้ใช้|Desbloquear usuario|Desbloquear usuário|إلغاء حظر المستخدم|Débloquer l’utilisateur|Benutzer freigeben|Разблокировать пользователя|Bỏ chặn người dùng|Buka blokir pengguna
+Unmute Member|解除成員禁言|メンバーの発言制限を解除|멤버 발언 제한 해제|เลิกห้ามสมาชิกส่งข้อความ|Dejar de silenciar al miembro|Reativar membro|إلغاء كتم العضو|Autoriser le membre à écrire|Schreibsperre aufheben|Снять запрет писать|Bỏ cấm thành viên nhắn tin|Batal bisukan anggota
+Unread count unavailable|未讀數尚待更新|未読数を取得できません|읽지 않은 수를 알 수 없음|ไม่ทราบจำนวนที่ยังไม่อ่าน|Número de no leídos no disponible|Número de não lidas indisponível|عدد غير المقروء غير متاح|Nombre de non lus indisponible|Anzahl ungelesener Nachrichten nicht verfügbar|Число непрочитанных неизвестно|Chưa có số tin chưa đọc|Jumlah belum dibaca tidak tersedia
+Untitled Folder|未命名分組|名称未設定のフォルダー|이름 없는 폴더|โฟลเดอร์ไม่มีชื่อ|Carpeta sin nombre|Pasta sem nome|مجلد بلا اسم|Dossier sans nom|Unbenannter Ordner|Папка без названия|Thư mục chưa đặt tên|Folder tanpa nama
+Unverified|待核對|未検証|미확인|ยังไม่ได้ตรวจสอบ|Sin verificar|Não verificado|لم يتم التحقق منه|Non vérifié|Ungeprüft|Не проверено|Chưa kiểm tra|Belum diperiksa
+Unverified Chat Title|聊天標題（待核對）|未検証のチャット名|미확인 채팅 이름|ชื่อแชทที่ยังไม่ได้ตรวจสอบ|Título del chat sin verificar|Título da conversa não verificado|عنوان دردشة لم يتم التحقق منه|Titre de discussion non vérifié|Ungeprüfter Chattitel|Непроверенное название чата|Tên đoạn chat chưa kiểm tra|Judul chat belum diperiksa
+Unverified chat title: {value0}|聊天標題（待核對）：{value0}|未検証のチャット名：{value0}|미확인 채팅 이름: {value0}|ชื่อแชทที่ยังไม่ได้ตรวจสอบ: {value0}|Título del chat sin verificar: {value0}|Título da conversa não verificado: {value0}|عنوان دردشة لم يتم التحقق منه: {value0}|Titre de discussion non vérifié : {value0}|Ungeprüfter Chattitel: {value0}|Непроверенное название чата: {value0}|Tên đoạn chat chưa kiểm tra: {value0}|Judul chat belum diperiksa: {value0}
+Update Group Info|更新群組資訊|グループ情報を更新|그룹 정보 업데이트|อัปเดตข้อมูลกลุ่ม|Actualizar información del grupo|Atualizar dados do grupo|تحديث معلومات المجموعة|Mettre à jour les infos du groupe|Gruppeninfo aktualisieren|Обновить информацию о группе|Cập nhật thông tin nhóm|Perbarui info grup
+Updating group photo…|正在更新群組大頭貼…|グループの写真を更新中…|그룹 사진을 업데이트하는 중…|กำลังอัปเดตรูปกลุ่ม…|Actualizando la foto del grupo…|Atualizando a foto do grupo…|جارٍ تحديث صورة المجموعة…|Mise à jour de la photo du groupe…|Gruppenbild wird aktualisiert…|Обновление фото группы…|Đang cập nhật ảnh nhóm…|Memperbarui foto grup…
+Uploading|正在上傳|アップロード中|업로드 중|กำลังอัปโหลด|Subiendo|Enviando|جارٍ الرفع|Envoi en cours|Wird hochgeladen|Загрузка на сервер|Đang tải lên|Mengunggah
+Use Current Membership|使用目前的成員身分|現在のメンバー資格を使う|현재 멤버 자격 사용|ใช้สถานะสมาชิกปัจจุบัน|Usar la membresía actual|Usar a participação atual|استخدام العضوية الحالية|Utiliser l’adhésion actuelle|Aktuelle Mitgliedschaft verwenden|Использовать текущее членство|Dùng tư cách thành viên hiện tại|Gunakan keanggotaan saat ini
+Use Current Rule|採用目前的方式|現在のルールを使う|현재 규칙 사용|ใช้กฎปัจจุบัน|Usar la norma actual|Usar a regra atual|استخدام القاعدة الحالية|Utiliser la règle actuelle|Aktuelle Regel verwenden|Использовать текущее правило|Dùng quy tắc hiện tại|Gunakan aturan saat ini
+Use Latest|採用最新版本|最新版を使う|최신 내용 사용|ใช้ฉบับล่าสุด|Usar la más reciente|Usar a mais recente|استخدام الأحدث|Utiliser la dernière version|Neueste Fassung verwenden|Использовать последнюю версию|Dùng bản mới nhất|Gunakan versi terbaru
+Use Server Version|使用伺服器版本|サーバー版を使う|서버 버전 사용|ใช้ฉบับบนเซิร์ฟเวอร์|Usar la versión del servidor|Usar a versão do servidor|استخدام نسخة الخادم|Utiliser la version du serveur|Serverfassung verwenden|Использовать версию с сервера|Dùng bản trên máy chủ|Gunakan versi server
+User blocked.|已封鎖使用者。|ユーザーをブロックしました。|사용자를 차단했습니다.|บล็อกผู้ใช้แล้ว|Usuario bloqueado.|Usuário bloqueado.|تم حظر المستخدم.|Utilisateur bloqué.|Benutzer blockiert.|Пользователь заблокирован.|Đã chặn người dùng.|Pengguna diblokir.
+User unblocked.|已解除封鎖使用者。|ユーザーのブロックを解除しました。|사용자 차단을 해제했습니다.|เลิกบล็อกผู้ใช้แล้ว|Usuario desbloqueado.|Usuário desbloqueado.|تم إلغاء حظر المستخدم.|Utilisateur débloqué.|Benutzer freigegeben.|Пользователь разблокирован.|Đã bỏ chặn người dùng.|Blokir pengguna dibuka.
+View group and request to join|查看群組並申請加入|グループを見て参加を申請|그룹을 보고 가입 신청|ดูกลุ่มและขอเข้าร่วม|Ver el grupo y solicitar ingreso|Ver grupo e pedir para entrar|عرض المجموعة وطلب الانضمام|Voir le groupe et demander à le rejoindre|Gruppe ansehen und Beitritt anfragen|Открыть группу и подать заявку|Xem nhóm và yêu cầu tham gia|Lihat grup dan minta bergabung
+View Previous Review|查看上次審核|前回の審査を見る|이전 검토 보기|ดูการพิจารณาครั้งก่อน|Ver la revisión anterior|Ver análise anterior|عرض المراجعة السابقة|Voir l’examen précédent|Vorherige Prüfung ansehen|Показать прошлое рассмотрение|Xem lần xét duyệt trước|Lihat peninjauan sebelumnya
+Voice playback position|語音播放位置|音声の再生位置|음성 재생 위치|ตำแหน่งการเล่นเสียง|Posición de reproducción|Posição de reprodução do áudio|موضع تشغيل الصوت|Position de lecture du message vocal|Wiedergabeposition|Позиция воспроизведения|Vị trí phát âm thanh|Posisi pemutaran suara
+Waiting for network…|正在等待網路…|ネットワークを待機中…|네트워크를 기다리는 중…|กำลังรอเครือข่าย…|Esperando la red…|Aguardando a rede…|في انتظار الشبكة…|En attente du réseau…|Warten auf Netzwerk…|Ожидание сети…|Đang chờ mạng…|Menunggu jaringan…
+Waiting for system authorization…|正在等待系統授權…|システムの許可を待機中…|시스템 권한을 기다리는 중…|กำลังรอการอนุญาตจากระบบ…|Esperando la autorización del sistema…|Aguardando autorização do sistema…|في انتظار إذن النظام…|En attente de l’autorisation du système…|Warten auf Systemfreigabe…|Ожидание разрешения системы…|Đang chờ hệ thống cấp quyền…|Menunggu izin sistem…
+Waiting for the stage to end|等待階段結束|段階の終了を待っています|단계가 끝나기를 기다리는 중|กำลังรอให้ขั้นตอนสิ้นสุด|Esperando a que termine la fase|Aguardando o fim da etapa|في انتظار انتهاء المرحلة|En attente de la fin de l’étape|Warten auf das Ende der Phase|Ожидание конца этапа|Đang chờ giai đoạn kết thúc|Menunggu tahap selesai
+Waiting for the stage to start|等待階段開始|段階の開始を待っています|단계가 시작되기를 기다리는 중|กำลังรอให้ขั้นตอนเริ่ม|Esperando a que empiece la fase|Aguardando o início da etapa|في انتظار بدء المرحلة|En attente du début de l’étape|Warten auf den Beginn der Phase|Ожидание начала этапа|Đang chờ giai đoạn bắt đầu|Menunggu tahap dimulai
+Wants to add you as a friend|想加你為好友|あなたを友だちに追加したいそうです|회원님을 친구로 추가하려고 합니다|ต้องการเพิ่มคุณเป็นเพื่อน|Quiere añadirte como amigo|Quer adicionar você como amigo|يريد إضافتك كصديق|Souhaite vous ajouter comme ami|Möchte dich als Freund hinzufügen|Хочет добавить вас в друзья|Muốn kết bạn với bạn|Ingin menambahkan Anda sebagai teman
+Welcome to Pelio Chat|歡迎使用 Pelio Chat|Pelio Chatへようこそ|Pelio Chat에 오신 것을 환영합니다|ยินดีต้อนรับสู่ Pelio Chat|Te damos la bienvenida a Pelio Chat|Boas-vindas ao Pelio Chat|مرحبًا بك في Pelio Chat|Bienvenue sur Pelio Chat|Willkommen bei Pelio Chat|Добро пожаловать в Pelio Chat|Chào mừng bạn đến với Pelio Chat|Selamat datang di Pelio Chat
+You|你|あなた|나|คุณ|Tú|Você|أنت|Vous|Du|Вы|Bạn|Anda
+Zoom in|放大|拡大|확대|ซูมเข้า|Acercar|Ampliar|تكبير|Zoom avant|Vergrößern|Увеличить|Phóng to|Perbesar
+Zoom out|縮小|縮小|축소|ซูมออก|Alejar|Reduzir|تصغير|Zoom arrière|Verkleinern|Уменьшить|Thu nhỏ|Perkecil
 `;

@@ -1,26 +1,26 @@
 export const emptyTranslations = `
-No blocked users
-No Chat Folders
-No Chats
-No unread messages
-No chats found
-No Contacts
-No custom folders
-No friend requests
-No items to display.
-No join requests
-No Joined Groups
-No loaded chats in this folder
-No Loaded Chats Match
-No Matching Contacts
-No matching members
-No Members to Display
-No message
-No messages yet
-No pending requests
-No profile photo is available.
-No review message
-No announcement
-Original name
-Ownership
+No blocked users|沒有封鎖的使用者|ブロックしたユーザーはいません|차단한 사용자가 없습니다|ไม่มีผู้ใช้ที่บล็อก|No hay usuarios bloqueados|Nenhum usuário bloqueado|لا يوجد مستخدمون محظورون|Aucun utilisateur bloqué|Keine blockierten Benutzer|Нет заблокированных пользователей|Chưa chặn người dùng nào|Tidak ada pengguna yang diblokir
+No Chat Folders|還沒有聊天分組|チャットフォルダーはありません|채팅 폴더가 없습니다|ยังไม่มีโฟลเดอร์แชท|No hay carpetas de chats|Nenhuma pasta de conversas|لا توجد مجلدات دردشة|Aucun dossier de discussions|Keine Chatordner|Нет папок с чатами|Chưa có thư mục chat|Tidak ada folder chat
+No Chats|還沒有聊天|チャットはありません|채팅이 없습니다|ยังไม่มีแชท|No hay chats|Nenhuma conversa|لا توجد دردشات|Aucune discussion|Keine Chats|Нет чатов|Chưa có đoạn chat|Tidak ada chat
+No unread messages|沒有未讀訊息|未読メッセージはありません|읽지 않은 메시지가 없습니다|ไม่มีข้อความที่ยังไม่ได้อ่าน|No hay mensajes sin leer|Nenhuma mensagem não lida|لا توجد رسائل غير مقروءة|Aucun message non lu|Keine ungelesenen Nachrichten|Нет непрочитанных сообщений|Không có tin nhắn chưa đọc|Tidak ada pesan belum dibaca
+No chats found|找不到聊天|チャットが見つかりません|채팅을 찾을 수 없습니다|ไม่พบแชท|No se encontraron chats|Nenhuma conversa encontrada|لم يُعثر على دردشات|Aucune discussion trouvée|Keine Chats gefunden|Чаты не найдены|Không tìm thấy đoạn chat|Chat tidak ditemukan
+No Contacts|還沒有聯絡人|連絡先はありません|연락처가 없습니다|ยังไม่มีผู้ติดต่อ|No hay contactos|Nenhum contato|لا توجد جهات اتصال|Aucun contact|Keine Kontakte|Нет контактов|Chưa có liên hệ|Tidak ada kontak
+No custom folders|還沒有自訂分組|作成したフォルダーはありません|직접 만든 폴더가 없습니다|ยังไม่มีโฟลเดอร์ที่สร้างเอง|No hay carpetas propias|Nenhuma pasta personalizada|لا توجد مجلدات مخصصة|Aucun dossier personnalisé|Keine eigenen Ordner|Нет своих папок|Chưa có thư mục tự tạo|Tidak ada folder buatan sendiri
+No friend requests|沒有好友申請|友だち申請はありません|친구 신청이 없습니다|ไม่มีคำขอเป็นเพื่อน|No hay solicitudes de amistad|Nenhuma solicitação de amizade|لا توجد طلبات صداقة|Aucune demande d’ami|Keine Freundschaftsanfragen|Нет заявок в друзья|Không có yêu cầu kết bạn|Tidak ada permintaan pertemanan
+No items to display.|沒有可顯示的內容。|表示する項目はありません。|표시할 항목이 없습니다.|ไม่มีรายการที่จะแสดง|No hay elementos que mostrar.|Nenhum item para exibir.|لا توجد عناصر لعرضها.|Aucun élément à afficher.|Keine Einträge vorhanden.|Нет элементов для показа.|Không có mục nào để hiển thị.|Tidak ada item untuk ditampilkan.
+No join requests|沒有入群申請|参加申請はありません|가입 신청이 없습니다|ไม่มีคำขอเข้าร่วม|No hay solicitudes de ingreso|Nenhuma solicitação de entrada|لا توجد طلبات انضمام|Aucune demande d’adhésion|Keine Beitrittsanfragen|Нет заявок на вступление|Không có yêu cầu tham gia|Tidak ada permintaan bergabung
+No Joined Groups|尚未加入群組|参加中のグループはありません|가입한 그룹이 없습니다|ยังไม่ได้เข้าร่วมกลุ่ม|No te has unido a ningún grupo|Você não está em nenhum grupo|لم تنضم إلى أي مجموعة|Aucun groupe rejoint|Noch in keiner Gruppe|Вы не состоите в группах|Chưa tham gia nhóm nào|Belum bergabung ke grup
+No loaded chats in this folder|此分組中沒有已載入的聊天|このフォルダーに読み込み済みのチャットはありません|이 폴더에 불러온 채팅이 없습니다|ไม่มีแชทที่โหลดแล้วในโฟลเดอร์นี้|No hay chats cargados en esta carpeta|Nenhuma conversa carregada nesta pasta|لا توجد دردشات محمّلة في هذا المجلد|Aucune discussion chargée dans ce dossier|Keine geladenen Chats in diesem Ordner|В этой папке нет загруженных чатов|Chưa có đoạn chat nào được tải trong thư mục này|Tidak ada chat yang dimuat di folder ini
+No Loaded Chats Match|沒有符合的已載入聊天|一致する読み込み済みのチャットはありません|일치하는 불러온 채팅이 없습니다|ไม่มีแชทที่โหลดแล้วตรงกัน|Ningún chat cargado coincide|Nenhuma conversa carregada corresponde|لا توجد دردشات محمّلة مطابقة|Aucune discussion chargée ne correspond|Keine passenden geladenen Chats|Среди загруженных чатов совпадений нет|Không có đoạn chat đã tải nào khớp|Tidak ada chat dimuat yang cocok
+No Matching Contacts|沒有符合的聯絡人|一致する連絡先はありません|일치하는 연락처가 없습니다|ไม่มีผู้ติดต่อที่ตรงกัน|Ningún contacto coincide|Nenhum contato correspondente|لا توجد جهات اتصال مطابقة|Aucun contact correspondant|Keine passenden Kontakte|Нет подходящих контактов|Không có liên hệ phù hợp|Tidak ada kontak yang cocok
+No matching members|沒有符合的成員|一致するメンバーはいません|일치하는 멤버가 없습니다|ไม่มีสมาชิกที่ตรงกัน|Ningún miembro coincide|Nenhum membro correspondente|لا يوجد أعضاء مطابقون|Aucun membre correspondant|Keine passenden Mitglieder|Нет подходящих участников|Không có thành viên phù hợp|Tidak ada anggota yang cocok
+No Members to Display|沒有可顯示的成員|表示するメンバーはいません|표시할 멤버가 없습니다|ไม่มีสมาชิกที่จะแสดง|No hay miembros que mostrar|Nenhum membro para exibir|لا يوجد أعضاء لعرضهم|Aucun membre à afficher|Keine Mitglieder vorhanden|Нет участников для показа|Không có thành viên để hiển thị|Tidak ada anggota untuk ditampilkan
+No message|未填寫申請訊息|メッセージなし|메시지 없음|ไม่มีข้อความ|Sin mensaje|Sem mensagem|لا توجد رسالة|Aucun message|Keine Nachricht|Без сообщения|Không có lời nhắn|Tanpa pesan
+No messages yet|還沒有訊息|まだメッセージはありません|아직 메시지가 없습니다|ยังไม่มีข้อความ|Aún no hay mensajes|Nenhuma mensagem ainda|لا توجد رسائل بعد|Aucun message pour l’instant|Noch keine Nachrichten|Пока нет сообщений|Chưa có tin nhắn|Belum ada pesan
+No pending requests|沒有待審核的申請|審査待ちの申請はありません|대기 중인 신청이 없습니다|ไม่มีคำขอที่รอดำเนินการ|No hay solicitudes pendientes|Nenhuma solicitação pendente|لا توجد طلبات معلّقة|Aucune demande en attente|Keine ausstehenden Anfragen|Нет заявок в ожидании|Không có yêu cầu đang chờ|Tidak ada permintaan tertunda
+No profile photo is available.|沒有可用的大頭貼。|プロフィール写真がありません。|프로필 사진이 없습니다.|ไม่มีรูปโปรไฟล์|No hay foto de perfil disponible.|Nenhuma foto de perfil disponível.|لا توجد صورة ملف شخصي متاحة.|Aucune photo de profil disponible.|Kein Profilbild vorhanden.|Фото профиля недоступно.|Không có ảnh hồ sơ.|Foto profil tidak tersedia.
+No review message|未填寫審核說明|審査メッセージなし|검토 메시지 없음|ไม่มีข้อความการพิจารณา|Sin mensaje de revisión|Sem mensagem de análise|لا توجد رسالة مراجعة|Aucun message d’examen|Keine Prüfnachricht|Без комментария к решению|Không có lời nhắn xét duyệt|Tanpa pesan peninjauan
+No announcement|沒有公告|お知らせはありません|공지가 없습니다|ไม่มีประกาศ|Sin anuncio|Nenhum aviso|لا يوجد إعلان|Aucune annonce|Keine Ankündigung|Нет объявления|Không có thông báo nhóm|Tidak ada pengumuman
+Original name|原始名稱|元の名前|원래 이름|ชื่อเดิม|Nombre original|Nome original|الاسم الأصلي|Nom d’origine|Ursprünglicher Name|Исходное имя|Tên gốc|Nama asli
+Ownership|群主權限|オーナー権限|소유권|ความเป็นเจ้าของ|Propiedad|Propriedade|الملكية|Propriété|Inhaberschaft|Права владельца|Quyền chủ nhóm|Kepemilikan
 `;
