@@ -1,0 +1,13 @@
+const path = require("node:path");
+const { getDefaultConfig } = require("expo/metro-config");
+
+const config = getDefaultConfig(__dirname);
+
+// Built output and the local server's data are no source: leave them out of the bundler's crawl.
+const ignored = ["dist", ".data"].map(
+  (folder) =>
+    new RegExp(`^${path.join(__dirname, folder).replace(/[.*+?^${}()|[\]\\]/g, "\\$&")}[/\\\\].*`),
+);
+config.resolver.blockList = [config.resolver.blockList ?? []].flat().concat(ignored);
+
+module.exports = config;

@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import { faultOf, importsOf } from "./checkImports";
+
+test.each([
+  ["core/api/transport.ts", "react"],
+  ["core/api/transport.ts", "react-native/Libraries/x"],
+  ["core/api/transport.ts", "node:fs"],
+  ["core/api/transport.ts", "crypto"],
+  ["core/api/transport.ts", "../../platform/files"],
+  ["lib/serialQueue.ts", "../core/index"],
+  ["lib/serialQueue.ts", "zod"],
+  ["platform/files.ts", "../mobile/device"],
+  ["platform/files.ts", "../core/kernel/limits"],
+  ["platform/files.ts", "node:path"],
+  ["mobile/im/rows.ts", "../../server/http"],
+  ["server/http.ts", "../mobile/device"],
+])("%s may not import %s", (file, specifier) => {
+  expect(faultOf(file, specifier)).toBeTypeOf("string");
+});
+
+test.each([
+  ["core/api/transport.ts", "zod"],
+  ["core/api/transport.ts", "../kernel/limits"],
+  ["core/api/transport.ts", "../../lib/jsonKey"],
+  ["platform/files.ts", "../core"],
+  ["platform/openim/calls.ts", "../../core/index"],
+  ["mobile/ui/Avatar.tsx", "expo-image"],
+  ["mobile/ui/Avatar.tsx", "../../assets/logo.png"],
+  ["server/http.ts", "node:http"],
+  ["e2e/app.test.ts", "../core/kernel/limits"],
+])("%s may import %s", (file, specifier) => {
+  expect(faultOf(file, specifier)).toBeUndefined();
+});
+
+test("finds every way to import, with its line", () => {
+  const source = [
+    'import "a";',
+    "import {",
+    "  x,",
+    '} from "b";',
+    'export * from "c";',
+    'const d = await import("d");',
+    'type E = import("e").E;',
+    'const f = require("f");',
+    'const text = "from g";',
+  ].join("\n");
+  expect(importsOf(source).map(({ specifier, line }) => `${specifier}${line}`)).toEqual([
+    "a1",
+    "b4",
+    "c5",
+    "d6",
+    "e7",
+    "f8",
+  ]);
+});

@@ -1,0 +1,75 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { builtinModules } from "node:module";
+import { dirname, join, relative, resolve, sep } from "node:path";
+
+/** What a room may import: other rooms, and packages ("any", or the named ones). */
+interface Room {
+  rooms: readonly string[];
+  packages: "any" | readonly string[];
+  node: boolean;
+}
+
+const rooms: Readonly<Record<string, Room>> = {
+  lib: { rooms: [], packages: [], node: false },
+  core: { rooms: ["lib"], packages: ["zod"], node: false },
+  platform: { rooms: ["lib", "core"], packages: "any", node: false },
+  mobile: { rooms: ["lib", "core", "platform", "assets"], packages: "any", node: false },
+  server: { rooms: ["lib", "core"], packages: "any", node: true },
+};
+
+/** One line for every import that goes against the table; files outside its rooms may import all. */
+export function forbiddenImports(root: string): string[] {
+  return Object.keys(rooms).flatMap((room) =>
+    sourceFiles(join(root, room)).flatMap((file) => {
+      const name = relative(root, file).split(sep).join("/");
+      return importsOf(readFileSync(file, "utf8")).flatMap(({ specifier, line }) => {
+        const fault = faultOf(name, specifier);
+        return fault ? [`${name}:${line} imports "${specifier}": ${fault}`] : [];
+      });
+    }),
+  );
+}
+
+/** Why a file may not import something; nothing when it may. `file` is its path from the root. */
+export function faultOf(file: string, specifier: string): string | undefined {
+  const from = file.split("/")[0] ?? "";
+  const allowed = rooms[from];
+  if (!allowed) return undefined;
+
+  if (!specifier.startsWith(".")) {
+    if (specifier.startsWith("node:") || builtinModules.includes(specifier)) {
+      return allowed.node ? undefined : `${from}/ runs without Node`;
+    }
+    const name = specifier.split("/", specifier.startsWith("@") ? 2 : 1).join("/");
+    if (allowed.packages === "any" || allowed.packages.includes(name)) return undefined;
+    return `${from}/ may use ${allowed.packages.join(", ") || "no package"} only`;
+  }
+
+  const target = resolve("/", dirname(file), specifier).slice(1).split(sep).join("/");
+  const to = target.split("/")[0] ?? "";
+  if (to === from) return undefined;
+  if (!allowed.rooms.includes(to)) {
+    return `${from}/ may import ${allowed.rooms.map((room) => `${room}/`).join(", ") || "no other folder"} only`;
+  }
+  if (to === "core" && target !== "core" && target !== "core/index") {
+    return "outside core/ it is imported through core/index";
+  }
+  return undefined;
+}
+
+const importPattern =
+  /^\s*(?:import|export)\b(?:[^"'`;]*?\bfrom)?\s*["']([^"']+)["']|\b(?:import|require)\s*\(\s*["']([^"']+)["']/gm;
+
+export function importsOf(source: string): { specifier: string; line: number }[] {
+  return [...source.matchAll(importPattern)].map((match) => ({
+    specifier: match[1] ?? match[2] ?? "",
+    line: source.slice(0, match.index + match[0].length).split("\n").length,
+  }));
+}
+
+function sourceFiles(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && /\.tsx?$/.test(entry.name))
+    .filter((entry) => !/\.test\.tsx?$/.test(entry.name))
+    .map((entry) => join(entry.parentPath, entry.name));
+}

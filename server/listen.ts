@@ -1,0 +1,76 @@
+import { once } from "node:events";
+import { mkdir } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { createServerHandler } from "./http";
+import { serveStatic } from "./static";
+
+export interface ServerSettings {
+  /** 0 takes any free port. */
+  port: number;
+  /** The name or address to listen on, which people open in their browser too. */
+  host: string;
+  dataDir: string;
+  /** The built web app. */
+  webDir: string;
+}
+
+export interface RunningServer {
+  /** Where the app and its chat server answer, without a final slash. */
+  origin: string;
+  close(): Promise<void>;
+}
+
+/** One process, one port: the web app, and the chat server that it talks to. */
+export async function startServer(settings: ServerSettings): Promise<RunningServer> {
+  const { host, dataDir, webDir } = settings;
+  const http = createServer();
+  // The port comes first: a second server on it fails here, before it touches the first one's data.
+  http.listen(settings.port, host === "localhost" ? "127.0.0.1" : host);
+  await once(http, "listening");
+  const { port } = http.address() as AddressInfo;
+  const origin = `http://${host.includes(":") ? `[${host}]` : host}:${port}`;
+
+  const opening = mkdir(dataDir, { recursive: true }).then(() =>
+    createServerHandler({ dataDir, origin }),
+  );
+  http.on("request", async (request, response) => {
+    try {
+      const chat = await opening;
+      if (await chat.handle(request, response)) return;
+      await serveStatic(webDir, request, response);
+    } catch (error) {
+      reportFailure(error, request, response);
+    }
+  });
+  http.on("upgrade", async (request, socket, head) => {
+    socket.on("error", () => socket.destroy());
+    const chat = await opening.catch(() => undefined);
+    if (!chat?.upgrade(request, socket, head)) socket.destroy();
+  });
+
+  const close = async () => {
+    const closed = once(http, "close");
+    http.close();
+    const chat = await opening.catch(() => undefined);
+    await chat?.close();
+    http.closeAllConnections();
+    await closed;
+  };
+  try {
+    await opening;
+  } catch (error) {
+    await close();
+    throw error;
+  }
+  return { origin, close };
+}
+
+function reportFailure(error: unknown, request: IncomingMessage, response: ServerResponse): void {
+  // A client that left in the middle of its answer is no fault of the server.
+  if (response.destroyed) return;
+  // The query may carry a token, so the log leaves it out.
+  console.error(`${request.method} ${request.url?.split("?", 1)[0]} failed:`, error);
+  if (response.headersSent) response.destroy();
+  else response.writeHead(500).end();
+}

@@ -1,0 +1,95 @@
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { extname, join, resolve, sep } from "node:path";
+import { pipeline } from "node:stream/promises";
+
+const contentTypes: Readonly<Record<string, string>> = {
+  ".css": "text/css; charset=utf-8",
+  ".gif": "image/gif",
+  ".html": "text/html; charset=utf-8",
+  ".ico": "image/x-icon",
+  ".jpg": "image/jpeg",
+  ".js": "text/javascript; charset=utf-8",
+  ".json": "application/json",
+  ".m4a": "audio/mp4",
+  ".mp3": "audio/mpeg",
+  ".mp4": "video/mp4",
+  ".otf": "font/otf",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".ttf": "font/ttf",
+  ".wasm": "application/wasm",
+  ".wav": "audio/wav",
+  ".webp": "image/webp",
+  ".woff2": "font/woff2",
+};
+
+/** Answers a request with a file of the built web app; any other page address gives its first page. */
+export async function serveStatic(
+  folder: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  if (request.method !== "GET" && request.method !== "HEAD") {
+    response.writeHead(405, { Allow: "GET, HEAD" }).end();
+    return;
+  }
+  const path = filePath(folder, request.url ?? "/");
+  const file = path === undefined ? undefined : await existingFile(path);
+  if (file) return sendFile(file, request, response);
+
+  const wantsPage = path !== undefined && extname(path) === "";
+  const page = wantsPage ? await existingFile(join(folder, "index.html")) : undefined;
+  if (page) return sendFile(page, request, response);
+  response.writeHead(404, { "Content-Type": "text/plain; charset=utf-8" }).end("Not found");
+}
+
+interface StaticFile {
+  path: string;
+  size: number;
+}
+
+/** The file that an address names, or nothing when it is malformed or leads out of the folder. */
+function filePath(folder: string, url: string): string | undefined {
+  let pathname: string;
+  try {
+    pathname = decodeURIComponent(url.split(/[?#]/, 1)[0] ?? "/");
+  } catch {
+    return undefined;
+  }
+  if (pathname.includes("\0")) return undefined;
+  const root = resolve(folder);
+  const path = resolve(root, `.${sep}${pathname}`);
+  return path === root || path.startsWith(root + sep) ? path : undefined;
+}
+
+async function existingFile(path: string): Promise<StaticFile | undefined> {
+  try {
+    const facts = await stat(path);
+    return facts.isFile() ? { path, size: facts.size } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function sendFile(
+  file: StaticFile,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  response.writeHead(200, {
+    "Content-Type": contentTypes[extname(file.path)] ?? "application/octet-stream",
+    "Content-Length": file.size,
+    // Built files carry a hash in their name; a page that names them must be asked for anew.
+    "Cache-Control": /[.-][0-9a-f]{32}\./.test(file.path)
+      ? "public, max-age=31536000, immutable"
+      : "no-cache",
+    "X-Content-Type-Options": "nosniff",
+  });
+  if (request.method === "HEAD") {
+    response.end();
+    return;
+  }
+  await pipeline(createReadStream(file.path), response);
+}
