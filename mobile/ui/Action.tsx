@@ -1,0 +1,61 @@
+import { Pressable, StyleSheet, Text } from "react-native";
+import { useLocale } from "../i18n/LocaleContext";
+import { GlassMaterial } from "./GlassMaterial";
+import { s } from "./styles";
+import { useTheme } from "./ThemeContext";
+import type { MobileTheme } from "./theme";
+
+export interface ActionProps {
+  readonly title: string;
+  readonly onPress: () => void;
+  readonly disabled?: boolean;
+  readonly secondary?: boolean;
+  readonly danger?: boolean;
+  /** Text colour in place of the kind's own. */
+  readonly color?: string | undefined;
+}
+
+/** The standard button. */
+export function Action({
+  title,
+  onPress,
+  disabled = false,
+  secondary = false,
+  danger = false,
+  color,
+}: ActionProps) {
+  const theme = useTheme();
+  const { t } = useLocale();
+  const look = actionLook(theme, secondary, danger);
+  return (
+    <Pressable
+      role="button"
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        s.action,
+        { backgroundColor: look.fill },
+        (pressed || disabled) && s.dim,
+      ]}
+    >
+      {secondary || danger ? null : <GlassMaterial amber wide radius={24} />}
+      <Text style={[styles.title, { color: color ?? look.text }]}>{t(title)}</Text>
+    </Pressable>
+  );
+}
+
+function actionLook(theme: MobileTheme, secondary: boolean, danger: boolean) {
+  if (secondary) return { fill: undefined, text: danger ? theme.danger : theme.accentText };
+  if (danger) return { fill: theme.dangerFill, text: "#fff" };
+  return { fill: theme.accent, text: theme.onAccent };
+}
+
+const styles = StyleSheet.create({
+  title: {
+    flexShrink: 1,
+    fontSize: 15,
+    lineHeight: 22,
+    fontWeight: "600",
+    textAlign: "center",
+  },
+});

@@ -1,0 +1,48 @@
+import type { ComponentProps } from "react";
+import { StyleSheet, Text, TextInput, View } from "react-native";
+import { useLocale } from "../i18n/LocaleContext";
+import { s } from "./styles";
+import { useTheme } from "./ThemeContext";
+
+export interface FieldProps extends Omit<ComponentProps<typeof TextInput>, "placeholder"> {
+  readonly label: string;
+  readonly placeholder?: string | undefined;
+}
+
+export function Field({ label, placeholder, style, multiline, ...input }: FieldProps) {
+  const theme = useTheme();
+  const { t, textAlign } = useLocale();
+  return (
+    <View style={styles.field}>
+      <Text style={[styles.label, { color: theme.secondary, textAlign }]}>{t(label)}</Text>
+      <TextInput
+        autoCorrect={false}
+        aria-label={t(label)}
+        placeholder={placeholder && t(placeholder)}
+        placeholderTextColor={theme.secondary}
+        multiline={multiline}
+        {...input}
+        style={[
+          s.field,
+          {
+            textAlign,
+            textAlignVertical: multiline ? "top" : "center",
+            backgroundColor: theme.surface,
+            color: theme.text,
+            borderColor: theme.line,
+            outlineColor: theme.accentText,
+          },
+          style,
+        ]}
+      />
+    </View>
+  );
+}
+
+/** For texts that their screen owns and resets by giving the field another key. */
+export const NativeDraftField = Field;
+
+const styles = StyleSheet.create({
+  field: { gap: 8 },
+  label: { fontSize: 14, lineHeight: 20 },
+});

@@ -1,0 +1,145 @@
+import { memo, useState } from "react";
+import { type LayoutChangeEvent, Pressable, StyleSheet, Text, View } from "react-native";
+import Animated from "react-native-reanimated";
+import { useLocale } from "../i18n/LocaleContext";
+import type { Tab } from "./contracts";
+import { GlassMaterial } from "./GlassMaterial";
+import { decoration } from "./hidden";
+import { s } from "./styles";
+import { TabIcon } from "./TabIcon";
+import { useTheme } from "./ThemeContext";
+import { useTabPill } from "./tabPill";
+import { UnreadBadge } from "./UnreadBadge";
+
+export const GLASS_TAB_BAR_MIN_HEIGHT = 66;
+
+export interface GlassTabBarProps {
+  readonly tabs: readonly { readonly key: Tab; readonly title: string }[];
+  readonly selected: Tab;
+  readonly unread: number | undefined;
+  readonly contactsUnread?: number | undefined;
+  /** Distance from the bottom edge. */
+  readonly bottom: number;
+  readonly visible?: boolean;
+  readonly interactive?: boolean;
+  readonly onSelect: (key: Tab) => void;
+  /** The finger is down on another tab: its screens can be made ready. */
+  readonly onPrepare?: ((key: Tab) => void) | undefined;
+  readonly onHeightChange?: ((height: number) => void) | undefined;
+}
+
+export const GlassTabBar = memo(function GlassTabBar({
+  tabs,
+  selected,
+  unread,
+  contactsUnread = 0,
+  bottom,
+  visible = true,
+  interactive = visible,
+  onSelect,
+  onPrepare,
+  onHeightChange,
+}: GlassTabBarProps) {
+  const theme = useTheme();
+  const { t, rtl, rowDirection } = useLocale();
+  const [width, setWidth] = useState(0);
+  const tabWidth = Math.max(0, (width - 8) / tabs.length);
+  const place = Math.max(
+    0,
+    tabs.findIndex(({ key }) => key === selected),
+  );
+  const pill = useTabPill((rtl ? tabs.length - 1 - place : place) * tabWidth);
+  const counts = { chats: unread, contacts: contactsUnread, settings: 0 };
+
+  const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    setWidth(layout.width);
+    onHeightChange?.(Math.ceil(layout.height));
+  };
+  return (
+    <View
+      nativeID="pelio-main-tabs"
+      role="tablist"
+      onLayout={measure}
+      {...(interactive ? undefined : decoration)}
+      style={[
+        styles.bar,
+        { bottom, zIndex: visible ? 4 : 1, pointerEvents: interactive ? "auto" : "none" },
+        visible && {
+          boxShadow: `0px 8px 16px rgba(0, 0, 0, ${theme.dark ? 0.38 : 0.14})`,
+        },
+      ]}
+    >
+      {visible ? <GlassMaterial blur liquid radius={33} /> : null}
+      <Animated.View {...decoration} style={[styles.pill, { width: tabWidth }, pill.style]}>
+        <View style={s.grow}>
+          <GlassMaterial amber wide radius={29} />
+        </View>
+      </Animated.View>
+      <View style={{ flexDirection: rowDirection }}>
+        {tabs.map(({ key, title }) => {
+          const isSelected = key === selected;
+          const count = counts[key] ?? 0;
+          return (
+            <Pressable
+              key={key}
+              role="tab"
+              aria-label={t(title)}
+              aria-selected={isSelected}
+              tabIndex={interactive ? 0 : -1}
+              onPressIn={() => {
+                pill.press();
+                if (!isSelected) onPrepare?.(key);
+              }}
+              onPressOut={pill.release}
+              onPress={() => onSelect(key)}
+              style={styles.tab}
+            >
+              <View>
+                <TabIcon kind={key} selected={isSelected} />
+                {count > 0 ? (
+                  <View style={styles.badge}>
+                    <UnreadBadge count={count} compact />
+                  </View>
+                ) : null}
+              </View>
+              <Text
+                numberOfLines={1}
+                style={[
+                  styles.title,
+                  isSelected
+                    ? { color: theme.onAccent, fontWeight: "600" }
+                    : { color: theme.secondary },
+                ]}
+              >
+                {t(title)}
+              </Text>
+            </Pressable>
+          );
+        })}
+      </View>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  bar: {
+    position: "absolute",
+    left: 12,
+    right: 12,
+    minHeight: GLASS_TAB_BAR_MIN_HEIGHT,
+    padding: 4,
+    borderRadius: 33,
+  },
+  pill: { position: "absolute", top: 4, bottom: 4, left: 4, padding: 2 },
+  tab: {
+    flex: 1,
+    minHeight: 58,
+    paddingVertical: 8,
+    borderRadius: 29,
+    alignItems: "center",
+    justifyContent: "center",
+    gap: 4,
+  },
+  badge: { position: "absolute", right: -13, top: -3 },
+  title: { fontSize: 11, lineHeight: 14, fontWeight: "400" },
+});

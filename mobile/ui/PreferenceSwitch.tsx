@@ -1,0 +1,142 @@
+import { useEffect, useMemo } from "react";
+import { StyleSheet, View } from "react-native";
+import { Gesture, GestureDetector } from "react-native-gesture-handler";
+import Animated, {
+  cancelAnimation,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from "react-native-reanimated";
+import { scheduleOnRN } from "react-native-worklets";
+import { useReducedEffects } from "./reducedEffects";
+import { SWITCH_TRAVEL, switchAfterDrag } from "./switchDrag";
+import { useTheme } from "./ThemeContext";
+import { useLatest } from "./useLatest";
+
+export interface PreferenceSwitchProps {
+  readonly value?: boolean;
+  readonly disabled?: boolean;
+  readonly busy?: boolean;
+  /** The thumb goes back after a drag until the owner has confirmed the change. */
+  readonly confirmBeforeChange?: boolean;
+  readonly accessibilityLabel?: string | undefined;
+  /** Asks for a value; the switch itself only follows `value`. */
+  readonly onValueChange?: ((value: boolean) => void) | undefined;
+}
+
+const SPRING = { stiffness: 240, damping: 19, mass: 0.65 };
+const SLOP = 7;
+
+export function PreferenceSwitch({
+  value = false,
+  disabled = false,
+  busy = false,
+  confirmBeforeChange = false,
+  accessibilityLabel,
+  onValueChange,
+}: PreferenceSwitchProps) {
+  const theme = useTheme();
+  const { reduceMotion } = useReducedEffects();
+  const locked = disabled || busy;
+  const position = useSharedValue(value ? 1 : 0);
+  const press = useSharedValue(1);
+  const origin = useSharedValue(0);
+  const latest = useLatest({ value, locked, onValueChange });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a switch that is locked during a drag goes back
+  useEffect(() => {
+    const end = value ? 1 : 0;
+    position.value = reduceMotion ? end : withSpring(end, SPRING);
+    press.value = 1;
+  }, [value, disabled, reduceMotion, position, press]);
+
+  const request = useMemo(
+    () => (wanted: boolean) => {
+      const now = latest.current;
+      if (!now.locked && wanted !== now.value) now.onValueChange?.(wanted);
+    },
+    [latest],
+  );
+
+  const gesture = useMemo(() => {
+    const tap = Gesture.Tap()
+      .enabled(!locked)
+      .onBegin(() => {
+        if (!reduceMotion) press.value = withTiming(1.08, { duration: 90 });
+      })
+      .onEnd((_, completed) => {
+        if (completed) scheduleOnRN(request, !value);
+      })
+      .onFinalize(() => {
+        press.value = reduceMotion ? 1 : withSpring(1, SPRING);
+      });
+    const drag = Gesture.Pan()
+      .enabled(!locked)
+      .activeOffsetX([-SLOP, SLOP])
+      .failOffsetY([-SLOP, SLOP])
+      .onStart(() => {
+        cancelAnimation(position);
+        origin.value = position.value;
+      })
+      .onUpdate(({ translationX }) => {
+        position.value = Math.min(1, Math.max(0, origin.value + translationX / SWITCH_TRAVEL));
+      })
+      .onEnd(({ translationX, velocityX }, completed) => {
+        const wanted = completed ? switchAfterDrag(origin.value, translationX, velocityX) : value;
+        const end = (confirmBeforeChange ? value : wanted) ? 1 : 0;
+        position.value = reduceMotion ? end : withSpring(end, SPRING);
+        if (completed) scheduleOnRN(request, wanted);
+      });
+    return Gesture.Exclusive(drag, tap);
+  }, [locked, value, reduceMotion, confirmBeforeChange, position, press, origin, request]);
+
+  const track = theme.dark ? (disabled ? "#373737" : "#444") : disabled ? "#e5e6e9" : "#d9dce2";
+  const filled = useAnimatedStyle(() => ({
+    opacity: Math.min(1, Math.max(0, position.value)) * (disabled ? 0.55 : 1),
+  }));
+  const thumb = useAnimatedStyle(() => {
+    const stretch = reduceMotion ? 0 : Math.max(0, 1 - Math.abs(2 * position.value - 1));
+    return {
+      transform: [
+        { translateX: SWITCH_TRAVEL * position.value },
+        { scaleX: press.value * (1 + 0.22 * stretch) },
+        { scaleY: 1 - 0.12 * stretch },
+      ],
+    };
+  });
+  return (
+    <GestureDetector gesture={gesture}>
+      <View
+        accessible
+        role="switch"
+        aria-label={accessibilityLabel}
+        aria-checked={value}
+        aria-disabled={locked}
+        aria-busy={busy}
+        style={styles.box}
+      >
+        <View style={[styles.track, { backgroundColor: track }]}>
+          <Animated.View
+            style={[StyleSheet.absoluteFill, { backgroundColor: theme.accent }, filled]}
+          />
+          <Animated.View style={[styles.thumb, thumb]} />
+        </View>
+      </View>
+    </GestureDetector>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { width: 56, height: 44, justifyContent: "center" },
+  track: { height: 32, borderRadius: 16, overflow: "hidden" },
+  thumb: {
+    position: "absolute",
+    top: 3,
+    left: 3,
+    width: 26,
+    height: 26,
+    borderRadius: 13,
+    backgroundColor: "#fff",
+  },
+});

@@ -1,0 +1,148 @@
+import { createContext, type ReactNode, useContext } from "react";
+import { PixelRatio, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { translateLabel } from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { NativeIcon } from "./NativeIcon";
+import { NavigationGlyph } from "./NavigationGlyph";
+import { mirrored, s } from "./styles";
+import { useTheme } from "./ThemeContext";
+
+export interface RowProps {
+  readonly title: string;
+  readonly subtitle?: string | undefined;
+  readonly value?: string | undefined;
+  readonly chevron?: boolean;
+  readonly onPress?: (() => void) | undefined;
+  readonly leading?: ReactNode;
+  readonly trailing?: ReactNode;
+  readonly danger?: boolean;
+  readonly disabled?: boolean;
+  /** Given (true or false) when the row is one of a set of choices. */
+  readonly selected?: boolean | undefined;
+  readonly accessible?: boolean;
+  readonly literalTitle?: boolean;
+  readonly literalSubtitle?: boolean;
+  readonly expandSubtitle?: boolean;
+  readonly minHeight?: number | undefined;
+  readonly dividerBefore?: boolean | undefined;
+}
+
+/** Whether the section puts a divider before the row. */
+export const RowDividerContext = createContext(false);
+
+export function Row({
+  title,
+  subtitle,
+  value,
+  chevron = true,
+  onPress,
+  leading,
+  trailing,
+  danger = false,
+  disabled = false,
+  selected,
+  accessible = true,
+  literalTitle = false,
+  literalSubtitle = false,
+  expandSubtitle = false,
+  minHeight,
+  dividerBefore,
+}: RowProps) {
+  const theme = useTheme();
+  const { language, rtl, rowDirection, textAlign } = useLocale();
+  const sectionDivider = useContext(RowDividerContext);
+  const divided = dividerBefore ?? sectionDivider;
+  const direction = { flexDirection: rowDirection } as const;
+  const secondary = { color: theme.secondary };
+
+  const content = (
+    <>
+      {leading}
+      <View
+        style={[
+          s.rowContent,
+          rtl && mirrored.rowContent,
+          direction,
+          minHeight !== undefined && { minHeight },
+          divided && [s.rowDivider, { borderTopColor: theme.line }],
+        ]}
+      >
+        <View style={styles.texts}>
+          <Text style={[styles.title, { color: danger ? theme.danger : theme.text, textAlign }]}>
+            {translateLabel(title, language, literalTitle)}
+          </Text>
+          {subtitle ? (
+            <Text
+              selectable={!onPress}
+              numberOfLines={onPress && !expandSubtitle ? 2 : undefined}
+              style={[styles.subtitle, secondary, { textAlign }]}
+            >
+              {translateLabel(subtitle, language, literalSubtitle)}
+            </Text>
+          ) : null}
+        </View>
+        {value ? (
+          <Text style={[styles.value, secondary, { textAlign: rtl ? "left" : "right" }]}>
+            {translateLabel(value, language)}
+          </Text>
+        ) : null}
+        {trailing ??
+          (selected === undefined ? null : (
+            <View style={styles.selection}>
+              {selected ? <NativeIcon name="check" size={22} color={theme.iconInk} /> : null}
+            </View>
+          ))}
+        {chevron && onPress && selected === undefined ? (
+          <NavigationGlyph
+            name={rtl ? "chevron-left" : "chevron-right"}
+            size={17}
+            color={theme.secondary}
+          />
+        ) : null}
+      </View>
+    </>
+  );
+
+  const layout = [s.row, rtl && mirrored.row, direction];
+  if (!onPress) {
+    return (
+      <View accessible={trailing === undefined} style={layout}>
+        {content}
+      </View>
+    );
+  }
+  return (
+    <Pressable
+      role={accessible ? "button" : undefined}
+      importantForAccessibility={accessible ? "auto" : "no"}
+      tabIndex={accessible ? 0 : -1}
+      // Phones read the state; browsers know a chosen button only as a pressed one.
+      accessibilityState={{ disabled, selected }}
+      aria-pressed={selected}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [layout, pressed && s.dim]}
+    >
+      {content}
+    </Pressable>
+  );
+}
+
+/** A row that keeps room for a title and a subtitle however large the system's text is. */
+export function ProfileRow(props: Omit<RowProps, "minHeight">) {
+  const { fontScale } = useWindowDimensions();
+  return <Row {...props} minHeight={profileRowHeight(fontScale)} />;
+}
+
+const profileRowHeight = (fontScale: number): number =>
+  24 +
+  Math.max(44, Math.ceil(22 * fontScale) + 2 + Math.ceil(20 * fontScale)) +
+  1 / PixelRatio.get();
+
+const styles = StyleSheet.create({
+  texts: { flex: 1, minWidth: 0, gap: 2 },
+  title: { fontSize: 16, lineHeight: 22, fontWeight: "500" },
+  subtitle: { fontSize: 14, lineHeight: 20 },
+  value: { maxWidth: "44%", fontSize: 16, lineHeight: 22 },
+  selection: { width: 22, alignItems: "center" },
+});

@@ -1,0 +1,74 @@
+import { Pressable, StyleSheet, Text, View } from "react-native";
+import { useLocale } from "../i18n/LocaleContext";
+import { s } from "./styles";
+import { useTheme } from "./ThemeContext";
+
+export interface SegmentedControlProps<Value extends string | number> {
+  readonly value: Value;
+  readonly options: readonly {
+    readonly value: Value;
+    readonly label: string;
+    readonly disabled?: boolean;
+  }[];
+  readonly onChange: (value: Value) => void;
+  readonly disabled?: boolean;
+}
+
+export function SegmentedControl<Value extends string | number>({
+  value,
+  options,
+  onChange,
+  disabled = false,
+}: SegmentedControlProps<Value>) {
+  const theme = useTheme();
+  const { t, rowDirection } = useLocale();
+  return (
+    <View
+      role="tablist"
+      style={[styles.track, { flexDirection: rowDirection, backgroundColor: theme.field }]}
+    >
+      {options.map((option) => {
+        const selected = option.value === value;
+        const unavailable = disabled || option.disabled === true;
+        return (
+          <Pressable
+            key={option.value}
+            role="tab"
+            aria-selected={selected}
+            disabled={unavailable}
+            onPress={() => onChange(option.value)}
+            style={({ pressed }) => [
+              styles.option,
+              selected && { backgroundColor: theme.surface },
+              (pressed || unavailable) && s.dim,
+            ]}
+          >
+            <Text
+              style={[
+                styles.label,
+                selected
+                  ? { color: theme.accentText, fontWeight: "600" }
+                  : { color: theme.secondary },
+              ]}
+            >
+              {t(option.label)}
+            </Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  track: { marginHorizontal: 20, marginVertical: 8, padding: 4, borderRadius: 16 },
+  option: {
+    flex: 1,
+    minHeight: 44,
+    padding: 8,
+    borderRadius: 12,
+    alignItems: "center",
+    justifyContent: "center",
+  },
+  label: { fontSize: 15, lineHeight: 22, fontWeight: "500", textAlign: "center" },
+});

@@ -1,0 +1,152 @@
+import { createContext, useContext } from "react";
+import {
+  type ModalProps,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from "react-native";
+import { useLocale } from "../i18n/LocaleContext";
+import { FeedbackCard } from "./FeedbackCard";
+import { MotionModal } from "./MotionModal";
+import { useTheme } from "./ThemeContext";
+
+export interface PromptButton {
+  readonly text: string;
+  readonly onPress?: (() => void) | undefined;
+  readonly style?: "default" | "cancel" | "destructive";
+  readonly isPreferred?: boolean;
+}
+
+export interface PromptOptions {
+  /** Closing without a button, by the back button or a tap beside the card; allowed unless false. */
+  readonly cancelable?: boolean;
+  readonly onDismiss?: () => void;
+  readonly animationType?: ModalProps["animationType"];
+}
+
+/** Asks a question and returns its withdrawal. The texts are shown as they come. */
+export type Prompt = (
+  title: string,
+  message?: string,
+  buttons?: readonly PromptButton[],
+  options?: PromptOptions,
+) => () => void;
+
+export interface PromptRecord {
+  readonly title: string;
+  readonly message: string | undefined;
+  readonly buttons: readonly PromptButton[];
+  readonly options: PromptOptions;
+}
+
+export const PromptContext = createContext<Prompt | undefined>(undefined);
+
+export function usePrompt(): Prompt {
+  const prompt = useContext(PromptContext);
+  if (!prompt) throw new Error("Prompt requires a visible feedback layer.");
+  return prompt;
+}
+
+export interface PromptWindowProps {
+  readonly prompt: PromptRecord;
+  readonly close: () => void;
+}
+
+export function PromptWindow({ prompt, close }: PromptWindowProps) {
+  const { choose } = useLocale();
+  const { height } = useWindowDimensions();
+  const { title, message, options } = prompt;
+  const buttons = prompt.buttons.length > 0 ? prompt.buttons : [{ text: choose("知道了", "OK") }];
+  const cancel = () => {
+    if (options.cancelable === false) return;
+    close();
+    options.onDismiss?.();
+  };
+  return (
+    <MotionModal
+      visible
+      transparent
+      animationType={options.animationType ?? "fade"}
+      onRequestClose={cancel}
+    >
+      <View style={styles.window}>
+        <Pressable aria-hidden tabIndex={-1} onPress={cancel} style={styles.backdrop} />
+        <View role="dialog" aria-modal aria-label={title} style={{ maxHeight: height * 0.8 }}>
+          <ScrollView
+            bounces={false}
+            showsVerticalScrollIndicator={false}
+            contentContainerStyle={styles.content}
+          >
+            <FeedbackCard title={title} message={message}>
+              <View style={styles.buttons}>
+                {buttons.map((button, index) => (
+                  <PromptChoice
+                    // biome-ignore lint/suspicious/noArrayIndexKey: the buttons of a question are fixed
+                    key={index}
+                    button={button}
+                    press={() => {
+                      close();
+                      button.onPress?.();
+                    }}
+                  />
+                ))}
+              </View>
+            </FeedbackCard>
+          </ScrollView>
+        </View>
+      </View>
+    </MotionModal>
+  );
+}
+
+interface PromptChoiceProps {
+  readonly button: PromptButton;
+  readonly press: () => void;
+}
+
+function PromptChoice({ button, press }: PromptChoiceProps) {
+  const theme = useTheme();
+  const [fill, color] =
+    button.style === "cancel"
+      ? [theme.field, theme.text]
+      : button.style === "destructive"
+        ? [theme.dangerFill, "#fff"]
+        : [theme.accent, theme.onAccent];
+  return (
+    <Pressable
+      role="button"
+      onPress={press}
+      style={({ pressed }) => [styles.button, { backgroundColor: fill }, pressed && styles.pressed]}
+    >
+      <Text style={[styles.label, { color }]}>{button.text}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  window: { flex: 1, justifyContent: "center", paddingHorizontal: 24 },
+  backdrop: {
+    position: "absolute",
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    backgroundColor: "#0006",
+  },
+  // Room for the shadow of the card, which scrolling would cut off.
+  content: { paddingVertical: 16 },
+  buttons: { gap: 8 },
+  button: {
+    minHeight: 44,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    borderRadius: 16,
+    alignItems: "center",
+    justifyContent: "center",
+  },
+  pressed: { opacity: 0.6 },
+  label: { fontSize: 15, lineHeight: 22, fontWeight: "600", textAlign: "center" },
+});

@@ -1,0 +1,40 @@
+import { Image, type ImageProps } from "expo-image";
+import { useEffect, useRef } from "react";
+import type { PlatformImageProps } from "./doors";
+
+export function PlatformImage({
+  uri,
+  fit,
+  animated,
+  memoryCache,
+  manageAnimation,
+  recyclingKey,
+  transition,
+  style,
+  onLoad,
+  onError,
+}: PlatformImageProps) {
+  const view = useRef<Image>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recycled row starts with another picture
+  useEffect(() => {
+    if (!manageAnimation) return;
+    // A picture that has not loaded yet, or never moves, refuses both.
+    if (animated) view.current?.startAnimating().catch(() => undefined);
+    else view.current?.stopAnimating().catch(() => undefined);
+  }, [manageAnimation, animated, recyclingKey]);
+  return (
+    <Image
+      ref={view}
+      source={uri === undefined ? null : { uri }}
+      contentFit={fit}
+      cachePolicy={memoryCache ? "memory" : "none"}
+      allowDownscaling={false}
+      autoplay={animated}
+      transition={transition}
+      recyclingKey={recyclingKey ?? null}
+      style={style as ImageProps["style"]}
+      onLoad={({ source }) => onLoad?.({ width: source.width, height: source.height })}
+      onError={onError}
+    />
+  );
+}

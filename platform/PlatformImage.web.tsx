@@ -1,0 +1,87 @@
+import { type CSSProperties, type SyntheticEvent, useState } from "react";
+import { View } from "react-native";
+import type { PlatformImageProps } from "./doors";
+
+export function PlatformImage({
+  uri,
+  fit,
+  animated,
+  manageAnimation,
+  recyclingKey,
+  transition,
+  style,
+  onLoad,
+  onError,
+}: PlatformImageProps) {
+  const key = recyclingKey ?? uri;
+  const [shown, setShown] = useState<string>();
+  const still = !animated && (manageAnimation || (uri !== undefined && isGif(uri)));
+  const picture: CSSProperties = {
+    display: "block",
+    width: "100%",
+    height: "100%",
+    objectFit: fit,
+    opacity: transition > 0 && shown !== key ? 0 : 1,
+    transition: transition > 0 ? `opacity ${transition}ms` : undefined,
+  };
+  const loaded = (event: SyntheticEvent<HTMLImageElement>) => {
+    const { naturalWidth: width, naturalHeight: height } = event.currentTarget;
+    if (transition > 0) setShown(key);
+    onLoad?.({ width, height });
+  };
+  return (
+    <View style={[{ overflow: "hidden" }, style]}>
+      {uri === undefined ? null : still ? (
+        <StillFrame key={key} uri={uri} style={picture} onLoad={loaded} onError={onError} />
+      ) : (
+        <img
+          key={key}
+          src={uri}
+          alt=""
+          draggable={false}
+          style={picture}
+          onLoad={loaded}
+          onError={onError}
+        />
+      )}
+    </View>
+  );
+}
+
+const isGif = (uri: string) => uri.startsWith("data:image/gif") || /\.gif($|[?#])/i.test(uri);
+
+interface StillFrameProps {
+  readonly uri: string;
+  readonly style: CSSProperties;
+  readonly onLoad: (event: SyntheticEvent<HTMLImageElement>) => void;
+  readonly onError: (() => void) | undefined;
+}
+
+/** A browser can't stop a moving picture: its first frame is drawn instead. */
+function StillFrame({ uri, style, onLoad, onError }: StillFrameProps) {
+  const [frame, setFrame] = useState<string>();
+  const draw = (event: SyntheticEvent<HTMLImageElement>) => {
+    onLoad(event);
+    const image = event.currentTarget;
+    const canvas = document.createElement("canvas");
+    canvas.width = image.naturalWidth;
+    canvas.height = image.naturalHeight;
+    canvas.getContext("2d")?.drawImage(image, 0, 0);
+    try {
+      setFrame(canvas.toDataURL());
+    } catch {
+      // A picture of another address can't be read back; it stays hidden rather than moving.
+    }
+  };
+  return frame === undefined ? (
+    <img
+      src={uri}
+      alt=""
+      style={{ ...style, visibility: "hidden" }}
+      onLoad={draw}
+      onError={onError}
+    />
+  ) : (
+    <img src={frame} alt="" draggable={false} style={style} />
+  );
+}

@@ -1,0 +1,69 @@
+import type { StyleProp, ViewStyle } from "react-native";
+
+/** What the program needs of the device. Each door has two forms: `<door>.ts` and `<door>.web.ts`. */
+
+type Unsubscribe = () => void;
+
+export interface AppStateDoor {
+  /** Only the app in front of the person counts; a dialog of the system over it does not. */
+  readonly isActive: () => boolean;
+  readonly subscribe: (listener: (active: boolean) => void) => Unsubscribe;
+}
+
+export interface AccessibilitySettings {
+  readonly reduceMotion: boolean;
+  readonly reduceTransparency: boolean;
+  readonly screenReader: boolean;
+}
+
+export interface AccessibilityDoor {
+  /** The same record until a setting changes. */
+  readonly current: () => AccessibilitySettings;
+  readonly subscribe: (listener: () => void) => Unsubscribe;
+  /** How long content that goes away by itself should stay; absent where the device does not say. */
+  readonly recommendedTimeout?: (milliseconds: number) => Promise<number>;
+}
+
+export interface AppearanceDoor {
+  readonly isDark: () => boolean;
+  readonly subscribe: (listener: () => void) => Unsubscribe;
+  /** Makes the system's own dialogs and keyboards follow the chosen theme. */
+  readonly override: (theme: "light" | "dark" | "system") => void;
+}
+
+export interface ClipboardDoor {
+  /** Copies a text that history and previews of the clipboard should not show; false when it failed. */
+  readonly copySensitive: (text: string) => Promise<boolean>;
+}
+
+export interface LinksDoor {
+  /** Rejects when nothing on the device opens the address. */
+  readonly open: (url: string) => Promise<void>;
+}
+
+export interface GradientProps {
+  readonly colors: readonly string[];
+  /** Places of the colours from 0 to 1; spread evenly when absent. */
+  readonly stops?: readonly number[];
+  /** Where the first colour and the last one lie, as shares of width and height; top to bottom when absent. */
+  readonly from?: readonly [x: number, y: number];
+  readonly to?: readonly [x: number, y: number];
+  readonly style?: StyleProp<ViewStyle>;
+}
+
+export interface PlatformImageProps {
+  readonly uri: string | undefined;
+  readonly fit: "contain" | "cover" | "fill";
+  /** Moving pictures move. */
+  readonly animated: boolean;
+  readonly memoryCache: boolean;
+  /** Starts and stops the movement while the picture stays. */
+  readonly manageAnimation: boolean;
+  /** Another text means another picture: a reused row then never shows the old one. */
+  readonly recyclingKey: string | undefined;
+  /** Milliseconds of the cross-fade; 0 for none. */
+  readonly transition: number;
+  readonly style: StyleProp<ViewStyle>;
+  readonly onLoad: ((size: { width: number; height: number }) => void) | undefined;
+  readonly onError: (() => void) | undefined;
+}
