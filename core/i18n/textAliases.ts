@@ -81,7 +81,10 @@ export const textAliases: ReadonlyMap<string, string> = new Map([
   ["privacy and security", "privacy & security"],
   ["this member is no longer in the group.", "this member has left the group."],
   ["unmute all members", "disable group-wide mute"],
-  ["when disabled, others only see last seen recently", "when disabled, others only see recently online"],
+  [
+    "when disabled, others only see last seen recently",
+    "when disabled, others only see recently online",
+  ],
   ["no chats here yet.", "no chats"],
   ["no contacts yet", "no contacts"],
   ["no matching group members", "no matching members"],
@@ -97,16 +100,46 @@ export const textAliases: ReadonlyMap<string, string> = new Map([
   ["connect to this new server", "confirm new server"],
   ["contact information", "contact info"],
   ["submit join request", "send join request"],
-  ["this member will lose their admin permissions for this group.", "this member will lose admin management permissions."],
-  ["this member will not be able to send group messages for {value0}.", "this member cannot send group messages for {value0}."],
-  ["the local clock returned an invalid value; no duration was retained.", "the local clock returned an invalid reading; no duration was retained."],
-  ["the group state or your role does not allow changing join rules.", "the current group state or your role does not allow changing the join rule."],
-  ["request to join “{value0}”? you will need approval from its owner or an administrator.", "request to join “{value0}”? the owner or an admin must approve your request before you can participate."],
-  ["members with personal mute restrictions will remain unable to send messages.", "members with an active personal mute will still be unable to send messages."],
-  ["delete from all your devices. the other participants keep their records. this cannot be undone.", "delete from all your devices. other participants keep their records. this cannot be undone."],
-  ["admins can edit group info, invite friends, and manage ordinary members.", "admins can edit group info, invite friends and manage regular members."],
-  ["group-wide restrictions still apply after personal mute is removed.", "after this personal mute is removed, the group’s mute-all rules still apply."],
+  [
+    "this member will lose their admin permissions for this group.",
+    "this member will lose admin management permissions.",
+  ],
+  [
+    "this member will not be able to send group messages for {value0}.",
+    "this member cannot send group messages for {value0}.",
+  ],
+  [
+    "the local clock returned an invalid value; no duration was retained.",
+    "the local clock returned an invalid reading; no duration was retained.",
+  ],
+  [
+    "the group state or your role does not allow changing join rules.",
+    "the current group state or your role does not allow changing the join rule.",
+  ],
+  [
+    "request to join “{value0}”? you will need approval from its owner or an administrator.",
+    "request to join “{value0}”? the owner or an admin must approve your request before you can participate.",
+  ],
+  [
+    "members with personal mute restrictions will remain unable to send messages.",
+    "members with an active personal mute will still be unable to send messages.",
+  ],
+  [
+    "delete from all your devices. the other participants keep their records. this cannot be undone.",
+    "delete from all your devices. other participants keep their records. this cannot be undone.",
+  ],
+  [
+    "admins can edit group info, invite friends, and manage ordinary members.",
+    "admins can edit group info, invite friends and manage regular members.",
+  ],
+  [
+    "group-wide restrictions still apply after personal mute is removed.",
+    "after this personal mute is removed, the group’s mute-all rules still apply.",
+  ],
   ["enter a full group id on this server", "enter the full group id on this server"],
-  ["group info has changed. review the new version first.", "group info has changed. review it before continuing."],
+  [
+    "group info has changed. review the new version first.",
+    "group info has changed. review it before continuing.",
+  ],
   ["image could not load. reload to retry.", "cannot display the image. please reload."],
 ]);

@@ -6,8 +6,8 @@ import { confirmationTranslations } from "./blocks/confirmation";
 import { connectionTranslations } from "./blocks/connection";
 import { controlTranslations } from "./blocks/control";
 import { diagnosticTranslations } from "./blocks/diagnostic";
-import { directoryHelpTranslations } from "./blocks/directoryHelp";
 import { directoryTranslations } from "./blocks/directory";
+import { directoryHelpTranslations } from "./blocks/directoryHelp";
 import { emptyTranslations } from "./blocks/empty";
 import { errorTranslations } from "./blocks/error";
 import { extraTranslations } from "./blocks/extra";
@@ -23,15 +23,18 @@ import { mediaErrorTranslations } from "./blocks/mediaError";
 import { membershipTranslations } from "./blocks/membership";
 import { mobileRecoveryTranslations, serverIdentityTranslation } from "./blocks/mobileRecovery";
 import { mobileRefinementTranslations } from "./blocks/mobileRefinement";
-import { lockScreenNotificationTranslations, notificationHelpTranslations } from "./blocks/notificationHelp";
+import {
+  lockScreenNotificationTranslations,
+  notificationHelpTranslations,
+} from "./blocks/notificationHelp";
 import { operationFeedbackTranslations } from "./blocks/operationFeedback";
 import { permissionFeedbackTranslations } from "./blocks/permissionFeedback";
 import { progressTranslations } from "./blocks/progress";
 import { recoveryHelpTranslations } from "./blocks/recoveryHelp";
 import { requestHelpTranslations } from "./blocks/requestHelp";
 import { safetyContextTranslations, safetyFeedbackTranslations } from "./blocks/safetyFeedback";
-import { settingsPolicyTranslations } from "./blocks/settingsPolicy";
 import { settingsTranslations } from "./blocks/settings";
+import { settingsPolicyTranslations } from "./blocks/settingsPolicy";
 import { stateTranslations } from "./blocks/state";
 import { templateTranslations } from "./blocks/template";
 import { workflowResultTranslations } from "./blocks/workflowResult";

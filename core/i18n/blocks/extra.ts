@@ -1,31 +1,31 @@
 export const extraTranslations = `
-Remember account
-Create an account on this server
-Already have an account? Sign in
-Register and sign in
-3–32 letters, numbers or underscores
-8–128 characters
-Checking…
-Recent servers
-Server identity changed
-Previous server
-Confirm new server
-Registration is closed on this server.
-Group invitation
-Group invitation · View and join
-Share invite link
-Choose a chat
-Shared
-All pinned messages
-Pinned messages
-Visible to group
-Original message unavailable
-Media message
-No public groups yet
-Mute duration
-15 minutes
-1 hour
-8 hours
-1 day
-7 days
+Remember account|記住帳號|アカウントを記憶|계정 기억하기|จำบัญชีนี้|Recordar cuenta|Lembrar conta|تذكّر الحساب|Se souvenir du compte|Konto merken|Запомнить аккаунт|Ghi nhớ tài khoản|Ingat akun
+Create an account on this server|在此伺服器上建立帳號|このサーバーでアカウントを作成|이 서버에서 계정 만들기|สร้างบัญชีบนเซิร์ฟเวอร์นี้|Crear una cuenta en este servidor|Criar uma conta neste servidor|إنشاء حساب على هذا الخادم|Créer un compte sur ce serveur|Konto auf diesem Server erstellen|Создать аккаунт на этом сервере|Tạo tài khoản trên máy chủ này|Buat akun di server ini
+Already have an account? Sign in|已有帳號？登入|アカウントをお持ちですか？ログイン|이미 계정이 있나요? 로그인|มีบัญชีอยู่แล้วใช่ไหม เข้าสู่ระบบ|¿Ya tienes una cuenta? Inicia sesión|Já tem uma conta? Entre|هل لديك حساب بالفعل؟ سجّل الدخول|Vous avez déjà un compte ? Connectez-vous|Schon ein Konto? Anmelden|Уже есть аккаунт? Войти|Đã có tài khoản? Đăng nhập|Sudah punya akun? Masuk
+Register and sign in|註冊並登入|登録してログイン|등록하고 로그인|ลงทะเบียนและเข้าสู่ระบบ|Registrarse e iniciar sesión|Cadastrar e entrar|التسجيل والدخول|S’inscrire et se connecter|Registrieren und anmelden|Зарегистрироваться и войти|Đăng ký và đăng nhập|Daftar dan masuk
+3–32 letters, numbers or underscores|3–32 個字母、數字或底線|3～32 文字の英字、数字、アンダースコア|영문자, 숫자 또는 밑줄 3~32자|ตัวอักษร ตัวเลข หรือขีดล่าง 3–32 ตัว|3–32 letras, números o guiones bajos|3–32 letras, números ou sublinhados|من 3 إلى 32 حرفًا أو رقمًا أو شرطة سفلية|De 3 à 32 lettres, chiffres ou tirets bas|3–32 Buchstaben, Ziffern oder Unterstriche|3–32 буквы, цифры или подчёркивания|3–32 chữ cái, chữ số hoặc dấu gạch dưới|3–32 huruf, angka, atau garis bawah
+8–128 characters|8–128 個字元|8～128 文字|8~128자|8–128 อักขระ|8–128 caracteres|8–128 caracteres|من 8 إلى 128 حرفًا|De 8 à 128 caractères|8–128 Zeichen|8–128 символов|8–128 ký tự|8–128 karakter
+Checking…|正在檢查…|確認中…|확인 중…|กำลังตรวจสอบ…|Comprobando…|Verificando…|جارٍ التحقق…|Vérification…|Wird geprüft…|Проверка…|Đang kiểm tra…|Memeriksa…
+Recent servers|最近的伺服器|最近のサーバー|최근 서버|เซิร์ฟเวอร์ล่าสุด|Servidores recientes|Servidores recentes|الخوادم الأخيرة|Serveurs récents|Letzte Server|Недавние серверы|Máy chủ gần đây|Server terbaru
+Server identity changed|伺服器身分已變更|サーバーの ID 情報が変わりました|서버 신원이 변경됨|ข้อมูลระบุตัวตนของเซิร์ฟเวอร์เปลี่ยนไป|La identidad del servidor ha cambiado|A identidade do servidor mudou|تغيّرت هوية الخادم|L’identité du serveur a changé|Serveridentität hat sich geändert|Идентификатор сервера изменился|Danh tính máy chủ đã thay đổi|Identitas server berubah
+Previous server|先前的伺服器|以前のサーバー|이전 서버|เซิร์ฟเวอร์ก่อนหน้า|Servidor anterior|Servidor anterior|الخادم السابق|Serveur précédent|Vorheriger Server|Прежний сервер|Máy chủ trước đó|Server sebelumnya
+Confirm new server|確認新的伺服器|新しいサーバーを確認|새 서버 확인|ยืนยันเซิร์ฟเวอร์ใหม่|Confirmar nuevo servidor|Confirmar novo servidor|تأكيد الخادم الجديد|Confirmer le nouveau serveur|Neuen Server bestätigen|Подтвердить новый сервер|Xác nhận máy chủ mới|Konfirmasi server baru
+Registration is closed on this server.|此伺服器已關閉註冊。|このサーバーでは新規登録を受け付けていません。|이 서버는 계정 등록이 닫혀 있습니다.|เซิร์ฟเวอร์นี้ปิดรับการลงทะเบียน|El registro está cerrado en este servidor.|O cadastro está fechado neste servidor.|التسجيل مغلق على هذا الخادم.|L’inscription est fermée sur ce serveur.|Die Registrierung ist auf diesem Server geschlossen.|Регистрация на этом сервере закрыта.|Máy chủ này đã đóng đăng ký.|Pendaftaran di server ini ditutup.
+Group invitation|群組邀請|グループへの招待|그룹 초대|คำเชิญเข้ากลุ่ม|Invitación al grupo|Convite para o grupo|دعوة إلى المجموعة|Invitation au groupe|Gruppeneinladung|Приглашение в группу|Lời mời vào nhóm|Undangan grup
+Group invitation · View and join|群組邀請 · 查看並加入|グループへの招待 · 表示して参加|그룹 초대 · 보고 가입하기|คำเชิญเข้ากลุ่ม · ดูและเข้าร่วม|Invitación al grupo · Ver y unirse|Convite para o grupo · Ver e entrar|دعوة إلى المجموعة · عرض وانضمام|Invitation au groupe · Voir et rejoindre|Gruppeneinladung · Ansehen und beitreten|Приглашение в группу · Открыть и вступить|Lời mời vào nhóm · Xem và tham gia|Undangan grup · Lihat dan gabung
+Share invite link|分享邀請連結|招待リンクを共有|초대 링크 공유|แชร์ลิงก์คำเชิญ|Compartir enlace de invitación|Compartilhar link de convite|مشاركة رابط الدعوة|Partager le lien d’invitation|Einladungslink teilen|Поделиться ссылкой-приглашением|Chia sẻ liên kết mời|Bagikan tautan undangan
+Choose a chat|選擇聊天|チャットを選択|채팅 선택|เลือกแชท|Elegir un chat|Escolher uma conversa|اختيار دردشة|Choisir une discussion|Chat auswählen|Выберите чат|Chọn đoạn chat|Pilih chat
+Shared|已分享|共有しました|공유됨|แชร์แล้ว|Compartido|Compartilhado|تمت المشاركة|Partagé|Geteilt|Отправлено|Đã chia sẻ|Dibagikan
+All pinned messages|所有釘選訊息|ピン留めメッセージ一覧|모든 고정 메시지|ข้อความที่ปักหมุดทั้งหมด|Todos los mensajes fijados|Todas as mensagens fixadas|كل الرسائل المثبتة|Tous les messages épinglés|Alle angehefteten Nachrichten|Все закреплённые сообщения|Tất cả tin nhắn đã ghim|Semua pesan tersemat
+Pinned messages|釘選訊息|ピン留めメッセージ|고정 메시지|ข้อความที่ปักหมุด|Mensajes fijados|Mensagens fixadas|الرسائل المثبتة|Messages épinglés|Angeheftete Nachrichten|Закреплённые сообщения|Tin nhắn đã ghim|Pesan tersemat
+Visible to group|群組內可見|グループ内に表示|그룹에 공개|ทุกคนในกลุ่มเห็น|Visible para el grupo|Visível para o grupo|مرئي للمجموعة|Visible par le groupe|Für die Gruppe sichtbar|Видно всей группе|Cả nhóm thấy được|Terlihat oleh grup
+Original message unavailable|無法顯示原始訊息|元のメッセージを表示できません|원본 메시지를 볼 수 없음|ไม่มีข้อความต้นฉบับ|Mensaje original no disponible|Mensagem original indisponível|الرسالة الأصلية غير متاحة|Message d’origine indisponible|Ursprüngliche Nachricht nicht verfügbar|Исходное сообщение недоступно|Không có tin nhắn gốc|Pesan asli tidak tersedia
+Media message|媒體訊息|メディアメッセージ|미디어 메시지|ข้อความสื่อ|Mensaje multimedia|Mensagem de mídia|رسالة وسائط|Message multimédia|Mediennachricht|Медиасообщение|Tin nhắn phương tiện|Pesan media
+No public groups yet|還沒有公開群組|公開グループはまだありません|아직 공개 그룹이 없습니다|ยังไม่มีกลุ่มสาธารณะ|Aún no hay grupos públicos|Nenhum grupo público ainda|لا توجد مجموعات عامة بعد|Aucun groupe public pour l’instant|Noch keine öffentlichen Gruppen|Открытых групп пока нет|Chưa có nhóm công khai|Belum ada grup publik
+Mute duration|禁言時長|発言制限の期間|발언 제한 기간|ระยะเวลาห้ามส่งข้อความ|Duración del silencio|Duração do silêncio|مدة الكتم|Durée de l’interdiction d’écrire|Dauer der Schreibsperre|Срок запрета писать|Thời gian cấm nhắn tin|Durasi bisukan
+15 minutes|15 分鐘|15 分|15분|15 นาที|15 minutos|15 minutos|15 دقيقة|15 minutes|15 Minuten|15 минут|15 phút|15 menit
+1 hour|1 小時|1 時間|1시간|1 ชั่วโมง|1 hora|1 hora|ساعة واحدة|1 heure|1 Stunde|1 час|1 giờ|1 jam
+8 hours|8 小時|8 時間|8시간|8 ชั่วโมง|8 horas|8 horas|8 ساعات|8 heures|8 Stunden|8 часов|8 giờ|8 jam
+1 day|1 天|1 日|1일|1 วัน|1 día|1 dia|يوم واحد|1 jour|1 Tag|1 день|1 ngày|1 hari
+7 days|7 天|7 日|7일|7 วัน|7 días|7 dias|7 أيام|7 jours|7 Tage|7 дней|7 ngày|7 hari
 `;
