@@ -13,7 +13,7 @@ import {
 } from "./replyReference";
 import { SYSTEM_MESSAGE_LABELS, SystemMessageEventSchema } from "./systemMessages";
 
-export { type ImRecipient, ImRecipientSchema } from "./recipient";
+export { type ImRecipient, ImRecipientSchema, sameRecipient } from "./recipient";
 export {
   type AvailableReplyReference,
   type ReplyIdentity,
