@@ -95,12 +95,12 @@ export interface ApiClient
     SocialOperations,
     MediaOperations {
   readonly safety: SafetyOperations;
-}
-
-export interface SignInOperations {
   readonly serverOrigin: string;
   /** Whether sign-in takes a display name; known after `discover`. */
   readonly supportsNicknameLogin: boolean;
+}
+
+export interface SignInOperations {
   /** Reads and confirms the server's instance. A live sign-in stays. */
   discover(signal?: AbortSignal): Promise<InstanceDescriptor>;
   register(
