@@ -8,7 +8,7 @@ const DEFAULT_MAX_RESPONSE_BYTES = 65_536;
 const PERMANENT_MUTE_PATH = "/group/velmar_mute_member_permanently";
 const PERMANENT_MUTE_DISABLED = 17004;
 
-export interface OpenImRequestOptions {
+export interface OpenImRestOptions {
   readonly method: "POST";
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string;
@@ -19,7 +19,7 @@ export interface OpenImRequestOptions {
 }
 
 /** What is read of an answer; every standard response fits. */
-export interface OpenImResponse {
+export interface OpenImRestResponse {
   readonly status: number;
   readonly redirected?: boolean | undefined;
   readonly type?: string | undefined;
@@ -28,16 +28,16 @@ export interface OpenImResponse {
   text(): Promise<string>;
 }
 
-export type OpenImTransport = (
+export type OpenImRestTransport = (
   url: string,
-  options: OpenImRequestOptions,
-) => Promise<OpenImResponse>;
+  options: OpenImRestOptions,
+) => Promise<OpenImRestResponse>;
 
 export interface OpenImUserRequest {
   readonly request: Pick<ImLoginRequest, "endpoints" | "im" | "signal">;
   readonly path: string;
   readonly body: unknown;
-  readonly transport: OpenImTransport;
+  readonly transport: OpenImRestTransport;
   /** Fails when the session of the call is no longer current. */
   readonly assertCurrent: () => void;
   readonly operationId: string;
@@ -45,7 +45,7 @@ export interface OpenImUserRequest {
   readonly maxResponseBytes?: number | undefined;
 }
 
-export interface OpenImAnswer {
+export interface OpenImRestAnswer {
   readonly errCode: 0;
   readonly errMsg?: unknown;
   readonly data?: unknown;
@@ -55,7 +55,7 @@ export interface OpenImAnswer {
  * One call of the messaging service's REST interface in the user's name. The answer's `data` is unchecked.
  * Whatever goes wrong on the way is told as an unconfirmed result: a change may have been applied.
  */
-export async function requestOpenImUser(call: OpenImUserRequest): Promise<OpenImAnswer> {
+export async function requestOpenImUser(call: OpenImUserRequest): Promise<OpenImRestAnswer> {
   const { request, assertCurrent, signal } = call;
   assertCurrent();
   const url = targetAddress(request.endpoints.apiUrl, call.path);
@@ -97,7 +97,7 @@ async function exchange(
   call: OpenImUserRequest,
   url: string,
   signal: AbortSignal,
-): Promise<OpenImAnswer> {
+): Promise<OpenImRestAnswer> {
   if (signal.aborted) throw new Error("消息操作已取消。");
   const response = await call.transport(url, {
     method: "POST",
@@ -141,7 +141,7 @@ async function exchange(
   return answer;
 }
 
-function isSuccess(answer: unknown): answer is OpenImAnswer {
+function isSuccess(answer: unknown): answer is OpenImRestAnswer {
   return (
     typeof answer === "object" &&
     answer !== null &&
@@ -168,7 +168,7 @@ function targetAddress(apiUrl: string, path: string): string {
   return url.href.replace(/\/$/, "") + path;
 }
 
-async function readText(response: OpenImResponse, maxBytes: number): Promise<string> {
+async function readText(response: OpenImRestResponse, maxBytes: number): Promise<string> {
   const tooLarge = () => new Error("消息服务响应过大。");
   if (!response.body) {
     const text = await response.text();
