@@ -47,5 +47,7 @@ export * from "./api/safetyRecords";
 export * from "./api/presenceRecords";
 export * from "./api/pushRecords";
 export * from "./api/ClientMetrics";
-export * from "./api/openImRest";
+export { requestOpenImUser } from "./api/openImRest";
 export * from "./openim/groupNotices";
+export * from "./openim/messageEdits";
+export * from "./notifications/notificationIdentity";

@@ -71,6 +71,9 @@ export const OpenImErrorCode = {
   NetworkError: 10000,
   NetworkTimeout: 10001,
   SdkInternal: 10003,
+  /** The library itself refuses: nobody is signed in, or a read took too long. */
+  NotLoggedIn: 10006,
+  ReadTimeout: 10007,
   ContentFiltered: 17001,
   ContentFilterUnavailable: 17002,
   FriendsOnly: 17003,

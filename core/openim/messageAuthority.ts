@@ -1,0 +1,3 @@
+export * from "./authorityUpdates";
+export * from "./MessageAuthorityProjection";
+export * from "./MessageAuthoritySession";

@@ -1,0 +1,218 @@
+import {
+  type ConversationSummary,
+  type ImClientEvent,
+  isWireRecord,
+  messageReceptionKey,
+  sameRecipient,
+  type WireRecord,
+  wireRecord,
+} from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+import { readHistoryPage } from "./history";
+import { recipientOf } from "./messages";
+import { receiveMessages } from "./reception";
+
+interface NotificationGap {
+  /** Conversation to the highest sequence already accounted for. */
+  floors: Map<string, number>;
+  attempts: Map<string, { count: number; retryAt: number }>;
+  /** None while the connection is still down. */
+  expiresAt?: number;
+}
+
+const GAP_WINDOW_MS = 120_000;
+const MAX_RUNNING = 3;
+const MAX_ATTEMPTS = 3;
+const PAGE_SIZE = 50;
+const MAX_PAGES = 4;
+
+/**
+ * Looks, after a reconnect, for unread messages that arrived while the connection was away, so that they can
+ * still be notified of.
+ */
+export class NotificationGaps {
+  readonly #core: AdapterCore;
+  #gap: NotificationGap | undefined;
+  #retry: ReturnType<typeof setTimeout> | undefined;
+  readonly #running = new Map<string, symbol>();
+
+  constructor(core: AdapterCore) {
+    this.#core = core;
+  }
+
+  reset(): void {
+    this.#gap = undefined;
+    this.#running.clear();
+    this.#cancelRetry();
+  }
+
+  /** Opens a gap when an event ends live reception. Runs before the reception gate sees the event. */
+  before({ type }: ImClientEvent): void {
+    const isDisruption =
+      type === "connecting" ||
+      type === "disconnected" ||
+      type === "sync-started" ||
+      type === "sync-failed";
+    if (!isDisruption || !this.#core.hasCompletedSync || !this.#isLive) return;
+    this.#cancelRetry();
+    const floors = new Map<string, number>();
+    for (const [id, head] of this.#core.notificationHeads) {
+      const sequence = head.latestMessage?.sequence;
+      if (sequence) floors.set(id, sequence);
+    }
+    this.#gap = { floors, attempts: new Map() };
+  }
+
+  after({ type }: ImClientEvent): void {
+    if (type !== "sync-completed" || !this.#gap) return;
+    this.#gap.expiresAt = this.#core.now() + GAP_WINDOW_MS;
+    this.scan();
+  }
+
+  scan(): void {
+    const gap = this.#gap;
+    if (gap?.expiresAt === undefined || !this.#isLive) return;
+    if (this.#core.now() > gap.expiresAt) {
+      this.reset();
+      return;
+    }
+    let retryAt = Number.POSITIVE_INFINITY;
+    for (const [id, floor] of gap.floors) {
+      if (this.#running.size >= MAX_RUNNING) break;
+      const head = this.#core.notificationHeads.get(id);
+      const ceiling = head?.latestMessage?.sequence ?? 0;
+      if (!head || ceiling <= floor || this.#running.has(id)) continue;
+      const attempt = gap.attempts.get(id);
+      if (attempt && attempt.count >= MAX_ATTEMPTS) continue;
+      if (attempt && attempt.retryAt > this.#core.now()) {
+        retryAt = Math.min(retryAt, attempt.retryAt);
+        continue;
+      }
+      if (head.unreadCount === 0 || head.notificationsMuted || head.historyCleared) {
+        gap.floors.set(id, ceiling);
+        continue;
+      }
+      this.#start(gap, head, floor, ceiling);
+    }
+    if (retryAt < gap.expiresAt) this.#scheduleRetry(retryAt);
+  }
+
+  get #isLive(): boolean {
+    return this.#core.liveReception.capture() !== undefined;
+  }
+
+  #isOpen(gap: NotificationGap): boolean {
+    return this.#gap === gap && this.#isLive && this.#core.now() <= (gap.expiresAt ?? 0);
+  }
+
+  #start(gap: NotificationGap, head: ConversationSummary, floor: number, ceiling: number): void {
+    const { id } = head;
+    const count = (gap.attempts.get(id)?.count ?? 0) + 1;
+    const mark = Symbol(id);
+    gap.attempts.set(id, { count, retryAt: Number.POSITIVE_INFINITY });
+    this.#running.set(id, mark);
+
+    const succeed = () => {
+      if (this.#gap !== gap) return;
+      gap.floors.set(id, ceiling);
+      gap.attempts.delete(id);
+    };
+    const fail = () => {
+      if (this.#gap !== gap || this.#core.cleanupRequired) return;
+      const delay = count === 1 ? 5000 : 20_000;
+      gap.attempts.set(id, { count, retryAt: this.#core.now() + delay });
+    };
+    // Nobody is told of a failure: the attempt is made again, and the messages stay in the chat.
+    this.#recover(gap, head, floor, ceiling)
+      .then(succeed, fail)
+      .then(() => {
+        if (this.#running.get(id) === mark) this.#running.delete(id);
+        if (this.#gap === gap) this.scan();
+      });
+  }
+
+  async #recover(
+    gap: NotificationGap,
+    head: ConversationSummary,
+    floor: number,
+    ceiling: number,
+  ): Promise<void> {
+    const core = this.#core;
+    const { generation } = core.requireSession();
+    let cursor = "";
+    for (let page = 0; page < MAX_PAGES; page += 1) {
+      this.#assertOpen(gap);
+      const request = { conversationID: head.id, startClientMsgID: cursor, count: PAGE_SIZE };
+      const result = wireRecord(await readHistoryPage(core, request));
+      core.assertCurrent(generation);
+      this.#assertOpen(gap);
+      const { errCode, messageList, isEnd } = result;
+      if (errCode !== 0 || !Array.isArray(messageList) || typeof isEnd !== "boolean") {
+        throw new Error("恢复提醒读取失败。");
+      }
+      const rows = messageList.filter(isWireRecord).sort((a, b) => sequenceOf(a) - sequenceOf(b));
+      await this.#publish(rows, head, floor, ceiling, generation);
+      core.assertCurrent(generation);
+
+      const oldest = rows[0];
+      if (isEnd || !oldest || sequenceOf(oldest) <= floor) return;
+      const next = oldest.clientMsgID;
+      if (typeof next !== "string" || next === "" || next === cursor) {
+        throw new Error("恢复提醒分页未前进。");
+      }
+      cursor = next;
+    }
+  }
+
+  async #publish(
+    rows: readonly WireRecord[],
+    head: ConversationSummary,
+    floor: number,
+    ceiling: number,
+    generation: number,
+  ): Promise<void> {
+    const records: WireRecord[] = [];
+    const keys: string[] = [];
+    for (const row of rows) {
+      const sequence = sequenceOf(row);
+      if (sequence <= floor || sequence > ceiling || row.isRead !== false) continue;
+      const key = this.#unseenKey(row, head);
+      if (key === undefined) continue;
+      records.push(row);
+      keys.push(key);
+    }
+    if (records.length === 0) return;
+    await receiveMessages(this.#core, { records, generation, keys, recoveryKeys: new Set(keys) });
+  }
+
+  #unseenKey(row: WireRecord, head: ConversationSummary): string | undefined {
+    const recipient = recipientOf(this.#core, row);
+    if (!sameRecipient(recipient, head.recipient)) return undefined;
+    const key = messageReceptionKey(recipient, String(row.clientMsgID ?? ""));
+    return key !== undefined && !this.#core.liveReception.hasSeen(key) ? key : undefined;
+  }
+
+  #assertOpen(gap: NotificationGap): void {
+    if (!this.#isOpen(gap)) throw new Error("旧恢复提醒窗口已结束。");
+  }
+
+  #scheduleRetry(at: number): void {
+    if (this.#retry !== undefined) return;
+    this.#retry = setTimeout(
+      () => {
+        this.#retry = undefined;
+        this.scan();
+      },
+      Math.max(0, at - this.#core.now()),
+    );
+  }
+
+  #cancelRetry(): void {
+    clearTimeout(this.#retry);
+    this.#retry = undefined;
+  }
+}
+
+function sequenceOf(row: WireRecord): number {
+  return typeof row.seq === "number" ? row.seq : 0;
+}

@@ -1,0 +1,269 @@
+import {
+  assertConversationReadCurrent,
+  type ConversationOptionsInput,
+  type ConversationSummary,
+  type ConversationsRequest,
+  CoreError,
+  conversationIdOf,
+  ImConversationOptionsSchema,
+  type ImRecipient,
+  isConversationWith,
+  isNotificationConversation,
+  isWireRecord,
+  MessageReceiveOptType,
+  refusedOutcome,
+  type SessionPage,
+  sessionTypeFor,
+  validateLimit,
+  type WireRecord,
+  wireRecord,
+} from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+import { normalizeConversation, prepareConversationQuotes, recipientKey } from "./conversationRows";
+import { searchConversationPage } from "./conversationSearch";
+
+/** One page of conversations as the library lists them. */
+export interface ConversationRecordPage {
+  items: unknown[];
+  nextCursor?: string | undefined;
+}
+
+export async function listConversations(
+  core: AdapterCore,
+  { cursor, limit, query }: ConversationsRequest,
+): Promise<SessionPage<ConversationSummary>> {
+  validateLimit(limit);
+  const offset = cursor === undefined ? 0 : Number(cursor);
+  if (!Number.isSafeInteger(offset) || offset < 0) throw new Error("会话分页位置无效。");
+  const { sdk, generation } = core.requireSession();
+  const revisions = core.conversationRevisions;
+  const startedAt = revisions.current;
+  const wanted = query?.trim() ?? "";
+  if (wanted.length > 64) throw new Error("搜索内容过长。");
+
+  const page = wanted
+    ? await searchConversationPage(core, sdk, generation, wanted, offset, limit)
+    : await listPage(core, offset, limit);
+  core.assertCurrent(generation);
+
+  // A conversation that changed meanwhile is left to the event that changed it.
+  const claimed = page.items
+    .map((raw) => ({ raw, id: conversationIdOf(raw) }))
+    .filter(({ id }) => revisions.get(id) <= startedAt)
+    .map((row) => ({ ...row, revision: revisions.advance(row.id) }));
+  await prepareConversationQuotes(
+    core,
+    claimed.map((row) => row.raw),
+    { liveEpoch: core.liveReception.capture(), recovering: core.hasCompletedSync },
+  );
+  core.assertCurrent(generation);
+  const items = claimed
+    .filter((row) => !isNotificationConversation(row.raw) && revisions.get(row.id) === row.revision)
+    .flatMap((row) => readRow(core, row.raw));
+  core.gaps.scan();
+  return { items, ...(page.nextCursor !== undefined && { nextCursor: page.nextCursor }) };
+}
+
+async function listPage(
+  core: AdapterCore,
+  offset: number,
+  limit: number,
+): Promise<ConversationRecordPage> {
+  const { sdk } = core.requireSession();
+  const rows: unknown = await core.nativeCall(() =>
+    sdk.getConversationListSplit({ offset, count: limit }),
+  );
+  if (!Array.isArray(rows)) throw new Error("会话列表格式无效。");
+  return {
+    items: rows,
+    nextCursor: rows.length === limit ? String(offset + rows.length) : undefined,
+  };
+}
+
+/** A row that can't be read is left out; the others are shown. */
+export function readRow(core: AdapterCore, raw: unknown): ConversationSummary[] {
+  try {
+    return [normalizeConversation(core, raw)];
+  } catch (failure) {
+    core.reportUnreadable("conversation-summary", failure, "会话摘要同步失败，请重试。");
+    return [];
+  }
+}
+
+export function openConversation(
+  core: AdapterCore,
+  recipient: ImRecipient,
+  isCurrent?: () => boolean,
+): Promise<ConversationSummary> {
+  const { sdk, generation } = core.requireSession();
+  const peer: ImRecipient = { kind: recipient.kind, id: recipient.id.trim() };
+  if (peer.id.length < 1 || peer.id.length > 256) {
+    throw new Error("对端通讯 ID 必须为 1–256 字符。");
+  }
+  const check = () => {
+    core.assertCurrent(generation);
+    assertConversationReadCurrent(isCurrent);
+  };
+  const revisions = core.conversationRevisions;
+  return revisions.readOne(async (startedAt) => {
+    check();
+    const raw: unknown = await core.nativeMutation(() =>
+      sdk.getOneConversation({ sourceID: peer.id, sessionType: sessionTypeFor(peer) }),
+    );
+    check();
+    const id = conversationIdOf(raw);
+    if (!isConversationWith(wireRecord(raw), peer)) {
+      throw new CoreError("INVALID_RESPONSE", "返回的会话与请求对象不一致。");
+    }
+    if (revisions.get(id) > startedAt) return undefined;
+    await prepareConversationQuotes(core, [raw], {
+      recovering: core.hasCompletedSync,
+      checkCurrent: check,
+    });
+    check();
+    if (revisions.get(id) > startedAt) return undefined;
+    const summary = normalizeConversation(core, raw);
+    revisions.advance(id);
+    core.emit({ type: "conversations", conversations: [summary] });
+    return summary;
+  });
+}
+
+export async function loadConversationById(
+  core: AdapterCore,
+  conversationId: string,
+): Promise<ConversationSummary | undefined> {
+  const { sdk, generation } = core.requireSession();
+  const revisions = core.conversationRevisions;
+  const found = await revisions.readOne(async (startedAt) => {
+    const rows: unknown = await core.nativeCall(() =>
+      sdk.getMultipleConversation([conversationId]),
+    );
+    core.assertCurrent(generation);
+    if (!Array.isArray(rows) || rows.length > 1) {
+      throw new CoreError("INVALID_RESPONSE", "会话查询结果无效。");
+    }
+    const [raw]: unknown[] = rows;
+    if (raw === undefined) return null;
+    const isRequested =
+      isWireRecord(raw) &&
+      raw.conversationID === conversationId &&
+      !isNotificationConversation(raw);
+    if (!isRequested) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
+    await prepareConversationQuotes(core, [raw], { recovering: core.hasCompletedSync });
+    core.assertCurrent(generation);
+    return revisions.get(conversationId) > startedAt ? undefined : normalizeConversation(core, raw);
+  });
+  return found ?? undefined;
+}
+
+export async function setConversationOptions(
+  core: AdapterCore,
+  input: ConversationOptionsInput,
+): Promise<ConversationSummary> {
+  const { conversationId, isPinned, notificationsMuted } = ImConversationOptionsSchema.parse(input);
+  const { sdk, generation } = core.requireSession();
+  const recipient = loadedRecipient(core, conversationId);
+  const options = {
+    ...(isPinned !== undefined && { isPinned }),
+    ...(notificationsMuted !== undefined && {
+      recvMsgOpt: notificationsMuted
+        ? MessageReceiveOptType.NotNotify
+        : MessageReceiveOptType.Normal,
+    }),
+  };
+  const answer = await core.nativeMutation(() =>
+    sdk.setConversation({ conversationID: conversationId, ...options }),
+  );
+  core.assertCurrent(generation);
+  if (refusedOutcome(answer)) throw new Error("会话设置失败，请重新同步。");
+
+  const revisions = core.conversationRevisions;
+  for (let attempt = 0; attempt < 2; attempt += 1) {
+    const claimed = revisions.advance(conversationId);
+    const rows: unknown = await core.nativeCall(() =>
+      sdk.getMultipleConversation([conversationId]),
+    );
+    core.assertCurrent(generation);
+    const raw = onlyRow(rows, "会话设置查询结果无效。");
+    const isConfirmed =
+      isRowOf(raw, conversationId, recipient) &&
+      Object.entries(options).every(([field, value]) => raw[field] === value);
+    if (!isConfirmed) throw new Error("会话设置结果尚未确认，请重新同步。");
+    await prepareConversationQuotes(core, [raw], { recovering: core.hasCompletedSync });
+    core.assertCurrent(generation);
+    if (revisions.get(conversationId) !== claimed) continue;
+    const summary = normalizeConversation(core, raw);
+    core.emit({ type: "conversations", conversations: [summary] });
+    return summary;
+  }
+  throw new Error("会话状态已变化，请重新同步后检查设置。");
+}
+
+export async function markConversationRead(
+  core: AdapterCore,
+  conversationId: string,
+): Promise<void> {
+  const { sdk, generation } = core.requireSession();
+  const recipient = loadedRecipient(core, conversationId);
+  await core.nativeMutation(() => sdk.markConversationMessageAsRead(conversationId));
+  core.assertCurrent(generation);
+
+  const revisions = core.conversationRevisions;
+  const claimed = revisions.advance(conversationId);
+  const rows: unknown = await core.nativeMutation(() =>
+    sdk.getMultipleConversation([conversationId]),
+  );
+  core.assertCurrent(generation);
+  const raw = onlyRow(rows, "会话未读查询结果无效。");
+  if (!isRowOf(raw, conversationId, recipient)) {
+    throw new Error("返回的未读状态不属于请求的会话。");
+  }
+  if (revisions.get(conversationId) !== claimed) return;
+  await prepareConversationQuotes(core, [raw], { recovering: core.hasCompletedSync });
+  core.assertCurrent(generation);
+  if (revisions.get(conversationId) !== claimed) return;
+  core.emit({ type: "conversations", conversations: [normalizeConversation(core, raw)] });
+}
+
+export function loadedRecipient(core: AdapterCore, conversationId: string): ImRecipient {
+  const recipient = core.recipients.get(conversationId);
+  if (!recipient || conversationId.length > 512) throw new Error("请先加载当前账号的会话。");
+  return recipient;
+}
+
+function onlyRow(rows: unknown, failure: string): WireRecord {
+  if (!Array.isArray(rows) || rows.length !== 1 || !isWireRecord(rows[0])) throw new Error(failure);
+  return rows[0];
+}
+
+function isRowOf(raw: WireRecord, conversationId: string, recipient: ImRecipient): boolean {
+  return raw.conversationID === conversationId && isConversationWith(raw, recipient);
+}
+
+/** The conversation with a peer or group; at once when it is known, so that bursts need no call. */
+export function resolveConversation(
+  core: AdapterCore,
+  recipient: ImRecipient,
+): string | Promise<string> {
+  const key = recipientKey(recipient);
+  return core.conversationIds.get(key) ?? lookupConversationId(core, recipient, key);
+}
+
+async function lookupConversationId(
+  core: AdapterCore,
+  recipient: ImRecipient,
+  key: string,
+): Promise<string> {
+  const { sdk, generation } = core.requireSession();
+  const id: unknown = await core.nativeCall(() =>
+    sdk.getConversationIDBySessionType({
+      sourceID: recipient.id,
+      sessionType: sessionTypeFor(recipient),
+    }),
+  );
+  core.assertCurrent(generation);
+  if (typeof id !== "string" || id === "") throw new Error("通讯数据缺少 conversationID。");
+  core.conversationIds.set(key, id);
+  return id;
+}

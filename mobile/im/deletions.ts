@@ -1,0 +1,108 @@
+import {
+  type ClearedHistory,
+  ImDeleteMessageSchema,
+  type MessageKey,
+  parseOpenImDeletion,
+  sameRecipient,
+} from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+import { readConversationClearBoundaries } from "./clearBoundaries";
+import { loadedRecipient, resolveConversation } from "./conversations";
+import { findRawMessage } from "./messages";
+import { requestService } from "./serviceRequest";
+
+/** Deletes for this account, on all of its devices, and for nobody else. */
+const DELETE_FOR_SELF = { isSyncSelf: true, isSyncOther: false };
+
+export async function deleteConversation(
+  core: AdapterCore,
+  conversationId: string,
+): Promise<ClearedHistory> {
+  const { imUserId, generation } = core.requireSession();
+  if (!core.admissionSession || conversationId === "") throw new Error("请先加载当前账号的会话。");
+  const recipient = loadedRecipient(core, conversationId);
+  await requestService(core, {
+    path: "/msg/clear_conversation_msg",
+    body: {
+      userID: imUserId,
+      conversationIDs: [conversationId],
+      deleteSyncOpt: DELETE_FOR_SELF,
+    },
+    signal: core.conversationActionsAbort.signal,
+  });
+  core.assertCurrent(generation);
+  const [boundary] = await readConversationClearBoundaries(
+    core,
+    [{ conversationId, recipient }],
+    true,
+  );
+  if (!boundary) throw new Error("操作结果尚未确认，请恢复连接后重新检查。");
+  core.assertCurrent(generation);
+  core.conversationRevisions.advance(conversationId);
+  core.emit({
+    type: "conversations-deleted",
+    conversationIds: [conversationId],
+    clearedThrough: [boundary],
+  });
+  return boundary;
+}
+
+export async function deleteMessage(
+  core: AdapterCore,
+  input: MessageKey & { sequence: number },
+): Promise<void> {
+  const { scopeKey, conversationId, clientMsgId, sequence } = ImDeleteMessageSchema.parse(input);
+  const { scope, imUserId, generation } = core.requireSession();
+  const isOwn =
+    core.admissionSession && scopeKey === scope.scopeKey && core.recipients.has(conversationId);
+  if (!isOwn) throw new Error("消息不属于当前实例账号或会话。");
+
+  const { message } = await findRawMessage(core, conversationId, clientMsgId);
+  core.assertCurrent(generation);
+  if (message.status !== "server-confirmed" || message.sequence !== sequence) {
+    throw new Error("原消息已变化，请重新同步后删除。");
+  }
+  await requestService(core, {
+    path: "/msg/delete_msgs",
+    body: {
+      userID: imUserId,
+      conversationID: conversationId,
+      seqs: [sequence],
+      deleteSyncOpt: DELETE_FOR_SELF,
+    },
+    signal: core.conversationActionsAbort.signal,
+  });
+  core.assertCurrent(generation);
+  forgetMessage(core, conversationId, clientMsgId);
+  core.emit({ type: "messages-deleted", messages: [{ conversationId, clientMsgId, sequence }] });
+}
+
+/** A deletion that another device of the account, or the service, made. */
+export async function receiveDeletedMessage(
+  core: AdapterCore,
+  value: unknown,
+  generation: number,
+): Promise<void> {
+  core.assertCurrent(generation);
+  const notice = parseOpenImDeletion(value, core.imUserId ?? "");
+  const { clientMsgId, recipient, sequence } = notice;
+  const conversationId = await resolveConversation(core, recipient);
+  core.assertCurrent(generation);
+  if (notice.conversationId !== undefined && notice.conversationId !== conversationId) {
+    throw new Error("删除通知的会话身份不一致。");
+  }
+  const known = core.recipients.get(conversationId);
+  if (known && !sameRecipient(known, recipient)) throw new Error("删除通知不属于原始会话。");
+  core.recipients.set(conversationId, recipient);
+  forgetMessage(core, conversationId, clientMsgId);
+  core.emit({
+    type: "messages-deleted",
+    messages: [{ conversationId, clientMsgId, ...(sequence !== undefined && { sequence }) }],
+  });
+}
+
+function forgetMessage(core: AdapterCore, conversationId: string, clientMsgId: string): void {
+  core.rawMessages.delete(clientMsgId);
+  core.messageState.quoteUnavailable(conversationId, clientMsgId);
+  core.authority?.projection.forget(conversationId, clientMsgId);
+}

@@ -1,0 +1,89 @@
+import {
+  contactPage,
+  contactPagination,
+  type GroupDetails,
+  GroupDetailsSchema,
+  GroupIdSchema,
+  type GroupInfo,
+  type GroupPage,
+  type GroupPageRequest,
+  groupItems,
+  isWireRecord,
+  parseGroup,
+  parseGroupInfo,
+  parseGroupMember,
+} from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+import { groupRequest } from "./libraryRequest";
+import { requestService } from "./serviceRequest";
+
+export async function getGroupDetails(core: AdapterCore, id: string): Promise<GroupDetails> {
+  const groupId = GroupIdSchema.parse(id);
+  const { generation, imUserId } = core.requireSession();
+  const records = groupItems(
+    await groupRequest(core, "read", (sdk) => sdk.getSpecifiedGroupsInfo([groupId])),
+  );
+  core.assertCurrent(generation);
+  if (records.length !== 1) throw new Error("没有找到此群组，请刷新群组列表。");
+  const info = ownGroupInfo(records[0], groupId);
+  if (info.group.status === "dismissed") return toDetails(info, null);
+
+  const isJoined: unknown = await groupRequest(core, "read", (sdk) => sdk.isJoinGroup(groupId));
+  core.assertCurrent(generation);
+  if (typeof isJoined !== "boolean") throw new Error("当前群成员身份尚未确认。");
+  if (!isJoined) return toDetails(await readUnjoinedGroup(core, groupId), null);
+
+  const members = groupItems(
+    await groupRequest(core, "read", (sdk) =>
+      sdk.getSpecifiedGroupMembersInfo({ groupID: groupId, userIDList: [imUserId] }),
+    ),
+  );
+  if (members.length !== 1) throw new Error("当前群成员身份尚未同步，请稍后重试。");
+  const selfMember = parseGroupMember(members[0], groupId);
+  if (selfMember.userId !== imUserId) throw new Error("群成员不属于当前账号。");
+  core.assertCurrent(generation);
+  return toDetails(info, selfMember);
+}
+
+function toDetails(
+  { group, ...settings }: GroupInfo,
+  selfMember: GroupDetails["selfMember"],
+): GroupDetails {
+  return GroupDetailsSchema.parse({
+    ...group,
+    ...settings,
+    membership: selfMember ? "joined" : "not-joined",
+    selfMember,
+  });
+}
+
+function ownGroupInfo(raw: unknown, groupId: string): GroupInfo {
+  const info = parseGroupInfo(raw);
+  if (info.group.id !== groupId) throw new Error("群资料与当前请求不一致。");
+  return info;
+}
+
+/** The library only knows the groups of the account; the service knows the others. */
+async function readUnjoinedGroup(core: AdapterCore, groupId: string): Promise<GroupInfo> {
+  if (!core.admissionSession) throw new Error("当前群成员身份尚未确认。");
+  const response = await requestService(core, {
+    path: "/group/get_groups_info",
+    body: { groupIDs: [groupId] },
+    operationId: "velmar.group.admission.preview",
+  });
+  const data = isWireRecord(response) ? response.data : undefined;
+  const records = isWireRecord(data) ? data.groupInfos : undefined;
+  if (!Array.isArray(records) || records.length !== 1) {
+    throw new Error("没有找到此群组，请刷新群组列表。");
+  }
+  return ownGroupInfo(records[0], groupId);
+}
+
+export async function listJoinedGroups(
+  core: AdapterCore,
+  request: GroupPageRequest,
+): Promise<GroupPage> {
+  const page = contactPagination(request);
+  const groups = await groupRequest(core, "read", (sdk) => sdk.getJoinedGroupListPage(page));
+  return contactPage(groupItems(groups), page, parseGroup);
+}

@@ -1,0 +1,147 @@
+import type { ImClientEvent, OpenImEventName } from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+import { noticeFriendApplication, noticeGroupApplication } from "./applicationNotices";
+import { receiveDeletedMessage } from "./deletions";
+import { receiveConversations, receiveDelivery } from "./reception";
+
+/** Turns what the library reports into the events of the messaging client, for one login. */
+export function bindLibraryEvents(core: AdapterCore): void {
+  bindConnection(core);
+  bindMessages(core);
+  bindConversations(core);
+  bindContactsAndGroups(core);
+}
+
+function bindConnection(core: AdapterCore): void {
+  const recovery = core.connectionRecovery;
+  core.bind("OnConnecting", () => {
+    recovery.onConnecting();
+    core.emit({ type: "connecting" });
+  });
+  core.bind("OnConnectSuccess", () => {
+    recovery.onConnected();
+    core.emit({ type: "connected" });
+  });
+  core.bind("OnConnectFailed", () => {
+    recovery.onConnecting();
+    core.emit({ type: "disconnected" });
+  });
+  core.bind("OnSyncServerStart", () => {
+    recovery.onSyncStarted();
+    core.emit({ type: "sync-started" });
+  });
+  core.bind("OnSyncServerFinish", () => {
+    recovery.onSyncCompleted();
+    core.emit({ type: "sync-completed" });
+    core.hasCompletedSync ||= core.liveReception.capture() !== undefined;
+    core.authority?.invalidate();
+  });
+  core.bind("OnSyncServerFailed", () => {
+    recovery.onSyncFailed();
+    core.emit({ type: "sync-failed" });
+  });
+  for (const name of ["OnUserTokenExpired", "OnUserTokenInvalid", "OnKickedOffline"] as const) {
+    core.bind(name, () => {
+      recovery.stop();
+      core.emit({ type: "auth-expired" });
+    });
+  }
+}
+
+function bindMessages(core: AdapterCore): void {
+  core.bind("OnRecvNewMessage", (message) => receiveDelivery(core, [message], true));
+  core.bind("OnRecvNewMessages", (messages) => receiveDelivery(core, messages, true));
+  core.bind("OnRecvOfflineNewMessage", (message) => receiveDelivery(core, [message], false));
+  core.bind("OnRecvOfflineNewMessages", (messages) => receiveDelivery(core, messages, false));
+  core.bind("OnRecvC2CReadReceipt", (receipts) => core.authority?.receipts(receipts));
+  core.bind("OnRecvCustomBusinessMessage", () => core.authority?.invalidate());
+  core.bind("OnNewRecvMessageRevoked", (notice) => {
+    const { scope } = core.requireSession();
+    const revocation = core.messageState.receiveRevocation(notice, scope.scopeKey);
+    core.emit({ type: "messages-revoked", revocations: [revocation] });
+  });
+  core.bind("OnMsgDeleted", (notice) =>
+    run(core, "OnMsgDeleted", "删除通知暂未处理，请重新同步。", (generation) =>
+      receiveDeletedMessage(core, notice, generation),
+    ),
+  );
+}
+
+function bindConversations(core: AdapterCore): void {
+  for (const name of ["OnConversationChanged", "OnNewConversation"] as const) {
+    core.bind(name, (records) =>
+      run(core, "conversation-summary", "会话摘要同步失败，请重试。", (generation) =>
+        receiveConversations(core, records, generation),
+      ),
+    );
+  }
+}
+
+/** A reading that fails leaves the session as it is: the next event of that kind brings it up to date. */
+function run(
+  core: AdapterCore,
+  stage: string,
+  text: string,
+  receive: (generation: number) => Promise<void>,
+): void {
+  const { generation } = core;
+  receive(generation).then(
+    () => {
+      if (core.isCurrent(generation)) core.reportReadable(stage);
+    },
+    (failure: unknown) => {
+      if (core.isCurrent(generation)) core.reportUnreadable(stage, failure, text);
+    },
+  );
+}
+
+const CONTACT_EVENTS: readonly OpenImEventName[] = [
+  "OnFriendAdded",
+  "OnFriendDeleted",
+  "OnFriendInfoChanged",
+  "OnFriendApplicationAccepted",
+  "OnFriendApplicationRejected",
+  "OnFriendApplicationDeleted",
+  "OnBlackAdded",
+  "OnBlackDeleted",
+];
+
+const GROUP_EVENTS: readonly OpenImEventName[] = [
+  "OnJoinedGroupDeleted",
+  "OnGroupDismissed",
+  "OnGroupInfoChanged",
+  "OnGroupMemberAdded",
+  "OnGroupMemberDeleted",
+  "OnGroupMemberInfoChanged",
+  "OnGroupApplicationDeleted",
+  "OnGroupApplicationAccepted",
+  "OnGroupApplicationRejected",
+];
+
+function bindContactsAndGroups(core: AdapterCore): void {
+  for (const name of CONTACT_EVENTS) {
+    core.bind(name, () => core.emit({ type: "contacts-changed" }));
+  }
+  for (const name of GROUP_EVENTS) {
+    core.bind(name, () => emitGroupsChanged(core));
+  }
+  core.bind("OnJoinedGroupAdded", ({ groupID }) =>
+    emitGroupsChanged(core, { joinedGroupId: groupID }),
+  );
+  core.bind("OnFriendApplicationAdded", (application) => {
+    core.emit({ type: "contacts-changed" });
+    noticeFriendApplication(core, application);
+  });
+  core.bind("OnGroupApplicationAdded", (application) => {
+    emitGroupsChanged(core);
+    void noticeGroupApplication(core, application);
+  });
+}
+
+function emitGroupsChanged(
+  core: AdapterCore,
+  joined: Omit<Extract<ImClientEvent, { type: "groups-changed" }>, "type"> = {},
+): void {
+  core.groupRevision += 1;
+  core.emit({ type: "groups-changed", ...joined });
+}

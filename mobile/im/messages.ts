@@ -1,0 +1,194 @@
+import {
+  type ChatMessage,
+  createReplyReference,
+  type ImRecipient,
+  isWireRecord,
+  MessageType,
+  messageRecipient,
+  type OpenImMessage,
+  type QuoteLookup,
+  quoteLookup,
+  quoteLookupResult,
+  type ReplyReference,
+  ReplyReferenceSchema,
+  readMessage,
+  receptionKey,
+  sameRecipient,
+  sameReplyReference,
+} from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+
+export interface NormalizeOptions {
+  includeReply?: boolean;
+  /** Keep the result in the adapter's memory. */
+  remember?: boolean;
+}
+
+export interface ConversationRecords {
+  conversationId: string;
+  messages: readonly unknown[];
+}
+
+export function recipientOf(core: AdapterCore, raw: unknown): ImRecipient {
+  return messageRecipient(raw, core.imUserId ?? "");
+}
+
+export function normalizeMessage(
+  core: AdapterCore,
+  raw: unknown,
+  conversationId: string,
+  { includeReply = true, remember = true }: NormalizeOptions = {},
+): ChatMessage {
+  const { scope, imUserId } = core.requireSession();
+  const message = readMessage(raw, {
+    scope,
+    ownUserId: imUserId,
+    conversationId,
+    recipient: core.recipients.get(conversationId),
+    memory: core.messageState,
+    includeReply,
+    rememberRevoked: remember,
+    onQuoted: (quoted) => rememberNonLiveMessages(core, [quoted]),
+  });
+  return remember && message.kind !== "revoked" ? core.rememberMessage(message) : message;
+}
+
+export function* receptionKeys(core: AdapterCore, raws: Iterable<unknown>) {
+  for (const raw of raws) yield receptionKey(raw, core.imUserId ?? "");
+}
+
+/** Messages that were read for another reason than their arrival never raise a notification. */
+export function rememberNonLiveMessages(core: AdapterCore, raws: Iterable<unknown>): void {
+  core.liveReception.rememberNonLive(receptionKeys(core, raws));
+}
+
+/** Keeps the library's record of an own text that failed, so that it can be sent again. */
+export function keepFailedText(core: AdapterCore, raw: unknown, message: ChatMessage): void {
+  const canRetry =
+    message.kind === "text" && message.status === "failed" && message.senderId === core.imUserId;
+  if (canRetry) core.rawMessages.set(message.clientMsgId, raw as OpenImMessage);
+}
+
+/**
+ * Looks up all messages that the records quote, so that a quote shows what the library holds and not the
+ * copy that the quoting message carries. One question for all conversations together.
+ */
+export async function prepareQuotes(
+  core: AdapterCore,
+  groups: readonly ConversationRecords[],
+  checkCurrent?: () => void,
+): Promise<void> {
+  const lookups = groups
+    .map(({ conversationId, messages }) => readableQuotes(conversationId, messages))
+    .filter((lookup) => lookup.clientMsgIds.length > 0);
+  if (lookups.length === 0) return;
+
+  const { sdk, generation } = core.requireSession();
+  const find = () =>
+    sdk.findMessageList(
+      lookups.map(({ conversationId, clientMsgIds }) => ({
+        conversationID: conversationId,
+        clientMsgIDList: clientMsgIds,
+      })),
+    );
+  const result = await (checkCurrent ? core.nativeMutation(find) : core.nativeCall(find));
+  core.assertCurrent(generation);
+  checkCurrent?.();
+
+  const found = quoteLookupResult(result, lookups);
+  rememberNonLiveMessages(
+    core,
+    found.map(({ message }) => message),
+  );
+  for (const { conversationId, clientMsgIds } of lookups) {
+    for (const id of clientMsgIds) core.messageState.quoteUnavailable(conversationId, id);
+  }
+  for (const { conversationId, message } of found) {
+    try {
+      normalizeMessage(core, message, conversationId, { includeReply: false });
+    } catch (failure) {
+      // An unreadable original stays unavailable; the messages beside it are not touched.
+      core.recordFailure("quoted-message", failure);
+    }
+  }
+}
+
+/** Each record is asked by itself: one with a broken quote is skipped here and refused when it is read. */
+function readableQuotes(conversationId: string, messages: readonly unknown[]): QuoteLookup {
+  const ids = new Set<string>();
+  for (const message of messages) {
+    try {
+      for (const id of quoteLookup(conversationId, [message]).clientMsgIds) ids.add(id);
+    } catch {
+      // Refused when the message itself is read.
+    }
+  }
+  return { conversationId, clientMsgIds: [...ids] };
+}
+
+/** The library's present record of one message, and what it says. */
+export async function findRawMessage(
+  core: AdapterCore,
+  conversationId: string,
+  clientMsgId: string,
+): Promise<{ raw: OpenImMessage; message: ChatMessage }> {
+  const { sdk, generation } = core.requireSession();
+  const result = await core.nativeCall(() =>
+    sdk.findMessageList([{ conversationID: conversationId, clientMsgIDList: [clientMsgId] }]),
+  );
+  core.assertCurrent(generation);
+  const items = isWireRecord(result) ? result.findResultItems : undefined;
+  const messages = items?.[0]?.messageList;
+  const raw = messages?.[0];
+  const isFound =
+    result.totalCount === 1 &&
+    items?.length === 1 &&
+    items[0]?.conversationID === conversationId &&
+    messages?.length === 1 &&
+    raw?.clientMsgID === clientMsgId;
+  if (!isFound || !raw) throw new Error("未能查询原消息，请重新加载会话。");
+  rememberNonLiveMessages(core, [raw]);
+  return { raw, message: normalizeMessage(core, raw, conversationId) };
+}
+
+/** The library's record of the message that a new message quotes, if it is still what the screen shows. */
+export async function quoteSource(
+  core: AdapterCore,
+  replyTo: ReplyReference,
+  conversationId: string,
+  recipient: ImRecipient,
+): Promise<OpenImMessage> {
+  const reference = ReplyReferenceSchema.parse(replyTo);
+  const { scope } = core.requireSession();
+  const stored = core.messageState.get(conversationId, reference.clientMsgId);
+  const isChosen =
+    reference.state === "available" &&
+    reference.scopeKey === scope.scopeKey &&
+    reference.conversationId === conversationId &&
+    stored !== undefined &&
+    sameRecipient(stored.recipient, recipient) &&
+    isQuoteOf(reference, stored);
+  if (!isChosen) throw new Error("请重新选择当前会话中可用的原消息。");
+
+  const { raw, message } = await findRawMessage(core, conversationId, reference.clientMsgId);
+  if (!isQuoteOf(reference, message)) throw new Error("原消息已变化或撤回，请重新选择。");
+  return raw;
+}
+
+function isQuoteOf(reference: ReplyReference, message: ChatMessage): boolean {
+  return (
+    message.kind === "text" &&
+    message.status === "server-confirmed" &&
+    sameReplyReference(createReplyReference(message), reference)
+  );
+}
+
+export function isQuoting(raw: unknown): boolean {
+  if (!isWireRecord(raw)) return false;
+  if (raw.contentType === MessageType.QuoteMessage) return true;
+  return (
+    raw.contentType === MessageType.AtTextMessage &&
+    isWireRecord(raw.atTextElem) &&
+    isWireRecord(raw.atTextElem.quoteMessage)
+  );
+}

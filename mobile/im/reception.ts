@@ -1,0 +1,206 @@
+import {
+  type ChatMessage,
+  type ClearedHistory,
+  conversationIdOf,
+  isNotificationConversation,
+  SessionType,
+  type WireRecord,
+  wireRecord,
+} from "../../core";
+import type { AdapterCore } from "./AdapterCore";
+import { prepareConversationQuotes } from "./conversationRows";
+import { readRow, resolveConversation } from "./conversations";
+import {
+  isQuoting,
+  keepFailedText,
+  normalizeMessage,
+  prepareQuotes,
+  receptionKeys,
+  recipientOf,
+} from "./messages";
+
+/** One delivery of the library, with what the reception gate knew when it arrived. */
+export interface Delivery {
+  records: readonly unknown[];
+  generation: number;
+  /** None for a delivery that is not live. */
+  liveEpoch?: number | undefined;
+  /** One for each record; none for a record that can't be named. */
+  keys: readonly (string | undefined)[];
+  /** Messages that may raise a notice after a reconnect. */
+  recoveryKeys: ReadonlySet<string>;
+}
+
+const UNREADABLE = "收到的消息无法读取。";
+
+/** Takes messages as the library delivers them, online or offline. */
+export function receiveDelivery(core: AdapterCore, records: unknown, online: boolean): void {
+  if (!Array.isArray(records)) throw new Error("消息列表格式无效。");
+  const { generation } = core;
+  const liveEpoch = online ? core.liveReception.capture() : undefined;
+  const keys = [...receptionKeys(core, records)];
+  const recoveryKeys = new Set<string>();
+  if (core.hasCompletedSync) {
+    for (const key of keys) {
+      if (key !== undefined && !core.liveReception.hasSeen(key)) recoveryKeys.add(key);
+    }
+  }
+  receiveMessages(core, { records, generation, liveEpoch, keys, recoveryKeys }).catch(
+    (failure: unknown) => {
+      if (core.isCurrent(generation))
+        core.reportUnreadable("receive-messages", failure, UNREADABLE);
+    },
+  );
+}
+
+/**
+ * Decodes a delivery and publishes it in order. A record that can't be read is skipped: it may come from
+ * anyone, and must not cost the messages beside it.
+ */
+export async function receiveMessages(core: AdapterCore, delivery: Delivery): Promise<void> {
+  const { records, generation, liveEpoch, keys } = delivery;
+  let release: (() => void) | undefined;
+  if (liveEpoch === undefined) {
+    core.liveReception.rememberNonLive(keys);
+    release = core.liveReception.suppressWhileDecoding(keys);
+  }
+  let unreadable: unknown;
+  try {
+    for (const [index, raw] of records.entries()) {
+      core.assertCurrent(generation);
+      try {
+        const decoding = decode(core, raw, generation);
+        const message = decoding instanceof Promise ? await decoding : decoding;
+        if (!message) continue;
+        keepFailedText(core, raw, message);
+        const key = keys[index];
+        core.incoming.add({
+          message,
+          published: () => publishMessageReceipt(core, wireRecord(raw), message, delivery, key),
+        });
+      } catch (failure) {
+        core.assertCurrent(generation);
+        unreadable ??= failure;
+      }
+    }
+  } finally {
+    if (core.isCurrent(generation)) core.incoming.flush();
+    release?.();
+  }
+  if (unreadable !== undefined) core.reportUnreadable("receive-messages", unreadable, UNREADABLE);
+  else core.reportReadable("receive-messages");
+}
+
+/** Known conversations without quotes need no wait, so that a burst is decoded in one go. */
+function decode(
+  core: AdapterCore,
+  raw: unknown,
+  generation: number,
+): ChatMessage | undefined | Promise<ChatMessage> {
+  const record = wireRecord(raw);
+  if (record.sessionType === SessionType.Notification) return undefined;
+  const conversationId = resolveConversation(core, recipientOf(core, record));
+  if (typeof conversationId === "string" && !isQuoting(record)) {
+    return normalizeMessage(core, record, conversationId);
+  }
+  return decodeSlowly(core, record, conversationId, generation);
+}
+
+async function decodeSlowly(
+  core: AdapterCore,
+  record: WireRecord,
+  resolving: string | Promise<string>,
+  generation: number,
+): Promise<ChatMessage> {
+  // What is decoded already must not wait for these lookups.
+  core.incoming.flush();
+  const conversationId = await resolving;
+  core.assertCurrent(generation);
+  if (isQuoting(record)) {
+    core.incoming.flush();
+    core.assertCurrent(generation);
+    await prepareQuotes(core, [{ conversationId, messages: [record] }]);
+    core.assertCurrent(generation);
+  }
+  return normalizeMessage(core, record, conversationId);
+}
+
+/** Tells the notification layer of a message that is worth a notification. */
+function publishMessageReceipt(
+  core: AdapterCore,
+  raw: WireRecord,
+  message: ChatMessage,
+  { generation, liveEpoch, recoveryKeys }: Delivery,
+  key: string | undefined,
+): void {
+  const gate = core.liveReception;
+  const isLive = gate.current(liveEpoch);
+  if (generation !== core.generation) return;
+  if (!isLive) gate.rememberNonLive([key]);
+  const isWorthNotice =
+    core.isUsable &&
+    message.status === "server-confirmed" &&
+    message.senderId !== core.imUserId &&
+    message.kind !== "system" &&
+    message.kind !== "revoked";
+  if (!isWorthNotice) return;
+
+  const { scopeKey, conversationId, clientMsgId } = message;
+  const receipt = { scopeKey, conversationId, clientMsgId };
+  if (gate.claim(liveEpoch, key)) {
+    for (const listener of [...core.liveListeners]) listener(receipt);
+  } else if (!isLive && recoveryKeys.has(key ?? "") && raw.isRead !== true) {
+    for (const listener of [...core.recoveryListeners]) listener(receipt);
+  }
+}
+
+/** Takes new and changed conversations as the library reports them. */
+export async function receiveConversations(
+  core: AdapterCore,
+  records: unknown,
+  generation: number,
+): Promise<void> {
+  core.assertCurrent(generation);
+  if (!Array.isArray(records)) throw new Error("会话列表格式无效。");
+  const liveEpoch = core.liveReception.capture();
+  const revisions = core.conversationRevisions;
+  const claimed = records.map((value: unknown) => {
+    const id = conversationIdOf(value);
+    return { raw: wireRecord(value), id, revision: revisions.advance(id) };
+  });
+  await prepareConversationQuotes(core, records, {
+    liveEpoch,
+    recovering: core.hasCompletedSync,
+  });
+  core.assertCurrent(generation);
+
+  const shown = claimed.filter(
+    (row) => !isNotificationConversation(row.raw) && revisions.get(row.id) === row.revision,
+  );
+  const conversations = shown.flatMap((row) => readRow(core, row.raw));
+  const clearedThrough = clearedConversations(core, claimed);
+  if (clearedThrough.length > 0) {
+    core.emit({
+      type: "conversations-deleted",
+      conversationIds: clearedThrough.map((boundary) => boundary.conversationId),
+      clearedThrough,
+    });
+  }
+  if (conversations.length > 0) core.emit({ type: "conversations", conversations });
+  if (conversations.length === shown.length) core.reportReadable("conversation-summary");
+  core.gaps.scan();
+}
+
+function clearedConversations(
+  core: AdapterCore,
+  rows: readonly { raw: WireRecord; id: string }[],
+): ClearedHistory[] {
+  const cleared = new Map<string, ClearedHistory>();
+  for (const { raw, id } of rows) {
+    const throughSequence = core.clearedThroughSequences.get(id) ?? 0;
+    if (raw.latestMsg === "" && throughSequence > 0) {
+      cleared.set(id, { conversationId: id, throughSequence });
+    }
+  }
+  return [...cleared.values()];
+}
