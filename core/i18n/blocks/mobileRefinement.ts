@@ -1,109 +1,109 @@
 export const mobileRefinementTranslations = `
-Retry Sign-In
-Report message
-Report this account
-Report this group
-Reconnect to send
-Export File
-Requested Group
-Hide Account and Group IDs
-View Account and Group IDs
-Account ID
-No Favorite Chats
-Blocked accounts
-My reports
-Awaiting administrator review.
-Reference:
-Report
-Additional details (optional)
-Report received
-View report history
-Block this account
-Type DELETE to confirm
-Request account deletion
-Hide private receipt
-Show private receipt
-Check progress
-Retry Chat Connection
-Reload account settings
-Load account notification settings
-Terms, privacy and reports
-Terms and privacy
-Delete account
-Web Browser
-Current chat
-Direct message
-Forward to
-Forwarding {value0} / {value1}
-{value0} messages
-Search chats or contacts
-No chats available
-Add a contact or open a chat first.
-This server does not support forwarding media to groups yet.
-Animation unavailable. Tap to retry.
-Forward message
-Forwarded {value0} messages
-Forwarded {value0} messages to {value1}.
-{value0} messages failed to forward: {value1}
-{value0} messages could not be forwarded.
-History could not load. Please try again.
-Some messages could not be deleted: {value0}
-{value0} messages could not be deleted.
-Deleted {value0} messages
-Delete {value0} selected messages?
-Text copied
-Select
-Delete selected messages
-Forward selected messages
-Copy group ID {value0}
-Previous month
-Next month
-Loading month history
-Share
-More
-Sound on
-Clear all history
-Clear all chat history?
-Clear all chat history from all your devices? Other participants keep their copy. This cannot be undone.
-All chat history cleared
-Search Chat
-Search text messages
-Searching history…
-Found {value0} matches
-Search Chat History
-Enter a keyword to search text messages in this chat.
-No Matching Messages
-Searched recent messages. Continue to search earlier history.
-Search earlier history
-Share Contact
-Choose chats to share this contact card with
-Contact card
-Contact card · View profile
-This contact belongs to another server. Switch servers first.
-Shared to {value0} chats; {value1} failed.
-Share failed. Please try again.
-Media & Files
-Remember password
-Could not read the saved password. Enter it manually.
-Signed in, but the password preference could not be saved.
-Could not save sign-in preferences on this device.
-Select an address, then continue to check the server.
-Terms of use
-Privacy policy
-Data use and third-party services
-Retention and deletion
-Policy version
-Review before registering
-I agree, continue registration
-Your agreement could not be confirmed. Reload the server rules to check.
-Review server rules
-Reload server rules
-I have read and agree to the terms
-Decline and sign out
-You have a new friend request
-This person is not your friend yet.
-Contact deleted. Add as a friend again to chat.
-Delete request
-Remove “{value0}” from contacts, delete chat history, and stop receiving direct messages from them?
-Connection is not ready yet. Scan again shortly.
+Retry Sign-In|重試登入|もう一度ログイン|로그인 다시 시도|ลองเข้าสู่ระบบอีกครั้ง|Reintentar inicio de sesión|Tentar entrar novamente|إعادة محاولة تسجيل الدخول|Réessayer la connexion|Erneut anmelden|Повторить вход|Thử đăng nhập lại|Coba masuk lagi
+Report message|檢舉訊息|メッセージを報告|메시지 신고|รายงานข้อความ|Denunciar mensaje|Denunciar mensagem|الإبلاغ عن الرسالة|Signaler le message|Nachricht melden|Пожаловаться на сообщение|Báo cáo tin nhắn|Laporkan pesan
+Report this account|檢舉此帳號|このアカウントを報告|이 계정 신고|รายงานบัญชีนี้|Denunciar esta cuenta|Denunciar esta conta|الإبلاغ عن هذا الحساب|Signaler ce compte|Dieses Konto melden|Пожаловаться на аккаунт|Báo cáo tài khoản này|Laporkan akun ini
+Report this group|檢舉此群組|このグループを報告|이 그룹 신고|รายงานกลุ่มนี้|Denunciar este grupo|Denunciar este grupo|الإبلاغ عن هذه المجموعة|Signaler ce groupe|Diese Gruppe melden|Пожаловаться на группу|Báo cáo nhóm này|Laporkan grup ini
+Reconnect to send|恢復連線後即可傳送|再接続すると送信できます|다시 연결되면 보낼 수 있음|เชื่อมต่อใหม่เพื่อส่ง|Reconéctate para enviar|Reconecte para enviar|أعد الاتصال للإرسال|Reconnectez-vous pour envoyer|Zum Senden neu verbinden|Для отправки нужно подключение|Kết nối lại để gửi|Sambungkan lagi untuk mengirim
+Export File|匯出檔案|ファイルを書き出す|파일 내보내기|ส่งออกไฟล์|Exportar archivo|Exportar arquivo|تصدير الملف|Exporter le fichier|Datei exportieren|Экспортировать файл|Xuất tệp|Ekspor file
+Requested Group|申請加入的群組|申請先のグループ|신청한 그룹|กลุ่มที่ขอเข้าร่วม|Grupo solicitado|Grupo solicitado|المجموعة المطلوبة|Groupe demandé|Angefragte Gruppe|Группа в заявке|Nhóm xin tham gia|Grup yang diminta
+Hide Account and Group IDs|隱藏帳號與群組 ID|アカウント ID とグループ ID を隠す|계정 및 그룹 ID 숨기기|ซ่อน ID บัญชีและกลุ่ม|Ocultar ID de cuenta y grupo|Ocultar IDs da conta e do grupo|إخفاء معرّفي الحساب والمجموعة|Masquer les identifiants du compte et du groupe|Konto- und Gruppen-ID ausblenden|Скрыть ID аккаунта и группы|Ẩn ID tài khoản và nhóm|Sembunyikan ID akun dan grup
+View Account and Group IDs|查看帳號與群組 ID|アカウント ID とグループ ID を表示|계정 및 그룹 ID 보기|ดู ID บัญชีและกลุ่ม|Ver ID de cuenta y grupo|Ver IDs da conta e do grupo|عرض معرّفي الحساب والمجموعة|Voir les identifiants du compte et du groupe|Konto- und Gruppen-ID anzeigen|Показать ID аккаунта и группы|Xem ID tài khoản và nhóm|Lihat ID akun dan grup
+Account ID|帳號 ID|アカウント ID|계정 ID|ID บัญชี|ID de la cuenta|ID da conta|معرّف الحساب|Identifiant du compte|Konto-ID|ID аккаунта|ID tài khoản|ID akun
+No Favorite Chats|還沒有最愛的聊天|お気に入りのチャットはありません|즐겨찾는 채팅이 없습니다|ยังไม่มีแชทโปรด|No hay chats favoritos|Nenhuma conversa favorita|لا توجد دردشات مفضلة|Aucune discussion favorite|Keine Favoriten|Нет избранных чатов|Chưa có đoạn chat yêu thích|Tidak ada chat favorit
+Blocked accounts|已封鎖的帳號|ブロックしたアカウント|차단한 계정|บัญชีที่บล็อก|Cuentas bloqueadas|Contas bloqueadas|الحسابات المحظورة|Comptes bloqués|Blockierte Konten|Заблокированные аккаунты|Tài khoản đã chặn|Akun yang diblokir
+My reports|我的檢舉|自分の報告|내 신고|รายงานของฉัน|Mis denuncias|Minhas denúncias|بلاغاتي|Mes signalements|Meine Meldungen|Мои жалобы|Báo cáo của tôi|Laporan saya
+Awaiting administrator review.|等待管理員審核。|管理者の確認待ちです。|관리자의 검토를 기다리고 있습니다.|รอผู้ดูแลตรวจสอบ|Pendiente de revisión por el administrador.|Aguardando análise do administrador.|في انتظار مراجعة المسؤول.|En attente d’examen par l’administrateur.|Wartet auf Prüfung durch den Admin.|Ожидает рассмотрения администратором.|Đang chờ quản trị viên xem xét.|Menunggu peninjauan admin.
+Reference:|編號：|照会番号：|참조 번호:|รหัสอ้างอิง:|Referencia:|Referência:|المرجع:|Référence :|Referenz:|Номер обращения:|Mã tham chiếu:|Referensi:
+Report|檢舉|報告|신고|รายงาน|Denunciar|Denunciar|إبلاغ|Signaler|Melden|Пожаловаться|Báo cáo|Laporkan
+Additional details (optional)|補充說明（選填）|補足説明（任意）|추가 설명 (선택 사항)|รายละเอียดเพิ่มเติม (ไม่บังคับ)|Más detalles (opcional)|Mais detalhes (opcional)|تفاصيل إضافية (اختيارية)|Précisions (facultatif)|Weitere Angaben (optional)|Подробности (необязательно)|Chi tiết thêm (không bắt buộc)|Detail tambahan (opsional)
+Report received|已受理檢舉|報告を受け付けました|신고 접수됨|ได้รับรายงานแล้ว|Denuncia recibida|Denúncia recebida|تم استلام البلاغ|Signalement reçu|Meldung eingegangen|Жалоба принята|Đã nhận báo cáo|Laporan diterima
+View report history|查看檢舉記錄|報告の履歴を見る|신고 기록 보기|ดูประวัติการรายงาน|Ver historial de denuncias|Ver histórico de denúncias|عرض سجل البلاغات|Voir l’historique des signalements|Meldungsverlauf ansehen|История жалоб|Xem lịch sử báo cáo|Lihat riwayat laporan
+Block this account|封鎖此帳號|このアカウントをブロック|이 계정 차단|บล็อกบัญชีนี้|Bloquear esta cuenta|Bloquear esta conta|حظر هذا الحساب|Bloquer ce compte|Dieses Konto blockieren|Заблокировать аккаунт|Chặn tài khoản này|Blokir akun ini
+Type DELETE to confirm|輸入 DELETE 以確認|確認のため DELETE と入力|확인하려면 DELETE 입력|พิมพ์ DELETE เพื่อยืนยัน|Escribe DELETE para confirmar|Digite DELETE para confirmar|اكتب DELETE للتأكيد|Saisissez DELETE pour confirmer|Zum Bestätigen DELETE eingeben|Введите DELETE для подтверждения|Nhập DELETE để xác nhận|Ketik DELETE untuk konfirmasi
+Request account deletion|申請刪除帳號|アカウントの削除を申請|계정 삭제 신청|ขอลบบัญชี|Solicitar eliminación de la cuenta|Solicitar exclusão da conta|طلب حذف الحساب|Demander la suppression du compte|Kontolöschung beantragen|Запросить удаление аккаунта|Yêu cầu xóa tài khoản|Ajukan penghapusan akun
+Hide private receipt|隱藏查詢憑證|個人用の控えを隠す|개인 접수증 숨기기|ซ่อนใบรับส่วนตัว|Ocultar recibo privado|Ocultar recibo privado|إخفاء الإيصال الخاص|Masquer le reçu privé|Privaten Beleg ausblenden|Скрыть личную квитанцию|Ẩn biên nhận riêng|Sembunyikan tanda terima pribadi
+Show private receipt|顯示查詢憑證|個人用の控えを表示|개인 접수증 보기|แสดงใบรับส่วนตัว|Mostrar recibo privado|Mostrar recibo privado|إظهار الإيصال الخاص|Afficher le reçu privé|Privaten Beleg anzeigen|Показать личную квитанцию|Hiện biên nhận riêng|Tampilkan tanda terima pribadi
+Check progress|查詢進度|進み具合を確認|진행 상황 확인|ตรวจสอบความคืบหน้า|Consultar progreso|Verificar andamento|التحقق من التقدم|Vérifier l’avancement|Fortschritt prüfen|Проверить ход удаления|Kiểm tra tiến độ|Periksa kemajuan
+Retry Chat Connection|重試聊天連線|チャットに再接続|채팅 다시 연결|ลองเชื่อมต่อแชทอีกครั้ง|Reintentar conexión del chat|Tentar reconectar às conversas|إعادة محاولة اتصال الدردشة|Réessayer la connexion aux discussions|Chatverbindung erneut versuchen|Повторить подключение к чату|Thử kết nối lại chat|Coba sambungkan chat lagi
+Reload account settings|重新載入帳號設定|アカウント設定を再読み込み|계정 설정 다시 불러오기|โหลดการตั้งค่าบัญชีใหม่|Recargar ajustes de la cuenta|Recarregar configurações da conta|إعادة تحميل إعدادات الحساب|Recharger les paramètres du compte|Kontoeinstellungen neu laden|Загрузить настройки аккаунта заново|Tải lại cài đặt tài khoản|Muat ulang pengaturan akun
+Load account notification settings|載入帳號通知設定|アカウントの通知設定を読み込む|계정 알림 설정 불러오기|โหลดการตั้งค่าการแจ้งเตือนของบัญชี|Cargar ajustes de notificaciones de la cuenta|Carregar configurações de notificação da conta|تحميل إعدادات إشعارات الحساب|Charger les paramètres de notification du compte|Benachrichtigungseinstellungen des Kontos laden|Загрузить настройки уведомлений аккаунта|Tải cài đặt thông báo của tài khoản|Muat pengaturan notifikasi akun
+Terms, privacy and reports|規範、隱私與檢舉記錄|利用規約・プライバシー・報告|이용 약관, 개인정보 및 신고|ข้อกำหนด ความเป็นส่วนตัว และรายงาน|Condiciones, privacidad y denuncias|Termos, privacidade e denúncias|الشروط والخصوصية والبلاغات|Conditions, confidentialité et signalements|Nutzungsbedingungen, Datenschutz und Meldungen|Условия, конфиденциальность и жалобы|Điều khoản, quyền riêng tư và báo cáo|Ketentuan, privasi, dan laporan
+Terms and privacy|規範與隱私|利用規約とプライバシー|이용 약관 및 개인정보|ข้อกำหนดและความเป็นส่วนตัว|Condiciones y privacidad|Termos e privacidade|الشروط والخصوصية|Conditions et confidentialité|Nutzungsbedingungen und Datenschutz|Условия и конфиденциальность|Điều khoản và quyền riêng tư|Ketentuan dan privasi
+Delete account|刪除帳號|アカウントを削除|계정 삭제|ลบบัญชี|Eliminar cuenta|Excluir conta|حذف الحساب|Supprimer le compte|Konto löschen|Удалить аккаунт|Xóa tài khoản|Hapus akun
+Web Browser|網頁瀏覽器|ウェブブラウザ|웹 브라우저|เว็บเบราว์เซอร์|Navegador web|Navegador web|متصفح الويب|Navigateur web|Webbrowser|Веб-браузер|Trình duyệt web|Browser web
+Current chat|目前的聊天|現在のチャット|현재 채팅|แชทปัจจุบัน|Chat actual|Conversa atual|الدردشة الحالية|Discussion actuelle|Aktueller Chat|Текущий чат|Đoạn chat hiện tại|Chat saat ini
+Direct message|私訊|ダイレクトメッセージ|1:1 채팅|ข้อความส่วนตัว|Mensaje directo|Mensagem direta|رسالة مباشرة|Message privé|Direktnachricht|Личное сообщение|Tin nhắn riêng|Pesan langsung
+Forward to|轉寄給|転送先|전달 대상|ส่งต่อไปยัง|Reenviar a|Encaminhar para|إعادة التوجيه إلى|Transférer à|Weiterleiten an|Переслать|Chuyển tiếp đến|Teruskan ke
+Forwarding {value0} / {value1}|正在轉寄 {value0} / {value1}|転送中 {value0} / {value1}|전달 중 {value0} / {value1}|กำลังส่งต่อ {value0} / {value1}|Reenviando {value0} / {value1}|Encaminhando {value0} / {value1}|جارٍ إعادة التوجيه {value0} / {value1}|Transfert {value0} / {value1}|Weiterleitung {value0} / {value1}|Пересылка {value0} / {value1}|Đang chuyển tiếp {value0} / {value1}|Meneruskan {value0} / {value1}
+{value0} messages|{value0} 則訊息|{value0} 件のメッセージ|메시지 {value0}개|{value0} ข้อความ|{value0} mensajes|{value0} mensagens|عدد الرسائل: {value0}|{value0} messages|{value0} Nachrichten|Сообщений: {value0}|{value0} tin nhắn|{value0} pesan
+Search chats or contacts|搜尋聊天或聯絡人|チャットまたは連絡先を検索|채팅 또는 연락처 검색|ค้นหาแชทหรือผู้ติดต่อ|Buscar chats o contactos|Buscar conversas ou contatos|البحث في الدردشات أو جهات الاتصال|Rechercher une discussion ou un contact|Chats oder Kontakte suchen|Поиск чатов и контактов|Tìm đoạn chat hoặc liên hệ|Cari chat atau kontak
+No chats available|沒有可轉寄的聊天|転送できるチャットがありません|전달할 수 있는 채팅이 없습니다|ไม่มีแชทที่ใช้ได้|No hay chats disponibles|Nenhuma conversa disponível|لا توجد دردشات متاحة|Aucune discussion disponible|Keine Chats verfügbar|Нет доступных чатов|Không có đoạn chat nào|Tidak ada chat tersedia
+Add a contact or open a chat first.|請先新增聯絡人或開啟聊天。|先に連絡先を追加するか、チャットを開いてください。|먼저 연락처를 추가하거나 채팅을 여세요.|โปรดเพิ่มผู้ติดต่อหรือเปิดแชทก่อน|Primero añade un contacto o abre un chat.|Primeiro adicione um contato ou abra uma conversa.|أضف جهة اتصال أو افتح دردشة أولًا.|Ajoutez d’abord un contact ou ouvrez une discussion.|Füge zuerst einen Kontakt hinzu oder öffne einen Chat.|Сначала добавьте контакт или откройте чат.|Trước tiên hãy thêm liên hệ hoặc mở một đoạn chat.|Tambahkan kontak atau buka chat terlebih dahulu.
+This server does not support forwarding media to groups yet.|此伺服器尚不支援將媒體轉寄到群組。|このサーバーはグループへのメディアの転送にまだ対応していません。|이 서버는 아직 그룹으로 미디어를 전달할 수 없습니다.|เซิร์ฟเวอร์นี้ยังไม่รองรับการส่งต่อสื่อไปยังกลุ่ม|Este servidor aún no permite reenviar contenido multimedia a grupos.|Este servidor ainda não permite encaminhar mídia para grupos.|لا يدعم هذا الخادم إعادة توجيه الوسائط إلى المجموعات بعد.|Ce serveur ne permet pas encore de transférer des médias vers des groupes.|Dieser Server unterstützt das Weiterleiten von Medien an Gruppen noch nicht.|Этот сервер пока не поддерживает пересылку медиафайлов в группы.|Máy chủ này chưa hỗ trợ chuyển tiếp phương tiện vào nhóm.|Server ini belum mendukung penerusan media ke grup.
+Animation unavailable. Tap to retry.|無法載入動畫。輕觸以重試。|アニメーションを表示できません。タップして再試行してください。|움직이는 이미지를 볼 수 없습니다. 탭하여 다시 시도하세요.|แสดงภาพเคลื่อนไหวไม่ได้ แตะเพื่อลองอีกครั้ง|Animación no disponible. Toca para reintentar.|Animação indisponível. Toque para tentar novamente.|الصورة المتحركة غير متاحة. اضغط لإعادة المحاولة.|Animation indisponible. Touchez pour réessayer.|Animation nicht verfügbar. Zum Wiederholen tippen.|Анимация недоступна. Нажмите, чтобы повторить.|Không tải được ảnh động. Chạm để thử lại.|Animasi tidak tersedia. Ketuk untuk mencoba lagi.
+Forward message|轉寄訊息|メッセージを転送|메시지 전달|ส่งต่อข้อความ|Reenviar mensaje|Encaminhar mensagem|إعادة توجيه الرسالة|Transférer le message|Nachricht weiterleiten|Переслать сообщение|Chuyển tiếp tin nhắn|Teruskan pesan
+Forwarded {value0} messages|已轉寄 {value0} 則訊息|{value0} 件のメッセージを転送しました|메시지 {value0}개를 전달했습니다|ส่งต่อ {value0} ข้อความแล้ว|{value0} mensajes reenviados|{value0} mensagens encaminhadas|الرسائل المعاد توجيهها: {value0}|{value0} messages transférés|{value0} Nachrichten weitergeleitet|Переслано сообщений: {value0}|Đã chuyển tiếp {value0} tin nhắn|{value0} pesan diteruskan
+Forwarded {value0} messages to {value1}.|已將 {value0} 則訊息轉寄給 {value1}。|{value1} に {value0} 件のメッセージを転送しました。|{value1}님에게 메시지 {value0}개를 전달했습니다.|ส่งต่อ {value0} ข้อความถึง {value1} แล้ว|{value0} mensajes reenviados a {value1}.|{value0} mensagens encaminhadas para {value1}.|أُعيد توجيه {value0} من الرسائل إلى {value1}.|{value0} messages transférés à {value1}.|{value0} Nachrichten an {value1} weitergeleitet.|Переслано сообщений: {value0}, получатель: {value1}.|Đã chuyển tiếp {value0} tin nhắn đến {value1}.|{value0} pesan diteruskan ke {value1}.
+{value0} messages failed to forward: {value1}|{value0} 則訊息轉寄失敗：{value1}|{value0} 件のメッセージを転送できませんでした：{value1}|메시지 {value0}개를 전달하지 못했습니다: {value1}|ส่งต่อไม่สำเร็จ {value0} ข้อความ: {value1}|No se pudieron reenviar {value0} mensajes: {value1}|Falha ao encaminhar {value0} mensagens: {value1}|تعذّرت إعادة توجيه {value0} من الرسائل: {value1}|Échec du transfert de {value0} messages : {value1}|{value0} Nachrichten konnten nicht weitergeleitet werden: {value1}|Не удалось переслать сообщения ({value0}): {value1}|Không chuyển tiếp được {value0} tin nhắn: {value1}|{value0} pesan gagal diteruskan: {value1}
+{value0} messages could not be forwarded.|有 {value0} 則訊息無法轉寄。|{value0} 件のメッセージを転送できませんでした。|메시지 {value0}개를 전달하지 못했습니다.|ส่งต่อไม่ได้ {value0} ข้อความ|No se pudieron reenviar {value0} mensajes.|Não foi possível encaminhar {value0} mensagens.|تعذّرت إعادة توجيه {value0} من الرسائل.|{value0} messages n’ont pas pu être transférés.|{value0} Nachrichten konnten nicht weitergeleitet werden.|Не удалось переслать сообщений: {value0}.|Không thể chuyển tiếp {value0} tin nhắn.|{value0} pesan tidak dapat diteruskan.
+History could not load. Please try again.|無法載入歷史記錄。請再試一次。|履歴を読み込めませんでした。もう一度お試しください。|기록을 불러오지 못했습니다. 다시 시도하세요.|โหลดประวัติไม่สำเร็จ โปรดลองอีกครั้ง|No se pudo cargar el historial. Inténtalo de nuevo.|Não foi possível carregar o histórico. Tente novamente.|تعذّر تحميل السجل. حاول مرة أخرى.|Impossible de charger l’historique. Réessayez.|Der Verlauf konnte nicht geladen werden. Bitte versuche es erneut.|Не удалось загрузить историю. Попробуйте ещё раз.|Không tải được lịch sử. Vui lòng thử lại.|Riwayat tidak dapat dimuat. Silakan coba lagi.
+Some messages could not be deleted: {value0}|部分訊息無法刪除：{value0}|一部のメッセージを削除できませんでした：{value0}|일부 메시지를 삭제하지 못했습니다: {value0}|ลบบางข้อความไม่ได้: {value0}|No se pudieron eliminar algunos mensajes: {value0}|Algumas mensagens não puderam ser apagadas: {value0}|تعذّر حذف بعض الرسائل: {value0}|Certains messages n’ont pas pu être supprimés : {value0}|Einige Nachrichten konnten nicht gelöscht werden: {value0}|Не удалось удалить некоторые сообщения: {value0}|Không xóa được một số tin nhắn: {value0}|Sebagian pesan tidak dapat dihapus: {value0}
+{value0} messages could not be deleted.|有 {value0} 則訊息無法刪除。|{value0} 件のメッセージを削除できませんでした。|메시지 {value0}개를 삭제하지 못했습니다.|ลบไม่ได้ {value0} ข้อความ|No se pudieron eliminar {value0} mensajes.|Não foi possível apagar {value0} mensagens.|تعذّر حذف {value0} من الرسائل.|{value0} messages n’ont pas pu être supprimés.|{value0} Nachrichten konnten nicht gelöscht werden.|Не удалось удалить сообщений: {value0}.|Không thể xóa {value0} tin nhắn.|{value0} pesan tidak dapat dihapus.
+Deleted {value0} messages|已刪除 {value0} 則訊息|{value0} 件のメッセージを削除しました|메시지 {value0}개를 삭제했습니다|ลบ {value0} ข้อความแล้ว|{value0} mensajes eliminados|{value0} mensagens apagadas|الرسائل المحذوفة: {value0}|{value0} messages supprimés|{value0} Nachrichten gelöscht|Удалено сообщений: {value0}|Đã xóa {value0} tin nhắn|{value0} pesan dihapus
+Delete {value0} selected messages?|刪除選取的 {value0} 則訊息？|選択した {value0} 件のメッセージを削除しますか？|선택한 메시지 {value0}개를 삭제할까요?|ลบ {value0} ข้อความที่เลือกหรือไม่|¿Eliminar {value0} mensajes seleccionados?|Apagar {value0} mensagens selecionadas?|هل تريد حذف الرسائل المحددة ({value0})؟|Supprimer les {value0} messages sélectionnés ?|{value0} ausgewählte Nachrichten löschen?|Удалить выбранные сообщения ({value0})?|Xóa {value0} tin nhắn đã chọn?|Hapus {value0} pesan yang dipilih?
+Text copied|已複製文字|テキストをコピーしました|텍스트를 복사했습니다|คัดลอกข้อความแล้ว|Texto copiado|Texto copiado|تم نسخ النص|Texte copié|Text kopiert|Текст скопирован|Đã sao chép văn bản|Teks disalin
+Select|選取|選択|선택|เลือก|Seleccionar|Selecionar|تحديد|Sélectionner|Auswählen|Выбрать|Chọn|Pilih
+Delete selected messages|刪除選取的訊息|選択したメッセージを削除|선택한 메시지 삭제|ลบข้อความที่เลือก|Eliminar mensajes seleccionados|Apagar mensagens selecionadas|حذف الرسائل المحددة|Supprimer les messages sélectionnés|Ausgewählte Nachrichten löschen|Удалить выбранные сообщения|Xóa các tin nhắn đã chọn|Hapus pesan yang dipilih
+Forward selected messages|轉寄選取的訊息|選択したメッセージを転送|선택한 메시지 전달|ส่งต่อข้อความที่เลือก|Reenviar mensajes seleccionados|Encaminhar mensagens selecionadas|إعادة توجيه الرسائل المحددة|Transférer les messages sélectionnés|Ausgewählte Nachrichten weiterleiten|Переслать выбранные сообщения|Chuyển tiếp các tin nhắn đã chọn|Teruskan pesan yang dipilih
+Copy group ID {value0}|複製群組 ID {value0}|グループ ID {value0} をコピー|그룹 ID {value0} 복사|คัดลอก ID กลุ่ม {value0}|Copiar ID del grupo {value0}|Copiar ID do grupo {value0}|نسخ معرّف المجموعة {value0}|Copier l’identifiant du groupe {value0}|Gruppen-ID {value0} kopieren|Скопировать ID группы {value0}|Sao chép ID nhóm {value0}|Salin ID grup {value0}
+Previous month|上個月|前の月|이전 달|เดือนก่อนหน้า|Mes anterior|Mês anterior|الشهر السابق|Mois précédent|Vorheriger Monat|Предыдущий месяц|Tháng trước|Bulan sebelumnya
+Next month|下個月|次の月|다음 달|เดือนถัดไป|Mes siguiente|Próximo mês|الشهر التالي|Mois suivant|Nächster Monat|Следующий месяц|Tháng sau|Bulan berikutnya
+Loading month history|正在載入該月記錄|この月の履歴を読み込み中|이달의 기록을 불러오는 중|กำลังโหลดประวัติของเดือนนี้|Cargando historial del mes|Carregando histórico do mês|جارٍ تحميل سجل الشهر|Chargement de l’historique du mois|Monatsverlauf wird geladen|Загрузка истории за месяц|Đang tải lịch sử của tháng|Memuat riwayat bulan ini
+Share|分享|共有|공유|แชร์|Compartir|Compartilhar|مشاركة|Partager|Teilen|Поделиться|Chia sẻ|Bagikan
+More|更多|その他|더보기|เพิ่มเติม|Más|Mais|المزيد|Plus|Mehr|Ещё|Thêm|Lainnya
+Sound on|取消靜音|ミュート解除|알림 켜기|เปิดเสียง|Activar sonido|Ativar som|تشغيل الصوت|Réactiver le son|Ton einschalten|Включить звук|Bật tiếng|Bunyikan
+Clear all history|清除所有歷史訊息|すべての履歴を消去|모든 기록 지우기|ล้างประวัติทั้งหมด|Vaciar todo el historial|Limpar todo o histórico|مسح كل السجل|Effacer tout l’historique|Gesamten Verlauf leeren|Очистить всю историю|Xóa toàn bộ lịch sử|Bersihkan semua riwayat
+Clear all chat history?|清除所有聊天記錄？|チャット履歴をすべて消去しますか？|모든 채팅 기록을 지울까요?|ล้างประวัติแชททั้งหมดหรือไม่|¿Vaciar todo el historial del chat?|Limpar todo o histórico da conversa?|هل تريد مسح كل سجل الدردشة؟|Effacer tout l’historique de la discussion ?|Gesamten Chatverlauf leeren?|Очистить всю историю чата?|Xóa toàn bộ lịch sử chat?|Bersihkan semua riwayat chat?
+Clear all chat history from all your devices? Other participants keep their copy. This cannot be undone.|要從你的所有裝置清除全部聊天記錄嗎？其他參與者仍會保留他們的記錄。此操作無法復原。|あなたのすべてのデバイスからチャット履歴をすべて消去しますか？ほかの参加者の履歴は残ります。この操作は取り消せません。|내 모든 기기에서 채팅 기록을 전부 지울까요? 다른 참여자의 기록은 그대로 남습니다. 이 작업은 되돌릴 수 없습니다.|ล้างประวัติแชททั้งหมดจากอุปกรณ์ทุกเครื่องของคุณหรือไม่ ผู้ร่วมแชทคนอื่นยังมีสำเนาของตน การดำเนินการนี้ย้อนกลับไม่ได้|¿Vaciar todo el historial del chat en todos tus dispositivos? Los demás participantes conservan su copia. Esta acción no se puede deshacer.|Limpar todo o histórico da conversa em todos os seus dispositivos? Os outros participantes mantêm a cópia deles. Isso não pode ser desfeito.|هل تريد مسح كل سجل الدردشة من جميع أجهزتك؟ يحتفظ المشاركون الآخرون بنسختهم. لا يمكن التراجع عن هذا الإجراء.|Effacer tout l’historique de la discussion sur tous vos appareils ? Les autres participants conservent leur copie. Cette action est irréversible.|Gesamten Chatverlauf auf allen deinen Geräten leeren? Die anderen Beteiligten behalten ihre Kopie. Das lässt sich nicht rückgängig machen.|Очистить всю историю чата на всех ваших устройствах? У других участников история сохранится. Это действие нельзя отменить.|Xóa toàn bộ lịch sử chat khỏi mọi thiết bị của bạn? Những người khác vẫn giữ bản của họ. Không thể hoàn tác thao tác này.|Bersihkan semua riwayat chat dari semua perangkat Anda? Peserta lain tetap menyimpan salinannya. Tindakan ini tidak dapat dibatalkan.
+All chat history cleared|已清除所有聊天記錄|チャット履歴をすべて消去しました|모든 채팅 기록을 지웠습니다|ล้างประวัติแชททั้งหมดแล้ว|Historial del chat vaciado|Todo o histórico da conversa foi limpo|تم مسح كل سجل الدردشة|Tout l’historique de la discussion est effacé|Gesamter Chatverlauf geleert|Вся история чата очищена|Đã xóa toàn bộ lịch sử chat|Semua riwayat chat dibersihkan
+Search Chat|搜尋聊天內容|チャット内を検索|채팅 내용 검색|ค้นหาในแชท|Buscar en el chat|Buscar na conversa|البحث في الدردشة|Rechercher dans la discussion|Chat durchsuchen|Поиск в чате|Tìm trong đoạn chat|Cari di chat
+Search text messages|搜尋文字訊息|テキストメッセージを検索|문자 메시지 검색|ค้นหาข้อความตัวอักษร|Buscar mensajes de texto|Buscar mensagens de texto|البحث في الرسائل النصية|Rechercher des messages texte|Textnachrichten durchsuchen|Поиск текстовых сообщений|Tìm tin nhắn văn bản|Cari pesan teks
+Searching history…|正在搜尋歷史訊息…|履歴を検索中…|기록을 검색하는 중…|กำลังค้นหาประวัติ…|Buscando en el historial…|Buscando no histórico…|جارٍ البحث في السجل…|Recherche dans l’historique…|Verlauf wird durchsucht…|Поиск в истории…|Đang tìm trong lịch sử…|Mencari di riwayat…
+Found {value0} matches|找到 {value0} 筆符合的記錄|{value0} 件見つかりました|{value0}개 찾음|พบ {value0} รายการ|{value0} coincidencias|{value0} resultados encontrados|عدد النتائج: {value0}|{value0} résultats trouvés|{value0} Treffer|Найдено совпадений: {value0}|Tìm thấy {value0} kết quả|Ditemukan {value0} hasil
+Search Chat History|搜尋聊天記錄|チャット履歴を検索|채팅 기록 검색|ค้นหาประวัติแชท|Buscar en el historial del chat|Buscar no histórico da conversa|البحث في سجل الدردشة|Rechercher dans l’historique|Chatverlauf durchsuchen|Поиск в истории чата|Tìm trong lịch sử chat|Cari riwayat chat
+Enter a keyword to search text messages in this chat.|輸入關鍵字，搜尋此聊天中的文字訊息。|キーワードを入力すると、このチャットのテキストメッセージを検索できます。|키워드를 입력하면 이 채팅의 문자 메시지를 검색합니다.|ป้อนคำค้นเพื่อค้นหาข้อความตัวอักษรในแชทนี้|Escribe una palabra clave para buscar mensajes de texto en este chat.|Digite uma palavra-chave para buscar mensagens de texto nesta conversa.|أدخل كلمة للبحث في الرسائل النصية في هذه الدردشة.|Saisissez un mot-clé pour rechercher les messages texte de cette discussion.|Gib ein Stichwort ein, um Textnachrichten in diesem Chat zu suchen.|Введите слово, чтобы найти текстовые сообщения в этом чате.|Nhập từ khóa để tìm tin nhắn văn bản trong đoạn chat này.|Masukkan kata kunci untuk mencari pesan teks di chat ini.
+No Matching Messages|沒有符合的訊息|一致するメッセージはありません|일치하는 메시지가 없습니다|ไม่มีข้อความที่ตรงกัน|Ningún mensaje coincide|Nenhuma mensagem correspondente|لا توجد رسائل مطابقة|Aucun message correspondant|Keine passenden Nachrichten|Подходящих сообщений нет|Không có tin nhắn phù hợp|Tidak ada pesan yang cocok
+Searched recent messages. Continue to search earlier history.|已搜尋最近的訊息。可繼續搜尋更早的記錄。|最近のメッセージを検索しました。続けて以前の履歴も検索できます。|최근 메시지를 검색했습니다. 계속하면 이전 기록도 검색합니다.|ค้นหาข้อความล่าสุดแล้ว ดำเนินการต่อเพื่อค้นหาประวัติก่อนหน้า|Se buscó en los mensajes recientes. Continúa para buscar en el historial anterior.|As mensagens recentes foram pesquisadas. Continue para buscar no histórico anterior.|تم البحث في الرسائل الأخيرة. تابع للبحث في السجل الأقدم.|Les messages récents ont été parcourus. Continuez pour chercher dans l’historique précédent.|Neueste Nachrichten durchsucht. Fahre fort, um den älteren Verlauf zu durchsuchen.|Недавние сообщения просмотрены. Продолжите, чтобы искать в более ранней истории.|Đã tìm trong tin nhắn gần đây. Tiếp tục để tìm trong lịch sử cũ hơn.|Pesan terbaru sudah dicari. Lanjutkan untuk mencari riwayat sebelumnya.
+Search earlier history|繼續搜尋更早的記錄|以前の履歴を検索|이전 기록 검색|ค้นหาประวัติก่อนหน้า|Buscar en el historial anterior|Buscar no histórico anterior|البحث في السجل الأقدم|Rechercher dans l’historique précédent|Älteren Verlauf durchsuchen|Искать в более ранней истории|Tìm trong lịch sử cũ hơn|Cari riwayat sebelumnya
+Share Contact|分享聯絡人|連絡先を共有|연락처 공유|แชร์ผู้ติดต่อ|Compartir contacto|Compartilhar contato|مشاركة جهة الاتصال|Partager le contact|Kontakt teilen|Поделиться контактом|Chia sẻ liên hệ|Bagikan kontak
+Choose chats to share this contact card with|選擇要傳送此聯絡人名片的聊天|連絡先カードを送るチャットを選択|연락처 카드를 공유할 채팅 선택|เลือกแชทที่จะแชร์นามบัตรนี้|Elige los chats con los que compartir esta tarjeta de contacto|Escolha as conversas para compartilhar este cartão de contato|اختر الدردشات لمشاركة بطاقة جهة الاتصال هذه|Choisissez les discussions où partager cette fiche de contact|Chats für diese Kontaktkarte auswählen|Выберите чаты для отправки карточки контакта|Chọn đoạn chat để chia sẻ danh thiếp này|Pilih chat untuk membagikan kartu kontak ini
+Contact card|聯絡人名片|連絡先カード|연락처 카드|นามบัตรผู้ติดต่อ|Tarjeta de contacto|Cartão de contato|بطاقة جهة اتصال|Fiche de contact|Kontaktkarte|Карточка контакта|Danh thiếp|Kartu kontak
+Contact card · View profile|聯絡人名片 · 查看個人資料|連絡先カード · プロフィールを見る|연락처 카드 · 프로필 보기|นามบัตรผู้ติดต่อ · ดูโปรไฟล์|Tarjeta de contacto · Ver perfil|Cartão de contato · Ver perfil|بطاقة جهة اتصال · عرض الملف الشخصي|Fiche de contact · Voir le profil|Kontaktkarte · Profil ansehen|Карточка контакта · Открыть профиль|Danh thiếp · Xem hồ sơ|Kartu kontak · Lihat profil
+This contact belongs to another server. Switch servers first.|此聯絡人屬於另一個伺服器。請先切換伺服器。|この連絡先は別のサーバーのものです。先にサーバーを切り替えてください。|이 연락처는 다른 서버에 속해 있습니다. 먼저 서버를 전환하세요.|ผู้ติดต่อนี้อยู่บนเซิร์ฟเวอร์อื่น โปรดสลับเซิร์ฟเวอร์ก่อน|Este contacto pertenece a otro servidor. Cambia de servidor primero.|Este contato pertence a outro servidor. Troque de servidor primeiro.|جهة الاتصال هذه تنتمي إلى خادم آخر. بدّل الخادم أولًا.|Ce contact appartient à un autre serveur. Changez d’abord de serveur.|Dieser Kontakt gehört zu einem anderen Server. Wechsle zuerst den Server.|Этот контакт принадлежит другому серверу. Сначала смените сервер.|Liên hệ này thuộc máy chủ khác. Hãy chuyển máy chủ trước.|Kontak ini milik server lain. Ganti server terlebih dahulu.
+Shared to {value0} chats; {value1} failed.|已分享到 {value0} 個聊天，{value1} 個失敗。|{value0} 件のチャットに共有し、{value1} 件は失敗しました。|채팅 {value0}개에 공유했고 {value1}개는 실패했습니다.|แชร์ไปยัง {value0} แชทแล้ว ไม่สำเร็จ {value1} แชท|Compartido en {value0} chats; {value1} fallaron.|Compartilhado em {value0} conversas; {value1} falharam.|تمت المشاركة في {value0} من الدردشات؛ وفشلت في {value1}.|Partagé dans {value0} discussions ; échec pour {value1}.|In {value0} Chats geteilt; {value1} fehlgeschlagen.|Отправлено в чаты: {value0}; не удалось: {value1}.|Đã chia sẻ đến {value0} đoạn chat; {value1} thất bại.|Dibagikan ke {value0} chat; {value1} gagal.
+Share failed. Please try again.|分享失敗。請再試一次。|共有できませんでした。もう一度お試しください。|공유하지 못했습니다. 다시 시도하세요.|แชร์ไม่สำเร็จ โปรดลองอีกครั้ง|No se pudo compartir. Inténtalo de nuevo.|Falha ao compartilhar. Tente novamente.|فشلت المشاركة. حاول مرة أخرى.|Échec du partage. Réessayez.|Teilen fehlgeschlagen. Bitte versuche es erneut.|Не удалось поделиться. Попробуйте ещё раз.|Chia sẻ thất bại. Vui lòng thử lại.|Gagal membagikan. Silakan coba lagi.
+Media & Files|媒體與檔案|メディアとファイル|미디어 및 파일|สื่อและไฟล์|Multimedia y archivos|Mídia e arquivos|الوسائط والملفات|Médias et fichiers|Medien und Dateien|Медиа и файлы|Phương tiện và tệp|Media & file
+Remember password|記住密碼|パスワードを記憶|비밀번호 기억하기|จำรหัสผ่าน|Recordar contraseña|Lembrar senha|تذكّر كلمة المرور|Se souvenir du mot de passe|Passwort merken|Запомнить пароль|Ghi nhớ mật khẩu|Ingat kata sandi
+Could not read the saved password. Enter it manually.|無法讀取已儲存的密碼。請手動輸入。|保存したパスワードを読み取れませんでした。手動で入力してください。|저장된 비밀번호를 읽지 못했습니다. 직접 입력하세요.|อ่านรหัสผ่านที่บันทึกไว้ไม่ได้ โปรดป้อนด้วยตนเอง|No se pudo leer la contraseña guardada. Escríbela manualmente.|Não foi possível ler a senha salva. Digite-a manualmente.|تعذّرت قراءة كلمة المرور المحفوظة. أدخلها يدويًا.|Impossible de lire le mot de passe enregistré. Saisissez-le manuellement.|Das gespeicherte Passwort konnte nicht gelesen werden. Gib es von Hand ein.|Не удалось прочитать сохранённый пароль. Введите его вручную.|Không đọc được mật khẩu đã lưu. Hãy nhập thủ công.|Kata sandi tersimpan tidak dapat dibaca. Masukkan secara manual.
+Signed in, but the password preference could not be saved.|已登入，但無法儲存密碼偏好設定。|ログインしましたが、パスワードの設定を保存できませんでした。|로그인했지만 비밀번호 설정을 저장하지 못했습니다.|เข้าสู่ระบบแล้ว แต่บันทึกการตั้งค่ารหัสผ่านไม่ได้|Has iniciado sesión, pero no se pudo guardar la preferencia de contraseña.|Você entrou, mas não foi possível salvar a preferência de senha.|تم تسجيل الدخول، لكن تعذّر حفظ تفضيل كلمة المرور.|Vous êtes connecté, mais la préférence de mot de passe n’a pas pu être enregistrée.|Angemeldet, aber die Passworteinstellung konnte nicht gespeichert werden.|Вход выполнен, но настройку пароля не удалось сохранить.|Đã đăng nhập, nhưng không lưu được tùy chọn mật khẩu.|Anda sudah masuk, tetapi preferensi kata sandi tidak dapat disimpan.
+Could not save sign-in preferences on this device.|無法在此裝置上儲存登入偏好設定。|このデバイスにログイン設定を保存できませんでした。|이 기기에 로그인 설정을 저장하지 못했습니다.|บันทึกการตั้งค่าการเข้าสู่ระบบบนอุปกรณ์นี้ไม่ได้|No se pudieron guardar las preferencias de inicio de sesión en este dispositivo.|Não foi possível salvar as preferências de login neste dispositivo.|تعذّر حفظ تفضيلات تسجيل الدخول على هذا الجهاز.|Impossible d’enregistrer les préférences de connexion sur cet appareil.|Anmeldeeinstellungen konnten auf diesem Gerät nicht gespeichert werden.|Не удалось сохранить настройки входа на этом устройстве.|Không lưu được tùy chọn đăng nhập trên thiết bị này.|Preferensi masuk tidak dapat disimpan di perangkat ini.
+Select an address, then continue to check the server.|選取位址後繼續，即可檢查伺服器。|アドレスを選んで続けると、サーバーを確認します。|주소를 선택한 후 계속하면 서버를 확인합니다.|เลือกที่อยู่ แล้วดำเนินการต่อเพื่อตรวจสอบเซิร์ฟเวอร์|Selecciona una dirección y continúa para comprobar el servidor.|Selecione um endereço e continue para verificar o servidor.|حدد عنوانًا ثم تابع للتحقق من الخادم.|Sélectionnez une adresse, puis continuez pour vérifier le serveur.|Wähle eine Adresse und fahre fort, um den Server zu prüfen.|Выберите адрес и продолжите, чтобы проверить сервер.|Chọn một địa chỉ rồi tiếp tục để kiểm tra máy chủ.|Pilih alamat, lalu lanjutkan untuk memeriksa server.
+Terms of use|使用規範|利用規約|이용 약관|ข้อกำหนดการใช้งาน|Condiciones de uso|Termos de uso|شروط الاستخدام|Conditions d’utilisation|Nutzungsbedingungen|Условия использования|Điều khoản sử dụng|Ketentuan penggunaan
+Privacy policy|隱私權政策|プライバシーポリシー|개인정보 처리방침|นโยบายความเป็นส่วนตัว|Política de privacidad|Política de privacidade|سياسة الخصوصية|Politique de confidentialité|Datenschutzerklärung|Политика конфиденциальности|Chính sách quyền riêng tư|Kebijakan privasi
+Data use and third-party services|資料用途與第三方服務|データの利用と第三者サービス|데이터 이용 및 제3자 서비스|การใช้ข้อมูลและบริการของบุคคลที่สาม|Uso de datos y servicios de terceros|Uso de dados e serviços de terceiros|استخدام البيانات وخدمات الجهات الخارجية|Utilisation des données et services tiers|Datennutzung und Dienste Dritter|Использование данных и сторонние сервисы|Sử dụng dữ liệu và dịch vụ bên thứ ba|Penggunaan data dan layanan pihak ketiga
+Retention and deletion|資料保留與刪除|データの保持と削除|보관 및 삭제|การเก็บรักษาและการลบข้อมูล|Conservación y eliminación|Retenção e exclusão|الاحتفاظ بالبيانات وحذفها|Conservation et suppression|Aufbewahrung und Löschung|Хранение и удаление данных|Lưu giữ và xóa dữ liệu|Penyimpanan dan penghapusan
+Policy version|政策版本|ポリシーのバージョン|정책 버전|เวอร์ชันนโยบาย|Versión de la política|Versão da política|إصدار السياسة|Version de la politique|Version der Richtlinie|Версия политики|Phiên bản chính sách|Versi kebijakan
+Review before registering|註冊前請先閱讀|登録前にお読みください|등록 전에 읽어 주세요|โปรดอ่านก่อนลงทะเบียน|Lee esto antes de registrarte|Leia antes de se cadastrar|اقرأ قبل التسجيل|À lire avant l’inscription|Vor der Registrierung lesen|Прочтите перед регистрацией|Xem trước khi đăng ký|Baca sebelum mendaftar
+I agree, continue registration|我同意，繼續註冊|同意して登録を続ける|동의하고 등록 계속|ยอมรับและลงทะเบียนต่อ|Acepto, continuar el registro|Concordo, continuar o cadastro|أوافق، متابعة التسجيل|J’accepte, continuer l’inscription|Zustimmen und weiter registrieren|Принимаю, продолжить регистрацию|Tôi đồng ý, tiếp tục đăng ký|Saya setuju, lanjutkan pendaftaran
+Your agreement could not be confirmed. Reload the server rules to check.|無法確認你的同意結果。請重新載入伺服器規則以核對。|同意を確認できませんでした。サーバーの規約を再読み込みして確認してください。|동의 여부를 확인하지 못했습니다. 서버 규칙을 다시 불러와 확인하세요.|ยืนยันการยอมรับของคุณไม่ได้ โปรดโหลดกฎของเซิร์ฟเวอร์ใหม่เพื่อตรวจสอบ|No se pudo confirmar tu aceptación. Recarga las normas del servidor para comprobarlo.|Não foi possível confirmar seu aceite. Recarregue as regras do servidor para verificar.|تعذّر تأكيد موافقتك. أعد تحميل قواعد الخادم للتحقق.|Votre accord n’a pas pu être confirmé. Rechargez les règles du serveur pour vérifier.|Deine Zustimmung konnte nicht bestätigt werden. Lade die Serverregeln neu, um sie zu prüfen.|Не удалось подтвердить ваше согласие. Загрузите правила сервера заново для проверки.|Không xác nhận được sự đồng ý của bạn. Hãy tải lại quy tắc máy chủ để kiểm tra.|Persetujuan Anda tidak dapat dikonfirmasi. Muat ulang aturan server untuk memeriksanya.
+Review server rules|閱讀伺服器規則|サーバーの規約を確認|서버 규칙 읽기|อ่านกฎของเซิร์ฟเวอร์|Revisar las normas del servidor|Ler as regras do servidor|مراجعة قواعد الخادم|Lire les règles du serveur|Serverregeln lesen|Прочитать правила сервера|Xem quy tắc máy chủ|Tinjau aturan server
+Reload server rules|重新載入伺服器規則|サーバーの規約を再読み込み|서버 규칙 다시 불러오기|โหลดกฎของเซิร์ฟเวอร์ใหม่|Recargar las normas del servidor|Recarregar as regras do servidor|إعادة تحميل قواعد الخادم|Recharger les règles du serveur|Serverregeln neu laden|Загрузить правила сервера заново|Tải lại quy tắc máy chủ|Muat ulang aturan server
+I have read and agree to the terms|我已閱讀並同意使用規範|利用規約を読み、同意します|이용 약관을 읽었으며 동의합니다|ฉันอ่านและยอมรับข้อกำหนดแล้ว|He leído y acepto las condiciones|Li e concordo com os termos|قرأت الشروط وأوافق عليها|J’ai lu et j’accepte les conditions|Ich habe die Nutzungsbedingungen gelesen und stimme zu|Я прочитал(а) и принимаю условия|Tôi đã đọc và đồng ý với điều khoản|Saya telah membaca dan menyetujui ketentuan
+Decline and sign out|不同意並登出|同意せずログアウト|동의하지 않고 로그아웃|ไม่ยอมรับและออกจากระบบ|Rechazar y cerrar sesión|Recusar e sair|الرفض وتسجيل الخروج|Refuser et se déconnecter|Ablehnen und abmelden|Отказаться и выйти|Từ chối và đăng xuất|Tolak dan keluar
+You have a new friend request|你有一則新的好友申請|新しい友だち申請があります|새 친구 신청이 있습니다|คุณมีคำขอเป็นเพื่อนใหม่|Tienes una nueva solicitud de amistad|Você tem uma nova solicitação de amizade|لديك طلب صداقة جديد|Vous avez une nouvelle demande d’ami|Du hast eine neue Freundschaftsanfrage|У вас новая заявка в друзья|Bạn có yêu cầu kết bạn mới|Anda mendapat permintaan pertemanan baru
+This person is not your friend yet.|對方還不是你的好友。|この人はまだ友だちではありません。|아직 친구가 아닌 사용자입니다.|คนนี้ยังไม่ได้เป็นเพื่อนของคุณ|Esta persona aún no es tu amiga.|Esta pessoa ainda não é sua amiga.|هذا الشخص ليس صديقك بعد.|Cette personne n’est pas encore votre amie.|Diese Person ist noch nicht mit dir befreundet.|Этот человек ещё не у вас в друзьях.|Người này chưa phải là bạn bè của bạn.|Orang ini belum menjadi teman Anda.
+Contact deleted. Add as a friend again to chat.|已刪除此聯絡人。重新加為好友後即可聊天。|連絡先を削除しました。チャットするには、もう一度友だちに追加してください。|연락처를 삭제했습니다. 채팅하려면 다시 친구로 추가하세요.|ลบผู้ติดต่อแล้ว เพิ่มเป็นเพื่อนอีกครั้งเพื่อแชท|Contacto eliminado. Vuelve a añadirlo como amigo para chatear.|Contato excluído. Adicione como amigo novamente para conversar.|تم حذف جهة الاتصال. أضفها كصديق مجددًا للدردشة.|Contact supprimé. Ajoutez-le à nouveau comme ami pour discuter.|Kontakt gelöscht. Füge ihn wieder als Freund hinzu, um zu chatten.|Контакт удалён. Чтобы общаться, добавьте его в друзья снова.|Đã xóa liên hệ. Hãy kết bạn lại để trò chuyện.|Kontak dihapus. Tambahkan lagi sebagai teman untuk mengobrol.
+Delete request|刪除申請記錄|申請を削除|신청 삭제|ลบคำขอ|Eliminar solicitud|Excluir solicitação|حذف الطلب|Supprimer la demande|Anfrage löschen|Удалить заявку|Xóa yêu cầu|Hapus permintaan
+Remove “{value0}” from contacts, delete chat history, and stop receiving direct messages from them?|要將「{value0}」從聯絡人中移除、刪除聊天記錄，並不再接收對方的私訊嗎？|「{value0}」を連絡先から削除し、チャット履歴を消去して、この人からのダイレクトメッセージを受信しないようにしますか？|“{value0}”님을 연락처에서 삭제하고, 채팅 기록을 지우고, 더 이상 이 사용자의 1:1 메시지를 받지 않을까요?|นำ “{value0}” ออกจากผู้ติดต่อ ลบประวัติแชท และเลิกรับข้อความส่วนตัวจากคนนี้หรือไม่|¿Quitar a «{value0}» de los contactos, eliminar el historial del chat y dejar de recibir sus mensajes directos?|Remover “{value0}” dos contatos, apagar o histórico da conversa e parar de receber mensagens diretas dessa pessoa?|هل تريد إزالة «{value0}» من جهات الاتصال وحذف سجل الدردشة والتوقف عن تلقي الرسائل المباشرة منه؟|Retirer « {value0} » de vos contacts, supprimer l’historique de la discussion et ne plus recevoir ses messages privés ?|„{value0}“ aus den Kontakten entfernen, den Chatverlauf löschen und keine Direktnachrichten mehr von dieser Person erhalten?|Удалить «{value0}» из контактов, стереть историю чата и больше не получать личные сообщения от этого человека?|Xóa “{value0}” khỏi danh sách liên hệ, xóa lịch sử chat và ngừng nhận tin nhắn riêng từ người này?|Hapus “{value0}” dari kontak, hapus riwayat chat, dan berhenti menerima pesan langsung darinya?
+Connection is not ready yet. Scan again shortly.|連線尚未恢復。請稍後重新掃描。|まだ接続の準備ができていません。少し待ってからもう一度スキャンしてください。|아직 연결되지 않았습니다. 잠시 후 다시 스캔하세요.|การเชื่อมต่อยังไม่พร้อม โปรดสแกนอีกครั้งในอีกสักครู่|La conexión aún no está lista. Vuelve a escanear en breve.|A conexão ainda não está pronta. Escaneie novamente em breve.|الاتصال غير جاهز بعد. أعد المسح بعد قليل.|La connexion n’est pas encore prête. Scannez à nouveau dans un instant.|Die Verbindung ist noch nicht bereit. Scanne gleich noch einmal.|Подключение ещё не готово. Отсканируйте ещё раз чуть позже.|Kết nối chưa sẵn sàng. Hãy quét lại sau ít phút.|Koneksi belum siap. Pindai lagi sebentar lagi.
 `;

@@ -1,5 +1,5 @@
 export const settingsPolicyTranslations = `
-Online status is disabled by this server
-Retry background online
-Check app battery settings
+Online status is disabled by this server|此伺服器已停用上線狀態|このサーバーではオンライン状況が無効です|이 서버에서 온라인 상태를 사용하지 않습니다|เซิร์ฟเวอร์นี้ปิดใช้สถานะออนไลน์|Este servidor ha desactivado el estado en línea|O status online está desativado neste servidor|حالة الاتصال معطّلة على هذا الخادم|Le statut en ligne est désactivé par ce serveur|Onlinestatus ist auf diesem Server deaktiviert|Статус «в сети» отключён на этом сервере|Máy chủ này đã tắt trạng thái trực tuyến|Status online dinonaktifkan oleh server ini
+Retry background online|重新開啟背景連線|バックグラウンド接続を再試行|백그라운드 연결 다시 시도|ลองเปิดออนไลน์เบื้องหลังอีกครั้ง|Reintentar conexión en segundo plano|Tentar conexão em segundo plano novamente|إعادة محاولة الاتصال في الخلفية|Réessayer la connexion en arrière-plan|Hintergrundverbindung erneut versuchen|Повторить фоновое подключение|Thử lại kết nối nền|Coba lagi koneksi latar belakang
+Check app battery settings|請檢查應用程式的電池設定|アプリの電池設定を確認してください|앱 배터리 설정을 확인하세요|ตรวจสอบการตั้งค่าแบตเตอรี่ของแอป|Revisa los ajustes de batería de la aplicación|Verifique as configurações de bateria do app|تحقق من إعدادات بطارية التطبيق|Vérifiez les réglages de batterie de l’application|Akku-Einstellungen der App prüfen|Проверьте настройки батареи для приложения|Kiểm tra cài đặt pin của ứng dụng|Periksa pengaturan baterai aplikasi
 `;
