@@ -51,3 +51,5 @@ export { requestOpenImUser } from "./api/openImRest";
 export * from "./openim/groupNotices";
 export * from "./openim/messageEdits";
 export * from "./notifications/notificationIdentity";
+export { conversationChange, conversationPageAppended } from "./messages/conversationChanges";
+export * from "./messages/recentConversations";

@@ -1,7 +1,17 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import { WebSocketServer } from "ws";
+import { answer, isServerPath } from "./answer";
+import { Hub } from "./Hub";
+import { LostAnswer } from "./home/router";
+import { openService } from "./im/service";
 
 export interface ServerHandler {
+  /** The state behind it, for tests that want to look or to provoke failures. */
+  readonly hub: Hub;
   /** True when it answers the request; any other request is for the web app's files. */
   handle(request: IncomingMessage, response: ServerResponse): boolean | Promise<boolean>;
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): boolean;
@@ -10,27 +20,85 @@ export interface ServerHandler {
 
 export interface ServerHandlerOptions {
   dataDir: string;
+  /** Where the server is reached when a request does not tell. */
   origin: string;
 }
 
+const MAX_FRAME_BYTES = 1024 * 1024;
+const SOCKET_PATH = "/im";
+
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
-  const instance = {
-    schemaVersion: 1,
-    instanceId: "6f1d2c1e-5f0b-4a57-9c59-1f2f5b1c7a10",
-    name: "Pelio Chat",
-    registration: "open",
-    clientCompatibility: { minProtocolVersion: 1 },
-    im: { apiUrl: `${options.origin}/im`, wsUrl: `${options.origin.replace("http", "ws")}/im` },
-  };
+  const hub = new Hub({ dataDir: options.dataDir });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   return {
-    handle(request, response) {
-      if (!request.url?.startsWith("/v1/")) return false;
-      const found = request.method === "GET" && request.url === "/v1/instance";
-      response.writeHead(found ? 200 : 404, { "Content-Type": "application/json" });
-      response.end(JSON.stringify(found ? instance : { error: { code: "NOT_FOUND" } }));
+    hub,
+    async handle(request, response) {
+      const url = requestUrl(request, options.origin);
+      if (!isServerPath(url.pathname)) return false;
+      try {
+        await reply(await answer(hub, toWebRequest(request, url)), response);
+      } catch (error) {
+        if (!(error instanceof LostAnswer)) throw error;
+        response.destroy();
+      }
       return true;
     },
-    upgrade: () => false,
-    async close() {},
+    upgrade(request, socket, head) {
+      if (requestUrl(request, options.origin).pathname !== SOCKET_PATH) return false;
+      if (hub.switches.offline) return false;
+      sockets.handleUpgrade(request, socket, head, (client) => {
+        const service = openService(
+          hub,
+          (frame) => client.send(JSON.stringify(frame)),
+          () => client.close(),
+        );
+        client.on("message", (data) => service.receive(parseFrame(String(data))));
+        client.on("close", service.closed);
+        client.on("error", () => client.terminate());
+      });
+      return true;
+    },
+    async close() {
+      hub.close();
+      for (const client of sockets.clients) client.terminate();
+      sockets.close();
+    },
   };
+}
+
+/** People may open the server under any of its names; its answers name the same one. */
+function requestUrl(request: IncomingMessage, origin: string): URL {
+  const base = new URL(origin);
+  const { host } = request.headers;
+  if (host && /^[\w.:[\]-]+$/.test(host)) base.host = host;
+  const path = request.url?.startsWith("/") ? request.url : "/";
+  return new URL(base.origin + path);
+}
+
+function toWebRequest(request: IncomingMessage, url: URL): Request {
+  const { method = "GET" } = request;
+  const headers = new Headers();
+  for (const [name, value] of Object.entries(request.headers)) {
+    if (typeof value === "string") headers.set(name, value);
+  }
+  if (method === "GET" || method === "HEAD") return new Request(url, { method, headers });
+  const body = Readable.toWeb(request) as globalThis.ReadableStream;
+  return new Request(url, { method, headers, body, duplex: "half" } as RequestInit);
+}
+
+async function reply(answered: Response, response: ServerResponse): Promise<void> {
+  response.writeHead(answered.status, Object.fromEntries(answered.headers));
+  if (!answered.body) {
+    response.end();
+    return;
+  }
+  await pipeline(Readable.fromWeb(answered.body as ReadableStream), response);
+}
+
+function parseFrame(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }

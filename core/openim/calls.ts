@@ -50,6 +50,8 @@ export interface OpenImHistoryPage {
   /** Oldest first. */
   messageList: OpenImMessage[];
   isEnd: boolean;
+  /** When the start message was sent; absent on the newest page. */
+  startTime?: number;
 }
 
 /** Calls that need nothing but the service: argument and result of each. */
@@ -65,7 +67,9 @@ export interface OpenImServiceCalls {
   }): OpenImOutcome;
   markConversationMessageAsRead(conversationID: string): OpenImOutcome;
 
-  findMessageList(lookups: { conversationID: string; clientMsgIDList: string[] }[]): OpenImFindResult;
+  findMessageList(
+    lookups: { conversationID: string; clientMsgIDList: string[] }[],
+  ): OpenImFindResult;
   getAdvancedHistoryMessageList(request: {
     conversationID: string;
     /** "" asks for the newest page. */

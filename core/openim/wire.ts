@@ -1,0 +1,77 @@
+import type { OpenImServiceCalls } from "./calls";
+import type { OpenImEvent } from "./events";
+
+/** What the messaging library and its service say to each other over one connection. */
+
+export interface OpenImRemoteCalls extends OpenImServiceCalls {
+  searchConversation(query: string): { conversationID: string }[];
+}
+
+export type OpenImRemoteCallName = keyof OpenImRemoteCalls;
+
+export type OpenImClientFrame =
+  /** `position` is where the last connection ended; the service sends what came after it. */
+  | { type: "login"; userID: string; token: string; position?: number }
+  /** The same `id` again asks for the same change once more: it is applied once. */
+  | {
+      type: "call";
+      id: string;
+      name: OpenImRemoteCallName;
+      argument: unknown;
+      operationID: string;
+    }
+  | { type: "ping" };
+
+export type OpenImServerFrame =
+  | { type: "accepted" }
+  | { type: "refused"; reason: "expired" | "invalid" | "kicked" }
+  /** Events of one change arrive together, so that a lost connection never splits them. */
+  | { type: "events"; events: OpenImEvent[]; position: number }
+  | { type: "result"; id: string; value?: unknown }
+  | { type: "failure"; id: string; code: number; message: string }
+  | { type: "pong" };
+
+export interface OpenImConnectionHandlers {
+  onOpen(): void;
+  onFrame(frame: OpenImServerFrame): void;
+  onClose(): void;
+}
+
+export interface OpenImConnection {
+  send(frame: OpenImClientFrame): void;
+  close(): void;
+}
+
+/** How the library reaches the service: a socket in the app, a direct call in tests. */
+export interface OpenImTransport {
+  connect(address: string, handlers: OpenImConnectionHandlers): OpenImConnection;
+}
+
+/** Calls that change something: the library keeps them until the service has answered. */
+export const OPENIM_CHANGES: ReadonlySet<OpenImRemoteCallName> = new Set<OpenImRemoteCallName>([
+  "getOneConversation",
+  "setConversation",
+  "markConversationMessageAsRead",
+  "sendMessage",
+  "sendMessageNotOss",
+  "revokeMessage",
+  "addFriend",
+  "acceptFriendApplication",
+  "refuseFriendApplication",
+  "deleteFriend",
+  "addBlack",
+  "removeBlack",
+  "joinGroup",
+  "acceptGroupApplication",
+  "refuseGroupApplication",
+  "createGroup",
+  "setGroupInfo",
+  "inviteUserToGroup",
+  "kickGroupMember",
+  "changeGroupMemberMute",
+  "changeGroupMute",
+  "setGroupMemberInfo",
+  "transferGroupOwner",
+  "quitGroup",
+  "dismissGroup",
+]);

@@ -1,0 +1,147 @@
+import {
+  LoginStatus,
+  type OpenImLibrary,
+  type OpenImLocalCalls,
+  type OpenImRemoteCallName,
+  type OpenImTransport,
+} from "../../core/index";
+import { DeviceRecords, memoryDeviceStore, type OpenImDeviceStore } from "./DeviceRecords";
+import { EventHandlers } from "./EventHandlers";
+import {
+  customMessage,
+  type NewMessageOptions,
+  quoteMessage,
+  textAtMessage,
+  textMessage,
+} from "./newMessages";
+import { ServiceLink } from "./ServiceLink";
+import { withUnsentMessages } from "./unsentMessages";
+
+export interface OpenImLibraryOptions {
+  transport: OpenImTransport;
+  /** Keeps unsent messages beyond the end of the app. */
+  store?: OpenImDeviceStore;
+  newId?: () => string;
+  now?: () => number;
+}
+
+/** The calls that go to the service as they are. */
+const SERVICE_CALLS = [
+  "getConversationListSplit",
+  "getMultipleConversation",
+  "getOneConversation",
+  "getConversationIDBySessionType",
+  "setConversation",
+  "markConversationMessageAsRead",
+  "sendMessageNotOss",
+  "revokeMessage",
+  "getFriendListPage",
+  "getSpecifiedFriendsInfo",
+  "getFriendApplicationListAsRecipient",
+  "getFriendApplicationListAsApplicant",
+  "addFriend",
+  "acceptFriendApplication",
+  "refuseFriendApplication",
+  "deleteFriend",
+  "addBlack",
+  "removeBlack",
+  "getSpecifiedGroupsInfo",
+  "getJoinedGroupListPage",
+  "isJoinGroup",
+  "getSpecifiedGroupMembersInfo",
+  "getUsersInGroup",
+  "getGroupMemberList",
+  "searchGroupMembers",
+  "getGroupApplicationListAsRecipient",
+  "getGroupApplicationListAsApplicant",
+  "joinGroup",
+  "acceptGroupApplication",
+  "refuseGroupApplication",
+  "createGroup",
+  "setGroupInfo",
+  "inviteUserToGroup",
+  "kickGroupMember",
+  "changeGroupMemberMute",
+  "changeGroupMute",
+  "setGroupMemberInfo",
+  "transferGroupOwner",
+  "quitGroup",
+  "dismissGroup",
+] as const satisfies readonly OpenImRemoteCallName[];
+
+/** The client library of the messaging service, over whatever transport it is given. */
+export function createOpenImLibrary({
+  transport,
+  store = memoryDeviceStore(),
+  newId = () => crypto.randomUUID(),
+  now = Date.now,
+}: OpenImLibraryOptions): OpenImLibrary {
+  const handlers = new EventHandlers();
+  let address = "";
+  let records: DeviceRecords | undefined;
+  const message: NewMessageOptions = { ownUserID: "", newId, now };
+  const link = new ServiceLink({
+    transport,
+    newId,
+    onEvent: (event) => handlers.emit(event),
+    onPosition(position) {
+      if (records) records.position = position;
+    },
+  });
+  const call = (name: OpenImRemoteCallName, argument: unknown, operationID = newId()) =>
+    link.call(name, argument, operationID);
+
+  async function logout(): Promise<undefined> {
+    link.close();
+    await records?.close();
+    records = undefined;
+    return undefined;
+  }
+
+  const local: { [Name in keyof OpenImLocalCalls]: OpenImLibrary[Name] } = {
+    async initSDK(config) {
+      address = config.wsAddr;
+      return true;
+    },
+    async login(credentials) {
+      message.ownUserID = credentials.userID;
+      records = await DeviceRecords.open(store, credentials.userID);
+      await link.open(address, credentials, records.position);
+      return undefined;
+    },
+    logout,
+    unInitSDK: logout,
+    getLoginStatus: async () => (link.isOpen ? LoginStatus.Logged : LoginStatus.Logout),
+    async networkStatusChanged() {
+      link.renew();
+      return undefined;
+    },
+    createTextMessage: async (text) => textMessage(message, text),
+    createQuoteMessage: async (request) => quoteMessage(message, request),
+    createTextAtMessage: async (request) => textAtMessage(message, request),
+    createCustomMessage: async (element) => customMessage(message, element),
+  };
+  const remote = Object.fromEntries(
+    SERVICE_CALLS.map((name) => [
+      name,
+      (argument: unknown, operationID?: string) => call(name, argument, operationID),
+    ]),
+  ) as unknown as Pick<OpenImLibrary, (typeof SERVICE_CALLS)[number]>;
+
+  return {
+    ...local,
+    ...remote,
+    ...withUnsentMessages(call, () => records),
+    on(name, handler) {
+      handlers.on(name, handler);
+      link.setListened(true);
+    },
+    off(name, handler) {
+      link.setListened(handlers.off(name, handler));
+    },
+    native: {
+      searchConversation: (query, operationID) =>
+        call("searchConversation", query, operationID) as Promise<{ conversationID: string }[]>,
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import {
+  directConversationID,
+  groupConversationID,
+  MessageStatus,
+  OpenIMApiError,
+  OpenImErrorCode,
+  type OpenImFindResult,
+  type OpenImHistoryPage,
+  type OpenImLibrary,
+  type OpenImMessage,
+  type OpenImRemoteCallName,
+  SessionType,
+} from "../../core/index";
+import type { DeviceRecords } from "./DeviceRecords";
+
+type Call = (
+  name: OpenImRemoteCallName,
+  argument: unknown,
+  operationID?: string,
+) => Promise<unknown>;
+
+const UNKNOWN_OUTCOMES: ReadonlySet<number> = new Set([
+  OpenImErrorCode.NetworkError,
+  OpenImErrorCode.NetworkTimeout,
+  OpenImErrorCode.SdkInternal,
+]);
+
+/**
+ * The calls in which own unsent messages take part. The service never saw those messages, so the
+ * device keeps them and lays them over what the service answers.
+ */
+export function withUnsentMessages(
+  call: Call,
+  recordsOf: () => DeviceRecords | undefined,
+): Pick<OpenImLibrary, "sendMessage" | "findMessageList" | "getAdvancedHistoryMessageList"> {
+  return {
+    async sendMessage(request, operationID) {
+      const { message, recvID, groupID } = request;
+      const records = recordsOf();
+      const id = groupID
+        ? groupConversationID(groupID)
+        : directConversationID(message.sendID, recvID);
+      const sessionType = groupID ? SessionType.Group : SessionType.Single;
+      const unsent = { ...message, recvID, groupID, sessionType, status: MessageStatus.Sending };
+      records?.put(id, unsent);
+      try {
+        const sent = (await call("sendMessage", request, operationID)) as OpenImMessage;
+        records?.remove(id, message.clientMsgID);
+        return sent;
+      } catch (error) {
+        const isRefused = error instanceof OpenIMApiError && !UNKNOWN_OUTCOMES.has(error.code);
+        if (isRefused) records?.put(id, { ...unsent, status: MessageStatus.Failed });
+        throw error;
+      }
+    },
+
+    async findMessageList(lookups, operationID) {
+      const found = (await call("findMessageList", lookups, operationID)) as OpenImFindResult;
+      const records = recordsOf();
+      const items = new Map(
+        (found.findResultItems ?? []).map((item) => [item.conversationID, item]),
+      );
+      for (const { conversationID, clientMsgIDList } of lookups) {
+        const known = items.get(conversationID)?.messageList ?? [];
+        const unsent = (records?.messages(conversationID) ?? []).filter(
+          ({ clientMsgID }) =>
+            clientMsgIDList.includes(clientMsgID) &&
+            !known.some((message) => message.clientMsgID === clientMsgID),
+        );
+        if (unsent.length === 0) continue;
+        const messageList = [...known, ...unsent];
+        const messageCount = messageList.length;
+        items.set(conversationID, { conversationID, messageCount, messageList });
+      }
+      const findResultItems = [...items.values()];
+      const totalCount = findResultItems.reduce((sum, item) => sum + item.messageCount, 0);
+      return { totalCount, findResultItems: totalCount > 0 ? findResultItems : null };
+    },
+
+    async getAdvancedHistoryMessageList(request, operationID) {
+      const { conversationID, count } = request;
+      const records = recordsOf();
+      const unsent = records ? await stillUnsent(call, records, conversationID) : [];
+      // The oldest row of a page names the next one, so at least one comes from the service.
+      const shown = unsent.slice(unsent.length - Math.min(unsent.length, count - 1));
+      const asked = { ...request, count: count - shown.length };
+      const page = (await call(
+        "getAdvancedHistoryMessageList",
+        asked,
+        operationID,
+      )) as OpenImHistoryPage;
+      const from = page.isEnd ? 0 : (page.messageList[0]?.sendTime ?? 0);
+      const to = page.startTime ?? Number.POSITIVE_INFINITY;
+      const here = shown.filter(({ createTime }) => createTime > from && createTime <= to);
+      const messageList = [...page.messageList, ...here].sort((a, b) => timeOf(a) - timeOf(b));
+      return { ...page, messageList };
+    },
+  };
+}
+
+/** A message may have arrived although its answer did not. */
+async function stillUnsent(
+  call: Call,
+  records: DeviceRecords,
+  conversationID: string,
+): Promise<readonly OpenImMessage[]> {
+  const failed = records
+    .messages(conversationID)
+    .filter(({ status }) => status === MessageStatus.Failed);
+  if (failed.length > 0) {
+    const clientMsgIDList = failed.map(({ clientMsgID }) => clientMsgID);
+    const lookup = [{ conversationID, clientMsgIDList }];
+    const { findResultItems } = (await call("findMessageList", lookup)) as OpenImFindResult;
+    for (const { clientMsgID } of findResultItems?.[0]?.messageList ?? []) {
+      records.remove(conversationID, clientMsgID);
+    }
+  }
+  return records.messages(conversationID);
+}
+
+function timeOf({ sendTime, createTime }: OpenImMessage): number {
+  return sendTime || createTime;
+}

@@ -1,0 +1,114 @@
+import type {
+  OpenImConversation,
+  OpenImEvent,
+  OpenImEventName,
+  OpenImEventPayloads,
+  OpenImServerFrame,
+} from "../core/index";
+
+/** One signed-in connection of the messaging library. */
+export interface ServiceConnection {
+  readonly userID: string;
+  readonly sessionID: string;
+  send(frame: OpenImServerFrame): void;
+  close(): void;
+}
+
+interface Waiting {
+  events: { event: OpenImEvent; except: ServiceConnection | undefined }[];
+  /** Conversations whose row has changed; true for those that are new. */
+  rows: Map<string, boolean>;
+}
+
+/** Who is connected, and what they are to be told once the change in hand is saved. */
+export class Connections {
+  readonly #byUser = new Map<string, Set<ServiceConnection>>();
+  #waiting = new Map<string, Waiting>();
+  readonly #rowOf: (userID: string, conversationID: string) => OpenImConversation | undefined;
+
+  constructor(rowOf: (userID: string, conversationID: string) => OpenImConversation | undefined) {
+    this.#rowOf = rowOf;
+  }
+
+  add(connection: ServiceConnection): void {
+    const connections = this.#byUser.get(connection.userID);
+    if (connections) connections.add(connection);
+    else this.#byUser.set(connection.userID, new Set([connection]));
+  }
+
+  remove(connection: ServiceConnection): void {
+    const connections = this.#byUser.get(connection.userID);
+    if (connections?.delete(connection) && connections.size === 0) {
+      this.#byUser.delete(connection.userID);
+    }
+  }
+
+  of(userID: string): readonly ServiceConnection[] {
+    return [...(this.#byUser.get(userID) ?? [])];
+  }
+
+  isOnline(userID: string): boolean {
+    return this.#byUser.has(userID);
+  }
+
+  all(): ServiceConnection[] {
+    return [...this.#byUser.values()].flatMap((connections) => [...connections]);
+  }
+
+  /** The payload is made only for those who are there to read it. */
+  tell<Name extends OpenImEventName>(
+    userIDs: Iterable<string>,
+    name: Name,
+    payload: OpenImEventPayloads[Name] | ((userID: string) => OpenImEventPayloads[Name]),
+    except?: ServiceConnection,
+  ): void {
+    for (const userID of userIDs) {
+      if (!this.isOnline(userID)) continue;
+      const value = typeof payload === "function" ? payload(userID) : payload;
+      const event = { name, payload: value } as OpenImEvent;
+      this.#waitingFor(userID).events.push({ event, except });
+    }
+  }
+
+  /** The row follows after all other events of the change, once, as it is then. */
+  tellRow(userID: string, conversationID: string, isNew = false): void {
+    if (!this.isOnline(userID)) return;
+    const { rows } = this.#waitingFor(userID);
+    rows.set(conversationID, isNew || rows.get(conversationID) === true);
+  }
+
+  deliver(position: number): void {
+    if (this.#waiting.size === 0) return;
+    const waiting = this.#waiting;
+    this.#waiting = new Map();
+    for (const [userID, { events, rows }] of waiting) {
+      const rowEvents = this.#rowEvents(userID, rows);
+      for (const connection of this.of(userID)) {
+        const own = events.filter(({ except }) => except !== connection).map(({ event }) => event);
+        connection.send({ type: "events", events: [...own, ...rowEvents], position });
+      }
+    }
+  }
+
+  #rowEvents(userID: string, rows: Map<string, boolean>): OpenImEvent[] {
+    const added: OpenImConversation[] = [];
+    const changed: OpenImConversation[] = [];
+    for (const [conversationID, isNew] of rows) {
+      const row = this.#rowOf(userID, conversationID);
+      if (row) (isNew ? added : changed).push(row);
+    }
+    const events: OpenImEvent[] = [];
+    if (added.length > 0) events.push({ name: "OnNewConversation", payload: added });
+    if (changed.length > 0) events.push({ name: "OnConversationChanged", payload: changed });
+    return events;
+  }
+
+  #waitingFor(userID: string): Waiting {
+    let waiting = this.#waiting.get(userID);
+    if (!waiting) {
+      waiting = { events: [], rows: new Map() };
+      this.#waiting.set(userID, waiting);
+    }
+    return waiting;
+  }
+}

@@ -1,0 +1,91 @@
+import {
+  AccountPreferenceChangeSchema,
+  AccountPreferencesSchema,
+  applyAccountPreference,
+  ChangePasswordInputSchema,
+  ProfileInputSchema,
+} from "../../core/index";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { directPlace } from "../im/conversations";
+import { friendRecord } from "../im/friends";
+import { hashPassword, isPassword } from "../secrets";
+import { assertNameFree, changeAccount, userRecord } from "./accounts";
+import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
+import { revokeSession, sessionsOf } from "./sessions";
+
+export const accountRoutes: Route[] = [
+  accountRoute("GET", "/v1/account/profile", ({ account }) => ({ user: userRecord(account) })),
+  accountRoute("POST", "/v1/account/profile", async (request) => {
+    const { hub, account } = request;
+    const { username, displayName } = await readBody(request, ProfileInputSchema);
+    if (username !== account.username) throw new HomeError(409, "USERNAME_IMMUTABLE");
+    assertNameFree(hub, displayName, account.userID);
+    const changed = changeAccount(hub, account.userID, { displayName });
+    tellFriends(hub, account.userID);
+    return userRecord(changed);
+  }),
+  accountRoute("GET", "/v1/account/preferences", ({ account }) => account.preferences),
+  accountRoute("POST", "/v1/account/preferences", async (request) => {
+    const preferences = await readBody(request, AccountPreferencesSchema);
+    return changeAccount(request.hub, request.account.userID, { preferences }).preferences;
+  }),
+  accountRoute("POST", "/v1/account/preferences/change", async (request) => {
+    const { hub, account } = request;
+    const change = await readBody(request, AccountPreferenceChangeSchema);
+    const current = hub.account(account.userID)?.preferences ?? account.preferences;
+    const preferences = applyAccountPreference(current, change);
+    return changeAccount(hub, account.userID, { preferences }).preferences;
+  }),
+  accountRoute("GET", "/v1/account/sessions", ({ hub, account, session, query }) => {
+    const limit = readLimit(query, 100);
+    const sessions = sessionsOf(hub, account.userID);
+    const page = cutPage(sessions, { limit, cursor: query.get("cursor") }, ({ id }) => id);
+    const items = page.items.map(({ id, platform, createdAt, expiresAt }) => ({
+      id,
+      platform,
+      createdAtMs: createdAt,
+      expiresAtMs: expiresAt,
+      current: id === session.id,
+    }));
+    return { ...page, items };
+  }),
+  accountRoute("POST", "/v1/account/sessions/:id/revoke", ({ hub, account, session, params }) => {
+    const id = params.id?.toLowerCase() ?? "";
+    if (id === session.id) throw new HomeError(409, "CURRENT_DEVICE");
+    const other = hub.tables.session.get(id);
+    if (other?.userID !== account.userID) throw new HomeError(404, "DEVICE_NOT_FOUND");
+    revokeSession(hub, other);
+    return { revoked: true, imTokenRevoked: false };
+  }),
+  accountRoute("POST", "/v1/account/password", async (request) => {
+    const { hub, account, session, query } = request;
+    const { currentPassword, newPassword } = await readBody(request, ChangePasswordInputSchema);
+    const answer = { changed: true, revokedOtherSessions: true, imTokenRevoked: false };
+    const receipt = `password ${query.get("requestId") ?? ""}`;
+    const isRepeated = query.has("requestId") && hub.tables.receipt.get(account.userID, receipt);
+    if (isRepeated && (await isPassword(newPassword, account.password))) return answer;
+    if (!(await isPassword(currentPassword, account.password))) {
+      throw new HomeError(403, "CURRENT_PASSWORD_INVALID");
+    }
+    const password = await hashPassword(newPassword);
+    if (hub.account(account.userID)?.password !== account.password) {
+      throw new HomeError(409, "PASSWORD_CHANGED");
+    }
+    changeAccount(hub, account.userID, { password });
+    if (query.has("requestId")) {
+      hub.store.put("receipt", account.userID, receipt, { at: hub.now(), answer: null });
+    }
+    for (const other of sessionsOf(hub, account.userID)) {
+      if (other.id !== session.id) revokeSession(hub, other);
+    }
+    return answer;
+  }),
+];
+
+function tellFriends(hub: Hub, own: string): void {
+  for (const friend of hub.tables.friend.firstsOf(own)) {
+    hub.connections.tell([friend], "OnFriendInfoChanged", friendRecord(hub, friend, own));
+    hub.connections.tellRow(friend, directPlace(friend, own).id);
+  }
+}

@@ -1,0 +1,89 @@
+import { z } from "zod";
+import {
+  type AuthSession,
+  GeneratedRegisterInputSchema,
+  LoginInputSchema,
+  RegisterInputSchema,
+} from "../../core/index";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { hashPassword, isPassword } from "../secrets";
+import type { AccountRow, SessionRow } from "../store/records";
+import { accountByName, assertNameFree, createAccount, findAccount, userRecord } from "./accounts";
+import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
+import { accessToken, imToken, openSession } from "./sessions";
+
+const registration = z.union([GeneratedRegisterInputSchema, RegisterInputSchema]);
+
+export const authRoutes: Route[] = [
+  openRoute("POST", "/v1/auth/register", async (request) => {
+    const input = await readBody(request, registration);
+    return signIn(request, await register(request.hub, input));
+  }),
+  openRoute("POST", "/v1/auth/login", async (request) => {
+    const { username, password } = await readBody(request, LoginInputSchema);
+    const account = accountByName(request.hub, username);
+    // An unknown name takes as long as a wrong password.
+    const isRight = await isPassword(password, account?.password ?? "");
+    if (!account || !isRight) throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
+    return signIn(request, account);
+  }),
+  accountRoute("GET", "/v1/auth/me", ({ account, session, query }) => {
+    const user = userRecord(account);
+    const { platform, expiresAt } = session;
+    return query.get("session") === "1" ? { platform, expiresAt, user } : user;
+  }),
+  accountRoute("POST", "/v1/auth/im-token", ({ hub, session }) => ({
+    token: imToken(hub, session),
+    userId: session.userID,
+  })),
+  accountRoute("POST", "/v1/auth/logout", ({ hub, session }) => {
+    hub.store.drop("session", session.id);
+    return undefined;
+  }),
+];
+
+async function register(hub: Hub, input: z.infer<typeof registration>): Promise<AccountRow> {
+  const requestId = "requestId" in input ? input.requestId.toLowerCase() : undefined;
+  const earlier = () => findAccount(hub, (account) => account.requestId === requestId);
+  if (requestId && earlier()) return repeated(earlier(), input);
+  const password = await hashPassword(input.password);
+  // The same request may have come twice and gone ahead during the wait.
+  if (requestId && earlier()) return repeated(earlier(), input);
+  assertNameFree(hub, input.displayName);
+  const username = "username" in input ? input.username : undefined;
+  if (username && findAccount(hub, (account) => account.username === username)) {
+    throw new HomeError(409, "USERNAME_TAKEN");
+  }
+  return createAccount(hub, {
+    displayName: input.displayName,
+    password,
+    acceptedRevision: input.policyRevision ?? 0,
+    ...(requestId ? { requestId } : undefined),
+    ...(username ? { username } : undefined),
+  });
+}
+
+/** A registration sent again leads to the account that it made. */
+async function repeated(
+  account: AccountRow | undefined,
+  input: { displayName: string; password: string },
+): Promise<AccountRow> {
+  const isSame =
+    account?.displayName === input.displayName &&
+    (await isPassword(input.password, account.password));
+  if (!account || !isSame) throw new HomeError(409, "REGISTRATION_CHANGED");
+  return account;
+}
+
+function signIn({ hub, headers }: HomeRequest, account: AccountRow): AuthSession {
+  const given = headers.get("x-velmar-platform");
+  const platform: SessionRow["platform"] = given === "android" || given === "ios" ? given : "web";
+  const session = openSession(hub, account.userID, platform);
+  return {
+    accessToken: accessToken(hub, session),
+    expiresAt: session.expiresAt,
+    user: userRecord(account),
+    im: { token: imToken(hub, session), userId: account.userID },
+  };
+}

@@ -1,0 +1,67 @@
+import {
+  applyChatOrganizationChange,
+  type ChatOrganization,
+  ChatOrganizationMutationSchema,
+  CoreError,
+} from "../../core/index";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { sha256 } from "../secrets";
+import { accountRoute, type Route, readBody } from "./route";
+
+const EMPTY: ChatOrganization = { revision: 0, folders: [], notes: [] };
+
+interface Receipt {
+  appliedRevision: number;
+  changeHash: string;
+}
+
+export const organizationRoutes: Route[] = [
+  accountRoute("GET", "/v1/chat-organization", ({ hub, account }) =>
+    organizationOf(hub, account.userID),
+  ),
+  accountRoute("POST", "/v1/chat-organization", async (request) => {
+    const { hub, account } = request;
+    const mutation = await readBody(request, ChatOrganizationMutationSchema);
+    const { requestId, expectedRevision, change } = mutation;
+    const changeHash = sha256(JSON.stringify([expectedRevision, change]));
+    const key = `organization ${requestId}`;
+    const current = organizationOf(hub, account.userID);
+    const earlier = hub.tables.receipt.get(account.userID, key)?.answer as Receipt | undefined;
+    if (earlier) {
+      if (earlier.changeHash !== changeHash) {
+        throw new HomeError(409, "CHAT_ORGANIZATION_REQUEST_REUSED");
+      }
+      const { appliedRevision } = earlier;
+      return { organization: current, appliedRevision, replayed: true };
+    }
+    if (current.revision !== expectedRevision) {
+      throw new HomeError(409, "CHAT_ORGANIZATION_CONFLICT");
+    }
+    const organization = changed(current, change);
+    const appliedRevision = organization.revision;
+    const answer: Receipt = { appliedRevision, changeHash };
+    hub.store.put("organization", account.userID, "", organization);
+    hub.store.put("receipt", account.userID, key, { at: hub.now(), answer });
+    return { organization, appliedRevision, replayed: false };
+  }),
+];
+
+function organizationOf(hub: Hub, own: string): ChatOrganization {
+  const row = hub.tables.organization.get(own);
+  if (!row) return EMPTY;
+  const { order: _, ...organization } = row;
+  return organization;
+}
+
+function changed(
+  current: ChatOrganization,
+  change: Parameters<typeof applyChatOrganizationChange>[1],
+): ChatOrganization {
+  try {
+    return applyChatOrganizationChange(current, change);
+  } catch (error) {
+    if (error instanceof CoreError) throw new HomeError(409, error.code);
+    throw error;
+  }
+}

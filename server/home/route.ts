@@ -1,0 +1,93 @@
+import type { z } from "zod";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import type { AccountRow, SessionRow, Stored } from "../store/records";
+
+/** One request to the home server, its path taken apart. */
+export interface HomeRequest {
+  hub: Hub;
+  /** Where the client reached the server. */
+  origin: string;
+  path: string;
+  params: Record<string, string>;
+  query: URLSearchParams;
+  headers: Headers;
+  /** The body as text or bytes; longer than the limit is refused before it is read whole. */
+  readText(limit?: number): Promise<string>;
+  readBytes(limit: number): Promise<Uint8Array>;
+}
+
+/** The same, from a signed-in account. */
+export interface AccountRequest extends HomeRequest {
+  account: Stored<AccountRow>;
+  session: Stored<SessionRow>;
+}
+
+/** A record to answer with; nothing gives 204. */
+export type Answer = object | undefined | Response;
+
+export interface Route {
+  method: "GET" | "POST";
+  path: string;
+  isOpen: boolean;
+  run(request: AccountRequest): Promise<Answer> | Answer;
+}
+
+const JSON_LIMIT = 1024 * 1024;
+
+/** For everyone who reaches the server. */
+export function openRoute(
+  method: Route["method"],
+  path: string,
+  run: (request: HomeRequest) => Promise<Answer> | Answer,
+): Route {
+  return { method, path, isOpen: true, run };
+}
+
+/** For signed-in accounts. */
+export function accountRoute(
+  method: Route["method"],
+  path: string,
+  run: (request: AccountRequest) => Promise<Answer> | Answer,
+): Route {
+  return { method, path, isOpen: false, run };
+}
+
+export async function readBody<Schema extends z.ZodTypeAny>(
+  request: HomeRequest,
+  schema: Schema,
+  limit = JSON_LIMIT,
+): Promise<z.infer<Schema>> {
+  const checked = schema.safeParse(parseJson(await request.readText(limit)));
+  if (!checked.success) throw new HomeError(400, "VALIDATION_ERROR");
+  return checked.data;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return text ? JSON.parse(text) : undefined;
+  } catch {
+    throw new HomeError(400, "VALIDATION_ERROR");
+  }
+}
+
+/** The page after a cursor, which names the last item of the page before. */
+export function cutPage<Item>(
+  items: readonly Item[],
+  query: { limit: number; cursor?: string | null | undefined },
+  keyOf: (item: Item) => string,
+): { items: Item[]; nextCursor?: string } {
+  const start = query.cursor ? items.findIndex((item) => keyOf(item) === query.cursor) + 1 : 0;
+  const page = items.slice(start, start + query.limit);
+  const last = page.at(-1);
+  const hasMore = last !== undefined && start + page.length < items.length;
+  return hasMore ? { items: page, nextCursor: keyOf(last) } : { items: page };
+}
+
+export function readLimit(query: URLSearchParams, max: number): number {
+  const limit = Number(query.get("limit") ?? max);
+  if (!Number.isInteger(limit) || limit < 1 || limit > max) {
+    throw new HomeError(400, "VALIDATION_ERROR");
+  }
+  return limit;
+}

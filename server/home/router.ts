@@ -1,0 +1,104 @@
+import { randomUUID } from "node:crypto";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { accountRoutes } from "./account";
+import { authRoutes } from "./auth";
+import { instanceRoutes } from "./instance";
+import { organizationRoutes } from "./organization";
+import type { AccountRequest, Answer, HomeRequest, Route } from "./route";
+import { safetyRoutes } from "./safety";
+import { sessionOfAccessToken } from "./sessions";
+
+const ROUTES: readonly Route[] = [
+  ...instanceRoutes,
+  ...authRoutes,
+  ...accountRoutes,
+  ...safetyRoutes,
+  ...organizationRoutes,
+];
+
+/** Answers one request to a path below "/v1/". */
+export async function answerHome(
+  hub: Hub,
+  method: string,
+  request: Omit<HomeRequest, "hub" | "params">,
+): Promise<Response> {
+  const change = hub.switches.take(`${method} ${request.path}`);
+  try {
+    if (change?.delayMs) await new Promise((resolve) => setTimeout(resolve, change.delayMs));
+    if (change?.redirect) return Response.redirect(change.redirect, 302);
+    if (change?.status) throw new HomeError(change.status, String(change.code ?? "NOT_FOUND"));
+    const answer = await run(hub, method, request);
+    hub.save();
+    if (change?.loseAnswer) throw new LostAnswer();
+    if (change?.body !== undefined) return new Response(change.body);
+    return toResponse(answer);
+  } catch (error) {
+    if (error instanceof LostAnswer) throw error;
+    return errorResponse(error);
+  }
+}
+
+/** The change was made, but nobody is to hear of it. */
+export class LostAnswer extends Error {}
+
+async function run(
+  hub: Hub,
+  method: string,
+  request: Omit<HomeRequest, "hub" | "params">,
+): Promise<Answer> {
+  for (const route of ROUTES) {
+    const params = route.method === method && matchPath(route.path, request.path);
+    if (!params) continue;
+    const full = { ...request, hub, params };
+    const identity = route.isOpen ? undefined : signedIn(hub, request.headers);
+    return route.run({ ...full, ...identity } as AccountRequest);
+  }
+  throw new HomeError(404, "NOT_FOUND");
+}
+
+function signedIn(hub: Hub, headers: Headers): Pick<AccountRequest, "account" | "session"> {
+  const token = /^Bearer (.+)$/.exec(headers.get("authorization") ?? "")?.[1];
+  if (!token) throw new HomeError(401, "AUTH_REQUIRED");
+  const session = sessionOfAccessToken(hub, token);
+  const account = session && hub.account(session.userID);
+  if (!account || session.expiresAt <= hub.now()) throw new HomeError(401, "AUTH_EXPIRED");
+  return { account, session };
+}
+
+/** `:name` stands for any one part of the path. */
+function matchPath(pattern: string, path: string): Record<string, string> | undefined {
+  const wanted = pattern.split("/");
+  const given = path.split("/");
+  if (wanted.length !== given.length) return undefined;
+  const params: Record<string, string> = {};
+  for (const [index, part] of wanted.entries()) {
+    const value = given[index] ?? "";
+    if (part.startsWith(":")) params[part.slice(1)] = decodePart(value);
+    else if (part !== value) return undefined;
+  }
+  return params;
+}
+
+function decodePart(value: string): string {
+  try {
+    return decodeURIComponent(value);
+  } catch {
+    throw new HomeError(400, "VALIDATION_ERROR");
+  }
+}
+
+function toResponse(answer: Answer): Response {
+  if (answer instanceof Response) return answer;
+  return answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer);
+}
+
+function errorResponse(error: unknown): Response {
+  const requestId = randomUUID();
+  if (error instanceof HomeError) {
+    const body = { code: error.code, message: "", requestId };
+    return Response.json(body, { status: error.status });
+  }
+  console.error(requestId, error);
+  return Response.json({ code: "SERVICE_UNAVAILABLE", message: "", requestId }, { status: 500 });
+}

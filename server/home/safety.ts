@@ -1,0 +1,117 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import {
+  CreateSafetyReportSchema,
+  DeletionProofSchema,
+  type DeletionStatus,
+  PublicRequestDeletionSchema,
+  type PublicSafetyPolicy,
+  RequestDeletionSchema,
+  type SafetyPolicy,
+  type SafetyReport,
+} from "../../core/index";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { isPassword, sha256 } from "../secrets";
+import type { AccountRow } from "../store/records";
+import { accountByName, changeAccount } from "./accounts";
+import { accountRoute, cutPage, openRoute, type Route, readBody } from "./route";
+
+const NO_POLICY: PublicSafetyPolicy = { revision: 0, publishedAt: 0, policy: null };
+const REPORTS_PER_PAGE = 30;
+
+export const safetyRoutes: Route[] = [
+  openRoute("GET", "/v1/safety/policy", ({ hub }) => policyOf(hub)),
+  accountRoute("GET", "/v1/safety/consent", ({ hub, account }) => consentOf(hub, account)),
+  accountRoute("POST", "/v1/safety/consent", async (request) => {
+    const { hub, account } = request;
+    const { revision } = await readBody(request, z.object({ revision: z.number().int().min(0) }));
+    if (revision !== policyOf(hub).revision) throw new HomeError(409, "SAFETY_CHANGED");
+    return consentOf(hub, changeAccount(hub, account.userID, { acceptedRevision: revision }));
+  }),
+  accountRoute("POST", "/v1/safety/reports", async (request) => {
+    const { hub, account } = request;
+    const { requestId, ...report } = await readBody(request, CreateSafetyReportSchema);
+    const known = hub.tables.report.get(account.userID, requestId.toLowerCase());
+    if (known) return known.report;
+    const now = hub.now();
+    const stored: SafetyReport = {
+      ...report,
+      id: randomUUID(),
+      evidence: "",
+      status: "open",
+      revision: 0,
+      createdAt: now,
+      updatedAt: now,
+      response: "",
+    };
+    hub.store.put("report", account.userID, requestId.toLowerCase(), { report: stored });
+    return stored;
+  }),
+  accountRoute("GET", "/v1/safety/reports", ({ hub, account, query }) => {
+    const reports = [...hub.tables.report.of(account.userID).values()]
+      .map(({ report }) => report)
+      .reverse();
+    const page = { limit: REPORTS_PER_PAGE, cursor: query.get("cursor") };
+    return cutPage(reports, page, ({ id }) => id);
+  }),
+  accountRoute("POST", "/v1/safety/deletion", async (request) => {
+    const input = await readBody(request, RequestDeletionSchema);
+    return requestDeletion(request.hub, request.account, input);
+  }),
+  openRoute("POST", "/v1/safety/public-deletion", async (request) => {
+    const input = await readBody(request, PublicRequestDeletionSchema);
+    return requestDeletion(request.hub, accountByName(request.hub, input.username), input);
+  }),
+  openRoute("POST", "/v1/safety/deletion-status", async (request) => {
+    const { id, secret } = await readBody(request, DeletionProofSchema);
+    const deletion = request.hub.tables.deletion.get(id.toLowerCase());
+    if (deletion?.secretHash !== sha256(secret)) throw new HomeError(404, "SAFETY_NOT_FOUND");
+    return deletion.status;
+  }),
+];
+
+/** Publishes new rules, which every account then has to accept. */
+export function publishPolicy(hub: Hub, policy: SafetyPolicy): void {
+  const { order: _, ...instance } = { order: 0, ...hub.instance };
+  const revision = policyOf(hub).revision + 1;
+  const published = { revision, publishedAt: hub.now(), policy };
+  hub.store.put("instance", "", "", { ...instance, policy: published });
+  hub.save();
+}
+
+function policyOf(hub: Hub): PublicSafetyPolicy {
+  return hub.instance.policy ?? NO_POLICY;
+}
+
+function consentOf(hub: Hub, { acceptedRevision }: AccountRow) {
+  return { requiredRevision: policyOf(hub).revision, acceptedRevision };
+}
+
+/** The request is kept for the server's owner; the receipt's secret alone can follow it. */
+async function requestDeletion(
+  hub: Hub,
+  account: AccountRow | undefined,
+  { id, secret, password }: { id: string; secret: string; password: string },
+): Promise<DeletionStatus> {
+  const isRight = await isPassword(password, account?.password ?? "");
+  if (!account || !isRight) throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
+  const secretHash = sha256(secret);
+  const known = hub.tables.deletion.get(id.toLowerCase());
+  if (known) {
+    if (known.secretHash !== secretHash) throw new HomeError(409, "SAFETY_CHANGED");
+    return known.status;
+  }
+  const now = hub.now();
+  const status: DeletionStatus = {
+    id,
+    status: "requested",
+    revision: 0,
+    createdAt: now,
+    updatedAt: now,
+    response: "",
+  };
+  const row = { userID: account.userID, secretHash, status };
+  hub.store.put("deletion", id.toLowerCase(), "", row);
+  return status;
+}

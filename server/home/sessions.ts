@@ -1,0 +1,62 @@
+import { randomUUID } from "node:crypto";
+import type { Hub } from "../Hub";
+import type { SessionRow, Stored } from "../store/records";
+
+const SESSION_LIFE_MS = 30 * 86_400_000;
+
+/** A token is the session's id and the server's signature over it. */
+export function accessToken(hub: Hub, session: SessionRow): string {
+  return `${session.id}.${hub.signer.sign("access", session.id)}`;
+}
+
+export function imToken(hub: Hub, session: SessionRow): string {
+  return `${session.id}.${hub.signer.sign("im", session.id)}`;
+}
+
+export function sessionOfAccessToken(hub: Hub, token: string): Stored<SessionRow> | undefined {
+  return sessionOf(hub, "access", token);
+}
+
+export function sessionOfImToken(hub: Hub, token: string): Stored<SessionRow> | undefined {
+  return sessionOf(hub, "im", token);
+}
+
+function sessionOf(hub: Hub, purpose: string, token: string): Stored<SessionRow> | undefined {
+  const [id = "", signature = ""] = token.split(".");
+  return hub.signer.verify(signature, purpose, id) ? hub.tables.session.get(id) : undefined;
+}
+
+export function openSession(
+  hub: Hub,
+  userID: string,
+  platform: SessionRow["platform"],
+): SessionRow {
+  const createdAt = hub.now();
+  const session = {
+    id: randomUUID(),
+    userID,
+    platform,
+    createdAt,
+    expiresAt: createdAt + SESSION_LIFE_MS,
+  };
+  hub.store.put("session", session.id, "", session);
+  return session;
+}
+
+export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
+  const sessions: Stored<SessionRow>[] = [];
+  for (const [, , session] of hub.tables.session.entries()) {
+    if (session.userID === userID && session.expiresAt > hub.now()) sessions.push(session);
+  }
+  return sessions.sort((a, b) => b.createdAt - a.createdAt);
+}
+
+/** The device is told, and its connections end. */
+export function revokeSession(hub: Hub, session: SessionRow): void {
+  hub.store.drop("session", session.id);
+  for (const connection of hub.connections.of(session.userID)) {
+    if (connection.sessionID !== session.id) continue;
+    connection.send({ type: "refused", reason: "kicked" });
+    connection.close();
+  }
+}

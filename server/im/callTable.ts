@@ -1,0 +1,40 @@
+import { z } from "zod";
+import type { OpenImRemoteCallName, OpenImRemoteCalls } from "../../core/index";
+import type { ServiceConnection } from "../Connections";
+import type { Hub } from "../Hub";
+
+export { z };
+
+/** Who asks. Requests over plain HTTP have no connection. */
+export interface Caller {
+  userID: string;
+  operationID: string;
+  connection?: ServiceConnection;
+}
+
+type Argument<Name extends OpenImRemoteCallName> = Parameters<OpenImRemoteCalls[Name]>[0];
+
+export interface ServiceCall<Name extends OpenImRemoteCallName> {
+  /** What is asked for is checked first; keys that it does not name are dropped. */
+  argument: z.ZodType<Argument<Name>, z.ZodTypeDef, unknown>;
+  run(hub: Hub, caller: Caller, argument: Argument<Name>): ReturnType<OpenImRemoteCalls[Name]>;
+}
+
+/** One family of calls. */
+export type CallTable<Names extends OpenImRemoteCallName> = {
+  [Name in Names]: ServiceCall<Name>;
+};
+
+export function text(max: number) {
+  return z.string().max(max);
+}
+
+export const userID = z.string().min(1).max(256);
+export const groupID = z.string().min(1).max(256);
+export const conversationID = z.string().min(1).max(512);
+export const userIDs = z.array(userID).max(1000);
+
+const offset = z.number().int().min(0).max(2_147_483_647);
+const count = z.number().int().min(1).max(1000);
+export const pageFields = { offset, count };
+export const page = z.object(pageFields);

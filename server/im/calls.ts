@@ -1,0 +1,56 @@
+import { OPENIM_CHANGES, type OpenImRemoteCallName } from "../../core/index";
+import { badArgument } from "../failures";
+import type { Hub } from "../Hub";
+import type { Caller, CallTable } from "./callTable";
+import { conversationCalls } from "./conversations";
+import { revokeCalls } from "./edits";
+import { friendCalls } from "./friends";
+import { groupApplicationCalls } from "./groupApplications";
+import { groupChangeCalls } from "./groupChanges";
+import { groupReadCalls } from "./groups";
+import { historyCalls } from "./history";
+import { sendingCalls } from "./sending";
+
+const CALLS: CallTable<OpenImRemoteCallName> = {
+  ...conversationCalls,
+  ...historyCalls,
+  ...sendingCalls,
+  ...revokeCalls,
+  ...friendCalls,
+  ...groupReadCalls,
+  ...groupChangeCalls,
+  ...groupApplicationCalls,
+};
+
+/** Runs one call of the library. A change that was made before is not made again. */
+export function runCall(
+  hub: Hub,
+  caller: Caller,
+  name: OpenImRemoteCallName,
+  argument: unknown,
+  callID: string,
+): unknown {
+  if (!Object.hasOwn(CALLS, name)) throw badArgument("Unknown call");
+  // A message is known by its own id, so it needs no receipt.
+  const isReceipted = OPENIM_CHANGES.has(name) && name !== "sendMessage";
+  const receipt = isReceipted && hub.tables.receipt.get(caller.userID, callID);
+  if (receipt) return receipt.answer ?? undefined;
+  const answer = checkAndRun(hub, caller, CALLS[name], argument);
+  if (isReceipted) {
+    hub.store.put("receipt", caller.userID, callID, { at: hub.now(), answer: answer ?? null });
+  }
+  return answer;
+}
+
+function checkAndRun(
+  hub: Hub,
+  caller: Caller,
+  call: CallTable<OpenImRemoteCallName>[OpenImRemoteCallName],
+  argument: unknown,
+): unknown {
+  const checked = call.argument.safeParse(argument);
+  if (!checked.success) throw badArgument(checked.error.issues[0]?.message);
+  // The check has just made the argument the one that this call takes.
+  const run = call.run as (hub: Hub, caller: Caller, argument: unknown) => unknown;
+  return run(hub, caller, checked.data);
+}

@@ -1,0 +1,242 @@
+import {
+  directConversationID,
+  groupConversationID,
+  type OpenImConversation,
+  type OpenImSource,
+  SessionType,
+} from "../../core/index";
+import { noPermission, notFound } from "../failures";
+import type { Hub } from "../Hub";
+import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
+import { type CallTable, conversationID, page, text, userID, z } from "./callTable";
+import { messageRecord } from "./messageRecords";
+
+/** A conversation as its id names it. */
+export type Place =
+  | { id: string; sessionType: typeof SessionType.Single; users: [string, string] }
+  | { id: string; sessionType: typeof SessionType.Group; groupID: string };
+
+export function directPlace(a: string, b: string): Place {
+  const users: [string, string] = a < b ? [a, b] : [b, a];
+  return { id: directConversationID(a, b), sessionType: SessionType.Single, users };
+}
+
+export function groupPlace(groupID: string): Place {
+  return { id: groupConversationID(groupID), sessionType: SessionType.Group, groupID };
+}
+
+export function placeOf(id: string): Place {
+  if (id.startsWith("group_")) return groupPlace(id.slice("group_".length));
+  const [kind, a, b] = id.split("_");
+  if (kind === "direct" && a && b) return directPlace(a, b);
+  throw notFound();
+}
+
+/** The place, for someone who has a part in it. */
+export function ownPlace(hub: Hub, own: string, id: string): Place {
+  const place = placeOf(id);
+  const isPart =
+    place.sessionType === SessionType.Group
+      ? hub.tables.member.get(place.groupID, own) !== undefined
+      : place.users.includes(own);
+  if (!isPart || place.id !== id) throw noPermission();
+  return place;
+}
+
+export function peerOf(place: Place, own: string): string {
+  if (place.sessionType === SessionType.Group) return place.groupID;
+  return place.users[0] === own ? place.users[1] : place.users[0];
+}
+
+/** Everyone who has a part in it now. */
+export function participants(hub: Hub, place: Place): string[] {
+  if (place.sessionType === SessionType.Single) return [...new Set(place.users)];
+  return [...hub.tables.member.of(place.groupID)]
+    .filter(([, member]) => member.leftSeq === undefined)
+    .map(([id]) => id);
+}
+
+export const NEW_VIEW: ViewRow = {
+  isPinned: false,
+  recvMsgOpt: 0,
+  readSeq: 0,
+  minSeq: 0,
+  deleted: [],
+};
+
+export function changeView(hub: Hub, own: string, id: string, change: Partial<ViewRow>): void {
+  const { order: _, ...view } = hub.tables.view.get(own, id) ?? { ...NEW_VIEW, order: 0 };
+  hub.store.put("view", own, id, { ...view, ...change });
+}
+
+/** Makes the conversation appear in the account's list. */
+export function openView(hub: Hub, own: string, id: string): void {
+  if (hub.tables.view.get(own, id)) return;
+  changeView(hub, own, id, {});
+  hub.connections.tellRow(own, id, true);
+}
+
+/** Whether an account may see a message of a conversation. */
+export function visibility(hub: Hub, own: string, place: Place): (message: MessageRow) => boolean {
+  const view = hub.tables.view.get(own, place.id);
+  const member: MemberRow | undefined =
+    place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
+  const deleted = new Set(view?.deleted);
+  const minSeq = view?.minSeq ?? 0;
+  const maxSeq = member?.leftSeq ?? Number.MAX_SAFE_INTEGER;
+  const sinceMs = member?.sinceMs ?? 0;
+  return ({ seq, sendTime }) =>
+    seq >= minSeq && seq <= maxSeq && sendTime >= sinceMs && !deleted.has(seq);
+}
+
+export function latestMessage(hub: Hub, own: string, place: Place): Stored<MessageRow> | undefined {
+  const rows = hub.store.messages.rows(place.id);
+  const isVisible = visibility(hub, own, place);
+  const minSeq = Math.max(1, hub.tables.view.get(own, place.id)?.minSeq ?? 0);
+  for (let seq = rows.length; seq >= minSeq; seq -= 1) {
+    const row = rows[seq - 1];
+    if (row && isVisible(row)) return row;
+  }
+  return undefined;
+}
+
+interface UnreadCount {
+  through: number;
+  replaced: number;
+  count: number;
+}
+
+const unreadCounts = new WeakMap<ViewRow, UnreadCount>();
+
+/** Counts on from where the last count ended; a new view row or a revoked message starts anew. */
+export function unreadCount(hub: Hub, own: string, place: Place): number {
+  const view = hub.tables.view.get(own, place.id);
+  const log = hub.store.messages.of(place.id);
+  if (!view || !log) return 0;
+  const isVisible = visibility(hub, own, place);
+  let known = unreadCounts.get(view);
+  if (!known || known.replaced !== log.replaced) {
+    known = { through: Math.max(view.readSeq, view.minSeq - 1), replaced: log.replaced, count: 0 };
+  }
+  let { through, count } = known;
+  while (through < log.rows.length) {
+    const row = log.rows[through];
+    if (row && row.sendID !== own && row.contentType < 1000 && isVisible(row)) count += 1;
+    through += 1;
+  }
+  unreadCounts.set(view, { through, replaced: log.replaced, count });
+  return count;
+}
+
+export function conversationRow(hub: Hub, own: string, id: string): OpenImConversation | undefined {
+  const view = hub.tables.view.get(own, id);
+  if (!view) return undefined;
+  const place = placeOf(id);
+  const peer = peerOf(place, own);
+  const isGroup = place.sessionType === SessionType.Group;
+  const group = isGroup ? hub.tables.group.get(peer) : undefined;
+  const latest = latestMessage(hub, own, place);
+  return {
+    conversationID: id,
+    conversationType: place.sessionType,
+    userID: isGroup ? "" : peer,
+    groupID: isGroup ? peer : "",
+    showName: isGroup ? (group?.groupName ?? "") : (hub.account(peer)?.displayName ?? ""),
+    faceURL: group?.faceURL ?? "",
+    unreadCount: unreadCount(hub, own, place),
+    isPinned: view.isPinned,
+    isNotInGroup: isGroup && hub.tables.member.get(peer, own)?.leftSeq !== undefined,
+    recvMsgOpt: view.recvMsgOpt,
+    latestMsg: latest ? JSON.stringify(messageRecord(hub, own, place, latest)) : "",
+    latestMsgSendTime: latest?.sendTime ?? 0,
+  };
+}
+
+/** The account's conversation ids: pinned ones first, then by their last message. */
+function sortedConversations(hub: Hub, own: string): string[] {
+  const keyed = [...hub.tables.view.of(own)].map(([id, { isPinned }]) => ({
+    id,
+    isPinned,
+    time: hub.store.messages.rows(id).at(-1)?.sendTime ?? 0,
+  }));
+  keyed.sort((a, b) => Number(b.isPinned) - Number(a.isPinned) || b.time - a.time);
+  return keyed.map(({ id }) => id);
+}
+
+function rows(hub: Hub, own: string, ids: readonly string[]): OpenImConversation[] {
+  return ids.flatMap((id) => conversationRow(hub, own, id) ?? []);
+}
+
+const source = z.object({
+  sourceID: z.string().min(1).max(256),
+  sessionType: z.union([z.literal(SessionType.Single), z.literal(SessionType.Group)]),
+});
+
+function sourcePlace(hub: Hub, own: string, { sourceID, sessionType }: OpenImSource): Place {
+  if (sessionType === SessionType.Group) return groupPlace(sourceID);
+  if (!hub.account(sourceID)) throw notFound("UserIDNotFoundError");
+  return directPlace(own, sourceID);
+}
+
+export const conversationCalls: CallTable<
+  | "getConversationListSplit"
+  | "getMultipleConversation"
+  | "getOneConversation"
+  | "getConversationIDBySessionType"
+  | "searchConversation"
+  | "setConversation"
+> = {
+  getConversationListSplit: {
+    argument: page,
+    run: (hub, { userID: own }, { offset, count }) =>
+      rows(hub, own, sortedConversations(hub, own).slice(offset, offset + count)),
+  },
+  getMultipleConversation: {
+    argument: z.array(conversationID).max(1000),
+    run: (hub, { userID: own }, ids) => rows(hub, own, [...new Set(ids)]),
+  },
+  getOneConversation: {
+    argument: source,
+    run(hub, { userID: own }, argument) {
+      const place = ownPlace(hub, own, sourcePlace(hub, own, argument).id);
+      openView(hub, own, place.id);
+      const row = conversationRow(hub, own, place.id);
+      if (!row) throw notFound();
+      return row;
+    },
+  },
+  getConversationIDBySessionType: {
+    argument: source,
+    run: (hub, { userID: own }, argument) => sourcePlace(hub, own, argument).id,
+  },
+  searchConversation: {
+    argument: text(256),
+    run(hub, { userID: own }, query) {
+      const needle = query.trim().toLowerCase();
+      return sortedConversations(hub, own)
+        .filter((id) => titleOf(hub, own, id).toLowerCase().includes(needle))
+        .map((id) => ({ conversationID: id }));
+    },
+  },
+  setConversation: {
+    argument: z.object({
+      conversationID,
+      isPinned: z.boolean().optional(),
+      recvMsgOpt: z.number().int().min(0).max(2).optional(),
+    }),
+    run(hub, { userID: own }, { conversationID: id, ...change }) {
+      if (!hub.tables.view.get(own, id)) throw notFound();
+      changeView(hub, own, id, change);
+      hub.connections.tellRow(own, id);
+      return undefined;
+    },
+  },
+};
+
+function titleOf(hub: Hub, own: string, id: string): string {
+  const place = placeOf(id);
+  const peer = peerOf(place, own);
+  return place.sessionType === SessionType.Group
+    ? (hub.tables.group.get(peer)?.groupName ?? "")
+    : (hub.account(peer)?.displayName ?? "");
+}

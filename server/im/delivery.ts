@@ -1,0 +1,71 @@
+import { randomUUID } from "node:crypto";
+import { SessionType } from "../../core/index";
+import type { ServiceConnection } from "../Connections";
+import type { Hub } from "../Hub";
+import type { MessageRow } from "../store/records";
+import { changeView, openView, type Place, participants } from "./conversations";
+import { messageRecord } from "./messageRecords";
+
+export interface NewMessage {
+  sendID: string;
+  contentType: number;
+  element: unknown;
+  clientMsgID?: string;
+  createTime?: number;
+  /** The connection that sent it and has the message already. */
+  from?: ServiceConnection | undefined;
+}
+
+/** Adds a message to a conversation and tells everyone who has a part in it. */
+export function addMessage(hub: Hub, place: Place, message: NewMessage): MessageRow {
+  const earlier = hub.store.messages.rows(place.id);
+  // Time never runs backwards inside a conversation, whatever the clock does.
+  const sendTime = Math.max(hub.now(), earlier.at(-1)?.sendTime ?? 0);
+  const row: MessageRow = {
+    clientMsgID: message.clientMsgID ?? randomUUID(),
+    sendID: message.sendID,
+    senderNickname: nickname(hub, place, message.sendID),
+    sendTime,
+    createTime: message.createTime ?? sendTime,
+    seq: earlier.length + 1,
+    contentType: message.contentType,
+    element: message.element,
+  };
+  hub.store.put("message", place.id, "", row);
+  const everyone = participants(hub, place);
+  hub.connections.tell(
+    everyone,
+    "OnRecvNewMessages",
+    (userID) => [messageRecord(hub, userID, place, row)],
+    message.from,
+  );
+  for (const userID of everyone) {
+    openView(hub, userID, place.id);
+    hub.connections.tellRow(userID, place.id);
+  }
+  return row;
+}
+
+/** A line of the service itself: somebody joined, a name was changed. */
+export function addNotice(
+  hub: Hub,
+  place: Place,
+  contentType: number,
+  actor: string,
+  detail: Record<string, unknown> = {},
+): MessageRow {
+  const element = { detail: JSON.stringify({ opUserID: actor, ...detail }) };
+  return addMessage(hub, place, { sendID: actor, contentType, element });
+}
+
+/** Whoever sends has seen what came before. */
+export function readOwn(hub: Hub, own: string, place: Place, seq: number): void {
+  const view = hub.tables.view.get(own, place.id);
+  if (view && view.readSeq === seq - 1) changeView(hub, own, place.id, { readSeq: seq });
+}
+
+export function nickname(hub: Hub, place: Place, userID: string): string {
+  const name = hub.account(userID)?.displayName ?? "";
+  if (place.sessionType === SessionType.Single) return name;
+  return hub.tables.member.get(place.groupID, userID)?.nickname || name;
+}

@@ -1,0 +1,216 @@
+import {
+  ApplicationHandleResult,
+  MessageType,
+  type OpenImFriend,
+  type OpenImFriendApplication,
+} from "../../core/index";
+import { badArgument, noPermission, notFound } from "../failures";
+import type { Hub } from "../Hub";
+import {
+  type Caller,
+  type CallTable,
+  page,
+  pageFields,
+  text,
+  userID,
+  userIDs,
+  z,
+} from "./callTable";
+import { directPlace } from "./conversations";
+import { addNotice } from "./delivery";
+
+const answer = z.object({ toUserID: userID, handleMsg: text(1024) });
+
+export const friendCalls: CallTable<
+  | "getFriendListPage"
+  | "getSpecifiedFriendsInfo"
+  | "getFriendApplicationListAsRecipient"
+  | "getFriendApplicationListAsApplicant"
+  | "addFriend"
+  | "acceptFriendApplication"
+  | "refuseFriendApplication"
+  | "deleteFriend"
+  | "addBlack"
+  | "removeBlack"
+> = {
+  getFriendListPage: {
+    argument: z.object({ ...pageFields, filterBlack: z.boolean() }),
+    run: (hub, { userID: own }, { offset, count }) =>
+      [...hub.tables.friend.of(own).keys()]
+        .slice(offset, offset + count)
+        .map((id) => friendRecord(hub, own, id)),
+  },
+  getSpecifiedFriendsInfo: {
+    argument: z.object({ userIDList: userIDs, filterBlack: z.boolean() }),
+    run: (hub, { userID: own }, { userIDList }) =>
+      [...new Set(userIDList)]
+        .filter((id) => hub.tables.friend.get(own, id))
+        .map((id) => friendRecord(hub, own, id)),
+  },
+  getFriendApplicationListAsRecipient: {
+    argument: z.object({ ...pageFields, handleResults: z.array(z.number().int()).max(3) }),
+    run(hub, { userID: own }, { offset, count, handleResults }) {
+      const senders = [...hub.tables.friendApplication.firstsOf(own)];
+      return newestFirst(senders.map((from) => friendApplicationRecord(hub, from, own)))
+        .filter(
+          ({ handleResult }) => handleResults.length === 0 || handleResults.includes(handleResult),
+        )
+        .slice(offset, offset + count);
+    },
+  },
+  getFriendApplicationListAsApplicant: {
+    argument: page,
+    run(hub, { userID: own }, { offset, count }) {
+      const receivers = [...hub.tables.friendApplication.of(own).keys()];
+      return newestFirst(receivers.map((to) => friendApplicationRecord(hub, own, to))).slice(
+        offset,
+        offset + count,
+      );
+    },
+  },
+  addFriend: {
+    argument: z.object({ toUserID: userID, reqMsg: text(1024) }),
+    run(hub, { userID: own }, { toUserID, reqMsg }) {
+      assertOther(hub, own, toUserID);
+      if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
+      if (hub.tables.friend.get(own, toUserID) && hub.tables.friend.get(toUserID, own)) {
+        throw badArgument("RelationshipAlreadyError");
+      }
+      hub.store.put("friendApplication", own, toUserID, {
+        reqMsg,
+        createTime: hub.now(),
+        handleResult: ApplicationHandleResult.Unprocessed,
+        handleMsg: "",
+        handleTime: 0,
+      });
+      const application = friendApplicationRecord(hub, own, toUserID);
+      hub.connections.tell([own, toUserID], "OnFriendApplicationAdded", application);
+      return undefined;
+    },
+  },
+  acceptFriendApplication: {
+    argument: answer,
+    run(hub, caller, { toUserID, handleMsg }) {
+      const own = caller.userID;
+      const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Agree);
+      if (!application) return undefined;
+      const friend = { remark: "", createTime: hub.now() };
+      for (const [owner, other] of [
+        [own, toUserID],
+        [toUserID, own],
+      ] as const) {
+        if (!hub.tables.friend.get(owner, other)) hub.store.put("friend", owner, other, friend);
+      }
+      hub.connections.tell([toUserID], "OnFriendApplicationAccepted", application);
+      hub.connections.tell([own], "OnFriendAdded", friendRecord(hub, own, toUserID));
+      hub.connections.tell([toUserID], "OnFriendAdded", friendRecord(hub, toUserID, own));
+      addNotice(hub, directPlace(own, toUserID), MessageType.FriendAdded, own);
+      return undefined;
+    },
+  },
+  refuseFriendApplication: {
+    argument: answer,
+    run(hub, caller, { toUserID, handleMsg }) {
+      const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Reject);
+      if (application) {
+        hub.connections.tell([toUserID], "OnFriendApplicationRejected", application);
+      }
+      return undefined;
+    },
+  },
+  deleteFriend: {
+    argument: userID,
+    run(hub, { userID: own }, id) {
+      if (!hub.tables.friend.get(own, id)) return undefined;
+      const friend = friendRecord(hub, own, id);
+      hub.store.drop("friend", own, id);
+      hub.connections.tell([own], "OnFriendDeleted", friend);
+      return undefined;
+    },
+  },
+  addBlack: {
+    argument: z.object({ toUserID: userID, ex: text(1024) }),
+    run(hub, { userID: own }, { toUserID }) {
+      assertOther(hub, own, toUserID);
+      if (hub.tables.block.get(own, toUserID)) return undefined;
+      hub.store.put("block", own, toUserID, { createTime: hub.now() });
+      hub.connections.tell([own], "OnBlackAdded", friendRecord(hub, own, toUserID));
+      return undefined;
+    },
+  },
+  removeBlack: {
+    argument: userID,
+    run(hub, { userID: own }, id) {
+      if (!hub.tables.block.get(own, id)) return undefined;
+      hub.store.drop("block", own, id);
+      hub.connections.tell([own], "OnBlackDeleted", friendRecord(hub, own, id));
+      return undefined;
+    },
+  },
+};
+
+/** Answers a pending application; one that has this answer already is left as it is. */
+function handle(
+  hub: Hub,
+  { userID: own }: Caller,
+  from: string,
+  handleMsg: string,
+  handleResult: number,
+): OpenImFriendApplication | undefined {
+  const row = hub.tables.friendApplication.get(from, own);
+  if (!row) throw notFound();
+  if (row.handleResult === handleResult) return undefined;
+  if (row.handleResult !== ApplicationHandleResult.Unprocessed) throw badArgument("Handled before");
+  const { order: _, ...application } = row;
+  hub.store.put("friendApplication", from, own, {
+    ...application,
+    handleResult,
+    handleMsg,
+    handleTime: hub.now(),
+  });
+  return friendApplicationRecord(hub, from, own);
+}
+
+function assertOther(hub: Hub, own: string, id: string): void {
+  if (id === own) throw badArgument("CanNotAddYourselfError");
+  if (!hub.account(id)) throw notFound("UserIDNotFoundError");
+}
+
+export function friendRecord(hub: Hub, own: string, id: string): OpenImFriend {
+  const friend = hub.tables.friend.get(own, id);
+  return {
+    ownerUserID: own,
+    userID: id,
+    nickname: hub.account(id)?.displayName ?? "",
+    faceURL: "",
+    remark: friend?.remark ?? "",
+    createTime: friend?.createTime ?? 0,
+  };
+}
+
+export function friendApplicationRecord(
+  hub: Hub,
+  from: string,
+  to: string,
+): OpenImFriendApplication {
+  const row = hub.tables.friendApplication.get(from, to);
+  if (!row) throw notFound();
+  return {
+    fromUserID: from,
+    fromNickname: hub.account(from)?.displayName ?? "",
+    fromFaceURL: "",
+    toUserID: to,
+    toNickname: hub.account(to)?.displayName ?? "",
+    toFaceURL: "",
+    handleResult: row.handleResult,
+    createTime: row.createTime,
+    reqMsg: row.reqMsg,
+    handlerUserID: row.handleTime ? to : "",
+    handleMsg: row.handleMsg,
+    handleTime: row.handleTime,
+  };
+}
+
+function newestFirst(applications: OpenImFriendApplication[]): OpenImFriendApplication[] {
+  return applications.sort((a, b) => b.createTime - a.createTime);
+}

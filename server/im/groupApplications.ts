@@ -1,0 +1,201 @@
+import { randomUUID } from "node:crypto";
+import {
+  ApplicationHandleResult,
+  GroupStatus,
+  GroupVerification,
+  MessageType,
+  type OpenImGroupApplication,
+} from "../../core/index";
+import { badArgument, noPermission, notFound } from "../failures";
+import type { Hub } from "../Hub";
+import type { GroupApplicationRow } from "../store/records";
+import { type Caller, type CallTable, groupID, pageFields, text, userID, z } from "./callTable";
+import { welcome } from "./groupChanges";
+import { assertManager, groupOf, isManager, managerIDs, memberOf } from "./groupMembers";
+
+const list = z.object({
+  ...pageFields,
+  groupIDs: z.array(groupID).max(100),
+  handleResults: z.array(z.number().int()).max(3),
+});
+const answer = z.object({ groupID, fromUserID: userID, handleMsg: text(16_384) });
+
+export const groupApplicationCalls: CallTable<
+  | "getGroupApplicationListAsRecipient"
+  | "getGroupApplicationListAsApplicant"
+  | "joinGroup"
+  | "acceptGroupApplication"
+  | "refuseGroupApplication"
+> = {
+  getGroupApplicationListAsRecipient: {
+    argument: list,
+    run(hub, { userID: own }, request) {
+      const managed = [...hub.tables.member.firstsOf(own)].filter((id) =>
+        isManager(memberOf(hub, id, own)),
+      );
+      const applications = managed.flatMap((id) =>
+        [...hub.tables.groupApplication.of(id).keys()].map((applicant) =>
+          groupApplicationRecord(hub, id, applicant),
+        ),
+      );
+      return select(applications, request);
+    },
+  },
+  getGroupApplicationListAsApplicant: {
+    argument: list,
+    run(hub, { userID: own }, request) {
+      const groups = [...hub.tables.groupApplication.firstsOf(own)];
+      return select(
+        groups.map((id) => groupApplicationRecord(hub, id, own)),
+        request,
+      );
+    },
+  },
+  joinGroup: {
+    argument: z.object({
+      groupID,
+      reqMsg: text(2048),
+      joinSource: z.number().int(),
+      ex: text(8192),
+    }),
+    run(hub, { userID: own }, { groupID: id, reqMsg, ex }) {
+      const group = groupOf(hub, id);
+      if (memberOf(hub, id, own)) return undefined;
+      if (group.status === GroupStatus.Banned || group.status === GroupStatus.Dismissed) {
+        throw noPermission("GroupClosed");
+      }
+      if (group.needVerification === GroupVerification.AllNot) {
+        welcome(hub, id, [own], MessageType.MemberEnter, own);
+      } else {
+        askToJoin(hub, id, own, { reqMsg, ex });
+      }
+      return undefined;
+    },
+  },
+  acceptGroupApplication: {
+    argument: answer,
+    run(hub, caller, request) {
+      if (!handle(hub, caller, request, ApplicationHandleResult.Agree)) return undefined;
+      const { groupID: id, fromUserID } = request;
+      const news = memberOf(hub, id, fromUserID) ? [] : [fromUserID];
+      welcome(hub, id, news, MessageType.MemberEnter, fromUserID);
+      const payload = groupApplicationRecord(hub, id, fromUserID);
+      const concerned = [fromUserID, ...managerIDs(hub, id)];
+      hub.connections.tell(concerned, "OnGroupApplicationAccepted", payload);
+      return undefined;
+    },
+  },
+  refuseGroupApplication: {
+    argument: answer,
+    run(hub, caller, request) {
+      if (!handle(hub, caller, request, ApplicationHandleResult.Reject)) return undefined;
+      const { groupID: id, fromUserID } = request;
+      const payload = groupApplicationRecord(hub, id, fromUserID);
+      const concerned = [fromUserID, ...managerIDs(hub, id)];
+      hub.connections.tell(concerned, "OnGroupApplicationRejected", payload);
+      return undefined;
+    },
+  },
+};
+
+/** A new request takes the place of an earlier one of the same applicant. */
+export function askToJoin(
+  hub: Hub,
+  id: string,
+  applicant: string,
+  { reqMsg = "", ex = "", inviter = "" }: { reqMsg?: string; ex?: string; inviter?: string },
+): void {
+  const earlier = hub.tables.groupApplication.get(id, applicant);
+  hub.store.put("groupApplication", id, applicant, {
+    requestId: randomUUID(),
+    reqMsg,
+    reqTime: Math.max(hub.now(), (earlier?.reqTime ?? 0) + 1),
+    clientEx: ex,
+    inviterUserID: inviter,
+    handleResult: ApplicationHandleResult.Unprocessed,
+    handledMsg: "",
+    handleUserID: "",
+    handledTime: 0,
+  });
+  const payload = groupApplicationRecord(hub, id, applicant);
+  hub.connections.tell(managerIDs(hub, id), "OnGroupApplicationAdded", payload);
+}
+
+function handle(
+  hub: Hub,
+  { userID: own, operationID }: Caller,
+  { groupID: id, fromUserID, handleMsg }: z.infer<typeof answer>,
+  handleResult: number,
+): boolean {
+  assertManager(hub, id, own);
+  const row = hub.tables.groupApplication.get(id, fromUserID);
+  if (!row) throw notFound("GroupRequestNotFound");
+  if (row.handleResult !== ApplicationHandleResult.Unprocessed) {
+    if (row.handleOperationId === operationID) return false;
+    throw badArgument("GroupRequestHandled");
+  }
+  const { order: _, ...application } = row;
+  hub.store.put("groupApplication", id, fromUserID, {
+    ...application,
+    handleResult,
+    handledMsg: handleMsg,
+    handleUserID: own,
+    handledTime: hub.now(),
+    handleOperationId: operationID,
+  });
+  return true;
+}
+
+export function groupApplicationRecord(
+  hub: Hub,
+  id: string,
+  applicant: string,
+): OpenImGroupApplication {
+  const row = hub.tables.groupApplication.get(id, applicant);
+  if (!row) throw notFound("GroupRequestNotFound");
+  return {
+    groupID: id,
+    groupName: groupOf(hub, id).groupName,
+    userID: applicant,
+    nickname: hub.account(applicant)?.displayName ?? "",
+    userFaceURL: "",
+    reqMsg: row.reqMsg,
+    reqTime: row.reqTime,
+    handleResult: row.handleResult,
+    ex: envelope(row),
+    inviterUserID: row.inviterUserID,
+    handledMsg: row.handledMsg,
+    handleUserID: row.handleUserID,
+    handledTime: row.handledTime,
+  };
+}
+
+/** The applicant's own text inside the server's, with the receipt of the answer. */
+function envelope(row: GroupApplicationRow): string {
+  const response = row.handleOperationId && {
+    clientOperationId: row.handleOperationId,
+    decision: row.handleResult === ApplicationHandleResult.Agree ? "accept" : "reject",
+    actorUserId: row.handleUserID,
+    handledAtMs: row.handledTime,
+  };
+  return JSON.stringify({
+    schemaVersion: 1,
+    kind: "velmar.group.application",
+    requestId: row.requestId,
+    clientEx: row.clientEx,
+    ...(response ? { response } : undefined),
+  });
+}
+
+function select(
+  applications: OpenImGroupApplication[],
+  { groupIDs, handleResults, offset, count }: z.infer<typeof list>,
+): OpenImGroupApplication[] {
+  return applications
+    .filter(({ groupID: id }) => groupIDs.length === 0 || groupIDs.includes(id))
+    .filter(
+      ({ handleResult }) => handleResults.length === 0 || handleResults.includes(handleResult),
+    )
+    .sort((a, b) => b.reqTime - a.reqTime)
+    .slice(offset, offset + count);
+}

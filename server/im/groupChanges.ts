@@ -1,0 +1,281 @@
+import {
+  GroupMemberRole,
+  GroupStatus,
+  GroupVerification,
+  MessageType,
+  OpenImErrorCode,
+  PERMANENT_MUTE_END_MS,
+} from "../../core/index";
+import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import type { Hub } from "../Hub";
+import type { GroupRow, MemberRow } from "../store/records";
+import { type CallTable, groupID, text, userID, userIDs, z } from "./callTable";
+import { groupPlace } from "./conversations";
+import { addNotice } from "./delivery";
+import { askToJoin } from "./groupApplications";
+import {
+  addMember,
+  assertAbove,
+  assertManager,
+  assertMember,
+  changeMember,
+  endMembership,
+  groupOf,
+  isManager,
+  memberIDs,
+  memberOf,
+  memberRecord,
+} from "./groupMembers";
+import { groupRecord } from "./groups";
+
+const MAX_MUTE_SECONDS = 2_592_000;
+
+const switchValue = z.union([z.literal(0), z.literal(1)]);
+const targets = z.object({ groupID, userIDList: userIDs.min(1), reason: text(1024) });
+
+export const groupChangeCalls: CallTable<
+  | "createGroup"
+  | "setGroupInfo"
+  | "inviteUserToGroup"
+  | "kickGroupMember"
+  | "changeGroupMemberMute"
+  | "changeGroupMute"
+  | "setGroupMemberInfo"
+  | "transferGroupOwner"
+  | "quitGroup"
+  | "dismissGroup"
+> = {
+  createGroup: {
+    argument: z.object({
+      memberUserIDs: userIDs,
+      groupInfo: z.object({
+        groupID: z.string().regex(/^[A-Za-z0-9_-]{1,256}$/),
+        groupName: z.string().min(1).max(256),
+        groupType: z.literal(2),
+        ex: text(200_000),
+      }),
+    }),
+    run(hub, { userID: own }, { memberUserIDs, groupInfo }) {
+      const { groupID: id, groupName, ex } = groupInfo;
+      if (hub.tables.group.get(id)) {
+        throw new ServiceError(OpenImErrorCode.DuplicateKey, "GroupIDExisted");
+      }
+      const invited = [...new Set(memberUserIDs)].filter((member) => member !== own);
+      if (invited.some((member) => !hub.account(member))) throw notFound("UserIDNotFoundError");
+      hub.store.put("group", id, "", {
+        groupID: id,
+        groupName,
+        notification: "",
+        ownerUserID: own,
+        createTime: hub.now(),
+        status: GroupStatus.Normal,
+        ex,
+        faceURL: "",
+        needVerification: GroupVerification.ApplyNeedInviteNot,
+        applyMemberFriend: 0,
+        lookMemberInfo: 0,
+        visibility: { isPublic: false, revision: 0 },
+        history: { policy: { mode: "all" }, revision: 0 },
+      });
+      addMember(hub, id, own, GroupMemberRole.Owner);
+      for (const member of invited) addMember(hub, id, member);
+      hub.connections.tell([own, ...invited], "OnJoinedGroupAdded", groupRecord(hub, id));
+      addNotice(hub, groupPlace(id), MessageType.GroupCreated, own, { groupName });
+      return groupRecord(hub, id);
+    },
+  },
+  setGroupInfo: {
+    argument: z.object({
+      groupID,
+      groupName: z.string().min(1).max(256).optional(),
+      notification: text(16_384).optional(),
+      faceURL: text(8192).optional(),
+      needVerification: z.number().int().min(0).max(2).optional(),
+      applyMemberFriend: switchValue.optional(),
+      lookMemberInfo: switchValue.optional(),
+    }),
+    run(hub, { userID: own }, { groupID: id, ...change }) {
+      assertManager(hub, id, own);
+      changeGroup(hub, id, change);
+      addNotice(hub, groupPlace(id), infoNotice(change), own, change);
+      return undefined;
+    },
+  },
+  inviteUserToGroup: {
+    argument: targets,
+    run(hub, caller, { groupID: id, userIDList, reason }) {
+      const own = caller.userID;
+      const self = assertMember(hub, id, own);
+      const group = groupOf(hub, id);
+      const news = [...new Set(userIDList)].filter((target) => !memberOf(hub, id, target));
+      if (news.some((target) => !hub.account(target))) throw notFound("UserIDNotFoundError");
+      const needsApproval = group.needVerification === GroupVerification.AllNeed;
+      if (needsApproval && !isManager(self)) {
+        for (const target of news) askToJoin(hub, id, target, { reqMsg: reason, inviter: own });
+        return undefined;
+      }
+      if (group.status === GroupStatus.Banned) throw noPermission("GroupClosed");
+      welcome(hub, id, news, MessageType.MemberInvited, own);
+      return undefined;
+    },
+  },
+  kickGroupMember: {
+    argument: targets,
+    run(hub, { userID: own }, { groupID: id, userIDList }) {
+      const out = [...new Set(userIDList)].filter((target) => memberOf(hub, id, target));
+      for (const target of out) assertAbove(hub, id, own, target);
+      if (out.length > 0) farewell(hub, id, out, MessageType.MemberKicked, own);
+      return undefined;
+    },
+  },
+  changeGroupMemberMute: {
+    argument: z.object({
+      groupID,
+      userID,
+      mutedSeconds: z.number().int().min(0).max(MAX_MUTE_SECONDS),
+    }),
+    run(hub, { userID: own }, { groupID: id, userID: target, mutedSeconds }) {
+      muteMember(hub, own, id, target, mutedSeconds ? hub.now() + mutedSeconds * 1000 : 0);
+      return undefined;
+    },
+  },
+  changeGroupMute: {
+    argument: z.object({ groupID, isMute: z.boolean() }),
+    run(hub, { userID: own }, { groupID: id, isMute }) {
+      assertManager(hub, id, own);
+      changeGroup(hub, id, { status: isMute ? GroupStatus.Muted : GroupStatus.Normal });
+      const notice = isMute ? MessageType.GroupMuted : MessageType.GroupCancelMuted;
+      addNotice(hub, groupPlace(id), notice, own);
+      return undefined;
+    },
+  },
+  setGroupMemberInfo: {
+    argument: z.object({
+      groupID,
+      userID,
+      roleLevel: z
+        .union([z.literal(GroupMemberRole.Normal), z.literal(GroupMemberRole.Admin)])
+        .optional(),
+      nickname: z.string().min(1).max(256).optional(),
+    }),
+    run(hub, { userID: own }, { groupID: id, userID: target, ...change }) {
+      if (own === target) assertMember(hub, id, own);
+      else assertAbove(hub, id, own, target);
+      if (change.roleLevel !== undefined && groupOf(hub, id).ownerUserID !== own) {
+        throw noPermission();
+      }
+      if (change.roleLevel !== undefined && own === target) throw noPermission();
+      changeMemberOpenly(hub, id, target, change);
+      return undefined;
+    },
+  },
+  transferGroupOwner: {
+    argument: z.object({ groupID, newOwnerUserID: userID }),
+    run(hub, { userID: own }, { groupID: id, newOwnerUserID }) {
+      assertAbove(hub, id, own, newOwnerUserID);
+      if (groupOf(hub, id).ownerUserID !== own) throw noPermission();
+      changeMemberOpenly(hub, id, own, { roleLevel: GroupMemberRole.Normal });
+      changeMemberOpenly(hub, id, newOwnerUserID, { roleLevel: GroupMemberRole.Owner });
+      changeGroup(hub, id, { ownerUserID: newOwnerUserID });
+      addNotice(hub, groupPlace(id), MessageType.GroupOwnerTransferred, own, { newOwnerUserID });
+      return undefined;
+    },
+  },
+  quitGroup: {
+    argument: groupID,
+    run(hub, { userID: own }, id) {
+      if (!memberOf(hub, id, own)) return undefined;
+      if (groupOf(hub, id).ownerUserID === own) throw badArgument("Owner can't quit");
+      farewell(hub, id, [own], MessageType.MemberQuit, own);
+      return undefined;
+    },
+  },
+  dismissGroup: {
+    argument: groupID,
+    run(hub, { userID: own }, id) {
+      const group = groupOf(hub, id);
+      if (group.ownerUserID !== own) throw noPermission();
+      if (group.status === GroupStatus.Dismissed) return undefined;
+      const everyone = memberIDs(hub, id);
+      addNotice(hub, groupPlace(id), MessageType.GroupDismissed, own);
+      changeGroup(hub, id, { status: GroupStatus.Dismissed }, false);
+      for (const member of everyone) endMembership(hub, id, member);
+      hub.connections.tell(everyone, "OnGroupDismissed", groupRecord(hub, id));
+      return undefined;
+    },
+  },
+};
+
+/** New members, with the line in the chat that tells of them. */
+export function welcome(
+  hub: Hub,
+  id: string,
+  news: readonly string[],
+  notice: number,
+  actor: string,
+): void {
+  if (news.length === 0) return;
+  const earlier = memberIDs(hub, id);
+  for (const target of news) addMember(hub, id, target);
+  hub.connections.tell(news, "OnJoinedGroupAdded", groupRecord(hub, id));
+  for (const target of news) {
+    hub.connections.tell(earlier, "OnGroupMemberAdded", memberRecord(hub, id, target));
+  }
+  addNotice(hub, groupPlace(id), notice, actor, { userIDs: news });
+}
+
+function farewell(
+  hub: Hub,
+  id: string,
+  out: readonly string[],
+  notice: number,
+  actor: string,
+): void {
+  addNotice(hub, groupPlace(id), notice, actor, { userIDs: out });
+  for (const target of out) endMembership(hub, id, target);
+  hub.connections.tell(out, "OnJoinedGroupDeleted", groupRecord(hub, id));
+  for (const target of out) {
+    const payload = memberRecord(hub, id, target);
+    hub.connections.tell(memberIDs(hub, id), "OnGroupMemberDeleted", payload);
+  }
+}
+
+/** `endTime` 0 lifts the mute. */
+export function muteMember(
+  hub: Hub,
+  own: string,
+  id: string,
+  target: string,
+  endTime: number = PERMANENT_MUTE_END_MS,
+): void {
+  assertAbove(hub, id, own, target);
+  changeMemberOpenly(hub, id, target, { muteEndTime: endTime });
+  const notice = endTime ? MessageType.GroupMemberMuted : MessageType.GroupMemberCancelMuted;
+  addNotice(hub, groupPlace(id), notice, own, { userID: target });
+}
+
+function changeMemberOpenly(
+  hub: Hub,
+  id: string,
+  target: string,
+  change: Partial<MemberRow>,
+): void {
+  changeMember(hub, id, target, change);
+  const payload = memberRecord(hub, id, target);
+  hub.connections.tell(memberIDs(hub, id), "OnGroupMemberInfoChanged", payload);
+}
+
+function changeGroup(hub: Hub, id: string, change: Partial<GroupRow>, isTold = true): void {
+  const { order: _, ...group } = groupOf(hub, id);
+  hub.store.put("group", id, "", { ...group, ...change });
+  if (!isTold) return;
+  const everyone = memberIDs(hub, id);
+  hub.connections.tell(everyone, "OnGroupInfoChanged", groupRecord(hub, id));
+  for (const member of everyone) hub.connections.tellRow(member, groupPlace(id).id);
+}
+
+function infoNotice(change: { groupName?: string; notification?: string }): number {
+  if (change.groupName !== undefined) return MessageType.GroupNameUpdated;
+  if (change.notification !== undefined) return MessageType.GroupAnnouncementUpdated;
+  return MessageType.GroupInfoSet;
+}

@@ -1,0 +1,106 @@
+import { type OpenImMessage, type OpenImReadReceipt, SessionType } from "../../core/index";
+import { notFound } from "../failures";
+import type { Hub } from "../Hub";
+import type { MessageRow } from "../store/records";
+import { type CallTable, conversationID, text, z } from "./callTable";
+import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
+import { messageRecord } from "./messageRecords";
+
+const MAX_RECEIPT_MESSAGES = 4096;
+
+export const historyCalls: CallTable<
+  "getAdvancedHistoryMessageList" | "findMessageList" | "markConversationMessageAsRead"
+> = {
+  getAdvancedHistoryMessageList: {
+    argument: z.object({
+      conversationID,
+      startClientMsgID: text(256),
+      count: z.number().int().min(1).max(1000),
+      viewType: z.number().int(),
+    }),
+    run(hub, { userID: own }, { conversationID: id, startClientMsgID, count }) {
+      const place = ownPlace(hub, own, id);
+      const start = startClientMsgID && hub.store.messages.find(id, startClientMsgID);
+      if (startClientMsgID && !start) throw notFound();
+      const before = start ? start.seq : hub.store.messages.maxSeq(id) + 1;
+      // One more than asked for tells whether older messages follow.
+      const found = olderMessages(hub, own, place, before, count + 1);
+      return {
+        errCode: 0,
+        messageList: found.slice(-count).map((row) => messageRecord(hub, own, place, row)),
+        isEnd: found.length <= count,
+        ...(start ? { startTime: start.sendTime } : undefined),
+      };
+    },
+  },
+  findMessageList: {
+    argument: z
+      .array(z.object({ conversationID, clientMsgIDList: z.array(text(256)).max(1000) }))
+      .max(1000),
+    run(hub, { userID: own }, lookups) {
+      const items = lookups.flatMap(({ conversationID: id, clientMsgIDList }) => {
+        const place = ownPlace(hub, own, id);
+        const isVisible = visibility(hub, own, place);
+        const messageList: OpenImMessage[] = [...new Set(clientMsgIDList)].flatMap((clientID) => {
+          const row = hub.store.messages.find(id, clientID);
+          return row && isVisible(row) ? messageRecord(hub, own, place, row) : [];
+        });
+        const messageCount = messageList.length;
+        return messageCount > 0 ? [{ conversationID: id, messageCount, messageList }] : [];
+      });
+      const totalCount = items.reduce((sum, { messageCount }) => sum + messageCount, 0);
+      return { totalCount, findResultItems: totalCount > 0 ? items : null };
+    },
+  },
+  markConversationMessageAsRead: {
+    argument: conversationID,
+    run(hub, { userID: own }, id) {
+      markRead(hub, own, ownPlace(hub, own, id));
+      return undefined;
+    },
+  },
+};
+
+/** Oldest first, at most `count`, all before a sequence. */
+function olderMessages(
+  hub: Hub,
+  own: string,
+  place: Place,
+  before: number,
+  count: number,
+): MessageRow[] {
+  const rows = hub.store.messages.rows(place.id);
+  const isVisible = visibility(hub, own, place);
+  const minSeq = Math.max(1, hub.tables.view.get(own, place.id)?.minSeq ?? 0);
+  const found: MessageRow[] = [];
+  for (let seq = before - 1; seq >= minSeq && found.length < count; seq -= 1) {
+    const row = rows[seq - 1];
+    if (row && isVisible(row)) found.push(row);
+  }
+  return found.reverse();
+}
+
+function markRead(hub: Hub, own: string, place: Place): void {
+  const view = hub.tables.view.get(own, place.id);
+  const rows = hub.store.messages.rows(place.id);
+  if (!view || view.readSeq >= rows.length) return;
+  if (place.sessionType === SessionType.Single) {
+    const news = rows.slice(view.readSeq).filter((row) => row.sendID !== own && !row.readAt);
+    if (news.length > 0) tellPeer(hub, own, place, news);
+  }
+  changeView(hub, own, place.id, { readSeq: rows.length });
+  hub.connections.tellRow(own, place.id);
+}
+
+function tellPeer(hub: Hub, own: string, place: Place, news: readonly MessageRow[]): void {
+  const readTime = hub.now();
+  hub.store.markRead(place.id, own, hub.store.messages.maxSeq(place.id), readTime);
+  const receipts: OpenImReadReceipt[] = [];
+  for (let start = 0; start < news.length; start += MAX_RECEIPT_MESSAGES) {
+    const msgIDList = news
+      .slice(start, start + MAX_RECEIPT_MESSAGES)
+      .map(({ clientMsgID }) => clientMsgID);
+    receipts.push({ userID: own, msgIDList, sessionType: SessionType.Single, readTime });
+  }
+  hub.connections.tell([peerOf(place, own)], "OnRecvC2CReadReceipt", receipts);
+}

@@ -1,0 +1,256 @@
+import {
+  MessageStatus,
+  OpenImErrorCode,
+  type OpenImMessageDeletion,
+  SessionType,
+} from "../../core/index";
+import { badArgument, notFound, ServiceError } from "../failures";
+import type { Hub } from "../Hub";
+import { sessionOfImToken } from "../home/sessions";
+import type { MessageRow } from "../store/records";
+import { conversationID, groupID, text, userID, z } from "./callTable";
+import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
+import { groupApplicationRecord } from "./groupApplications";
+import { muteMember } from "./groupChanges";
+import { isManager, matchesNickname, memberOf, readableMembers } from "./groupMembers";
+import { groupRecord } from "./groups";
+import { attachedInfo, isRead, receiver, serverMsgID } from "./messageRecords";
+import { failure } from "./service";
+
+const BODY_LIMIT = 256 * 1024;
+const MAX_PULL_ROWS = 1000;
+const deleteSyncOpt = z.object({ isSyncSelf: z.boolean(), isSyncOther: z.boolean() });
+const sequence = z.number().int().min(1);
+
+type RestCall = (hub: Hub, own: string, body: unknown) => unknown;
+
+/** A call that checks what it is asked for before it runs. */
+function call<Body>(
+  schema: z.ZodType<Body, z.ZodTypeDef, unknown>,
+  run: (hub: Hub, own: string, body: Body) => unknown,
+): RestCall {
+  return (hub, own, body) => {
+    const checked = schema.safeParse(body);
+    if (!checked.success) throw badArgument(checked.error.issues[0]?.message);
+    return run(hub, own, checked.data);
+  };
+}
+
+const CALLS: Record<string, RestCall> = {
+  "/msg/get_conversations_has_read_and_max_seq": call(
+    z.object({ userID, conversationIDs: z.array(conversationID).min(1).max(100) }),
+    (hub, own, { conversationIDs }) => ({
+      seqs: Object.fromEntries(
+        conversationIDs.map((id) => {
+          ownPlace(hub, own, id);
+          const hasReadSeq = hub.tables.view.get(own, id)?.readSeq ?? 0;
+          return [id, { maxSeq: hub.store.messages.maxSeq(id), hasReadSeq }];
+        }),
+      ),
+    }),
+  ),
+  "/msg/pull_msg_by_seq": call(
+    z.object({
+      userID,
+      seqRanges: z
+        .array(z.object({ conversationID, begin: sequence, end: sequence, num: sequence }))
+        .max(MAX_PULL_ROWS),
+    }),
+    (hub, own, { seqRanges }) => ({ msgs: pull(hub, own, seqRanges) }),
+  ),
+  "/msg/clear_conversation_msg": call(
+    z.object({ userID, conversationIDs: z.array(conversationID).max(100), deleteSyncOpt }),
+    (hub, own, { conversationIDs }) => {
+      for (const id of conversationIDs) {
+        ownPlace(hub, own, id);
+        const maxSeq = hub.store.messages.maxSeq(id);
+        changeView(hub, own, id, { minSeq: maxSeq + 1, readSeq: maxSeq, deleted: [] });
+        hub.connections.tellRow(own, id);
+      }
+    },
+  ),
+  "/conversation/get_conversations": call(
+    z.object({ ownerUserID: userID, conversationIDs: z.array(conversationID).max(100) }),
+    (hub, own, { conversationIDs }) => ({
+      conversations: conversationIDs.flatMap((id) => {
+        const view = hub.tables.view.get(own, id);
+        if (!view) return [];
+        const place = ownPlace(hub, own, id);
+        const isGroup = place.sessionType === SessionType.Group;
+        return {
+          ownerUserID: own,
+          conversationID: id,
+          conversationType: place.sessionType,
+          userID: isGroup ? "" : peerOf(place, own),
+          groupID: isGroup ? place.groupID : "",
+          minSeq: view.minSeq,
+        };
+      }),
+    }),
+  ),
+  "/msg/delete_msgs": call(
+    z.object({ userID, conversationID, seqs: z.array(sequence).min(1).max(100), deleteSyncOpt }),
+    (hub, own, { conversationID: id, seqs }) => {
+      const place = ownPlace(hub, own, id);
+      const rows = seqs.map((seq) => hub.store.messages.get(id, seq));
+      if (rows.some((row) => !row)) throw notFound();
+      const deleted = new Set([...(hub.tables.view.get(own, id)?.deleted ?? []), ...seqs]);
+      changeView(hub, own, id, { deleted: [...deleted] });
+      for (const row of rows) {
+        if (row) hub.connections.tell([own], "OnMsgDeleted", deletion(place, row));
+      }
+      hub.connections.tellRow(own, id);
+    },
+  ),
+  "/group/get_groups_info": call(
+    z.object({ groupIDs: z.array(groupID).min(1).max(100) }),
+    (hub, _own, { groupIDs }) => ({ groupInfos: groupIDs.map((id) => groupRecord(hub, id)) }),
+  ),
+  "/group/get_group_member_list": call(
+    z.object({
+      groupID,
+      keyword: text(256),
+      pagination: z.object({
+        pageNumber: sequence,
+        showNumber: z.number().int().min(1).max(1000),
+      }),
+    }),
+    (hub, own, { groupID: id, keyword, pagination }) => {
+      const { pageNumber, showNumber } = pagination;
+      const found = readableMembers(hub, id, own).filter((member) =>
+        matchesNickname(member, keyword),
+      );
+      const start = (pageNumber - 1) * showNumber;
+      return { total: found.length, members: found.slice(start, start + showNumber) };
+    },
+  ),
+  "/group/get_specified_user_group_request_info": call(
+    z.object({ groupID, userID }),
+    (hub, own, { groupID: id, userID: applicant }) => {
+      if (applicant !== own && !isManager(memberOf(hub, id, own))) throw notFound();
+      const hasOne = hub.tables.groupApplication.get(id, applicant) !== undefined;
+      const groupRequests = hasOne ? [groupRequest(hub, id, applicant)] : [];
+      return { total: groupRequests.length, groupRequests };
+    },
+  ),
+  "/group/velmar_mute_member_permanently": call(
+    z.object({ groupID, userID }),
+    (hub, own, { groupID: id, userID: target }) => {
+      if (hub.switches.capabilities.allowPermanentMemberMute === false) {
+        throw new ServiceError(OpenImErrorCode.PermanentMuteOff, "PermanentMuteDisabled");
+      }
+      muteMember(hub, own, id, target);
+    },
+  ),
+};
+
+/** Answers one request to the messaging service's plain HTTP side. */
+export async function answerRest(
+  hub: Hub,
+  path: string,
+  headers: Headers,
+  readText: (limit: number) => Promise<string>,
+): Promise<Response> {
+  const change = hub.switches.take(path);
+  if (change?.delayMs) await new Promise((resolve) => setTimeout(resolve, change.delayMs));
+  if (change?.redirect) return Response.redirect(change.redirect, 302);
+  if (change?.status) return new Response(null, { status: change.status });
+  if (change?.body !== undefined) return new Response(change.body);
+  const found = Object.hasOwn(CALLS, path) ? CALLS[path] : undefined;
+  if (!found) return new Response(null, { status: 404 });
+  try {
+    if (change?.code) throw new ServiceError(Number(change.code), change.message ?? "");
+    const session = sessionOfImToken(hub, headers.get("token") ?? "");
+    if (!session || session.expiresAt <= hub.now()) {
+      throw new ServiceError(OpenImErrorCode.TokenInvalid, "TokenInvalidError");
+    }
+    const data = found(hub, session.userID, parseJson(await readText(BODY_LIMIT)));
+    hub.save();
+    return Response.json({ errCode: 0, errMsg: "", errDlt: "", data: data ?? null });
+  } catch (error) {
+    const { code, message } = failure(error);
+    return Response.json({ errCode: code, errMsg: message, errDlt: "" });
+  }
+}
+
+function parseJson(value: string): unknown {
+  try {
+    return JSON.parse(value);
+  } catch {
+    throw badArgument();
+  }
+}
+
+function pull(
+  hub: Hub,
+  own: string,
+  ranges: readonly { conversationID: string; begin: number; end: number }[],
+): Record<string, { Msgs: unknown[]; isEnd: boolean; endSeq: number }> {
+  const msgs: Record<string, { Msgs: unknown[]; isEnd: boolean; endSeq: number }> = {};
+  let left = MAX_PULL_ROWS;
+  for (const { conversationID: id, begin, end } of ranges) {
+    const place = ownPlace(hub, own, id);
+    const isVisible = visibility(hub, own, place);
+    const deleted = new Set(hub.tables.view.get(own, id)?.deleted);
+    const answer = msgs[id] ?? { Msgs: [], isEnd: true, endSeq: end };
+    msgs[id] = answer;
+    const last = Math.min(end, hub.store.messages.maxSeq(id));
+    for (let seq = begin; seq <= last && left > 0; seq += 1) {
+      const row = hub.store.messages.get(id, seq);
+      if (!row || !(isVisible(row) || deleted.has(seq))) continue;
+      left -= 1;
+      answer.Msgs.push(pulledRow(hub, own, place, row, deleted.has(seq)));
+    }
+  }
+  return msgs;
+}
+
+function pulledRow(hub: Hub, own: string, place: Place, row: MessageRow, isDeleted: boolean) {
+  return {
+    sendID: row.sendID,
+    recvID: receiver(place, row.sendID),
+    groupID: place.sessionType === SessionType.Group ? place.groupID : "",
+    clientMsgID: row.clientMsgID,
+    serverMsgID: serverMsgID(row),
+    senderNickname: row.senderNickname,
+    sessionType: place.sessionType,
+    contentType: row.contentType,
+    seq: row.seq,
+    sendTime: row.sendTime,
+    createTime: row.createTime,
+    status: isDeleted ? MessageStatus.Deleted : MessageStatus.Succeed,
+    isRead: isRead(hub, own, place, row),
+    attachedInfo: attachedInfo(hub, row),
+    ...(isDeleted
+      ? undefined
+      : { content: Buffer.from(JSON.stringify(row.element)).toString("base64") }),
+  };
+}
+
+function deletion(place: Place, row: MessageRow): OpenImMessageDeletion {
+  return {
+    clientMsgID: row.clientMsgID,
+    sendID: row.sendID,
+    recvID: receiver(place, row.sendID),
+    groupID: place.sessionType === SessionType.Group ? place.groupID : "",
+    sessionType: place.sessionType,
+    seq: row.seq,
+    conversationID: place.id,
+  };
+}
+
+function groupRequest(hub: Hub, id: string, applicant: string) {
+  const application = groupApplicationRecord(hub, id, applicant);
+  return {
+    userInfo: { userID: applicant, nickname: application.nickname, faceURL: "" },
+    groupInfo: { groupID: id, groupName: application.groupName },
+    handleResult: application.handleResult,
+    reqMsg: application.reqMsg,
+    reqTime: application.reqTime,
+    ex: application.ex,
+    handleMsg: application.handledMsg,
+    handleTime: application.handledTime,
+    handleUserID: application.handleUserID,
+    inviterUserID: application.inviterUserID,
+  };
+}

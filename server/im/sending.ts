@@ -1,0 +1,162 @@
+import {
+  elementField,
+  GroupMemberRole,
+  GroupStatus,
+  MESSAGE_EDIT_EXTENSION,
+  MessageType,
+  OpenImErrorCode,
+  type OpenImMessage,
+  SessionType,
+} from "../../core/index";
+import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import type { Hub } from "../Hub";
+import type { MemberRow } from "../store/records";
+import { type Caller, type CallTable, text, z } from "./callTable";
+import { directPlace, groupPlace, type Place } from "./conversations";
+import { addMessage, readOwn } from "./delivery";
+import { editMessage } from "./edits";
+import { messageRecord } from "./messageRecords";
+
+const MAX_MESSAGE_CHARACTERS = 300_000;
+const MENTION_ALL_PAUSE_MS = 60_000;
+const EVERYONE = "AtAllTag";
+
+const messageText = z.string().min(1).max(20_000);
+const quoted = z.object({ clientMsgID: text(256) }).passthrough();
+const elements = {
+  textElem: z.object({ content: messageText }),
+  atTextElem: z.object({
+    text: messageText,
+    atUserList: z.array(text(256)).max(10),
+    atUsersInfo: z
+      .array(z.object({ atUserID: text(256), groupNickname: text(256) }))
+      .max(10)
+      .nullish(),
+    quoteMessage: quoted.nullish(),
+  }),
+  quoteElem: z.object({ text: messageText, quoteMessage: quoted }),
+  customElem: z.object({ data: text(100_000), extension: text(256), description: text(1024) }),
+};
+
+const SENDABLE: ReadonlySet<number> = new Set([
+  MessageType.TextMessage,
+  MessageType.AtTextMessage,
+  MessageType.QuoteMessage,
+  MessageType.CustomMessage,
+]);
+
+const message = z
+  .object({
+    clientMsgID: z.string().min(1).max(200),
+    contentType: z.number().int(),
+    createTime: z.number().int().min(0).max(8_640_000_000_000_000).optional(),
+  })
+  .passthrough();
+
+const target = {
+  recvID: text(256).default(""),
+  groupID: text(256).default(""),
+  message: message as unknown as z.ZodType<OpenImMessage, z.ZodTypeDef, unknown>,
+};
+
+export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
+  sendMessage: {
+    argument: z.object(target),
+    run(hub, caller, { recvID, groupID, message: sent }) {
+      const place = targetPlace(hub, caller.userID, recvID, groupID);
+      const known = hub.store.messages.find(place.id, sent.clientMsgID);
+      if (known) {
+        if (known.sendID !== caller.userID) throw badArgument("Message id is taken");
+        return messageRecord(hub, caller.userID, place, known);
+      }
+      const element = readElement(sent);
+      assertMaySend(hub, caller.userID, place);
+      if (isMentionOfAll(element)) assertMentionPause(hub, caller.userID, place);
+      const row = addMessage(hub, place, {
+        sendID: caller.userID,
+        contentType: sent.contentType,
+        element,
+        clientMsgID: sent.clientMsgID,
+        createTime: sent.createTime,
+        from: caller.connection,
+      });
+      readOwn(hub, caller.userID, place, row.seq);
+      return messageRecord(hub, caller.userID, place, row);
+    },
+  },
+  sendMessageNotOss: {
+    argument: z.object({ ...target, isOnlineOnly: z.boolean() }),
+    run(hub, caller, { recvID, groupID, message: sent }) {
+      const element = readElement(sent, true);
+      const place = targetPlace(hub, caller.userID, recvID, groupID);
+      assertMaySend(hub, caller.userID, place);
+      editMessage(hub, caller, place, (element as { data: string }).data);
+      return undefined;
+    },
+  },
+};
+
+function targetPlace(hub: Hub, own: string, recvID: string, groupID: string): Place {
+  if (groupID) {
+    if (!hub.tables.group.get(groupID)) throw notFound("GroupIDNotFoundError");
+    return groupPlace(groupID);
+  }
+  if (!hub.account(recvID)) throw notFound("UserIDNotFoundError");
+  return directPlace(own, recvID);
+}
+
+/** The content as it will be kept; only edit commands may travel without being kept. */
+function readElement(sent: OpenImMessage, isCommand = false): unknown {
+  const field = SENDABLE.has(sent.contentType) ? elementField(sent.contentType) : undefined;
+  if (!field || field === "notificationElem") throw badArgument("Message type is not supported");
+  const checked = elements[field].safeParse(sent[field]);
+  if (!checked.success) throw badArgument("Message content is not valid");
+  const isEdit = field === "customElem" && sent.customElem?.extension === MESSAGE_EDIT_EXTENSION;
+  if (isEdit !== isCommand) throw badArgument("Message type is not supported");
+  if (JSON.stringify(checked.data).length > MAX_MESSAGE_CHARACTERS) {
+    throw badArgument("Message is too long");
+  }
+  return checked.data;
+}
+
+export function assertMaySend(hub: Hub, own: string, place: Place): void {
+  if (place.sessionType === SessionType.Group) {
+    assertMayWrite(hub, own, place.groupID);
+    return;
+  }
+  const peer = place.users[0] === own ? place.users[1] : place.users[0];
+  if (peer === own) return;
+  if (hub.tables.block.get(peer, own)) throw noPermission("BlockedByPeer");
+  const areFriends = hub.tables.friend.get(own, peer) && hub.tables.friend.get(peer, own);
+  if (!areFriends) throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
+}
+
+function assertMayWrite(hub: Hub, own: string, groupID: string): void {
+  const group = hub.tables.group.get(groupID);
+  const member: MemberRow | undefined = hub.tables.member.get(groupID, own);
+  if (!group || !member || member.leftSeq !== undefined) throw noPermission("NotInGroupYetError");
+  if (group.status === GroupStatus.Dismissed || group.status === GroupStatus.Banned) {
+    throw noPermission("GroupClosed");
+  }
+  const isManager = member.roleLevel > GroupMemberRole.Normal;
+  if (group.status === GroupStatus.Muted && !isManager) throw noPermission("MutedGroup");
+  if (member.muteEndTime > hub.now()) throw noPermission("MutedInGroup");
+}
+
+function isMentionOfAll(element: unknown): boolean {
+  const { atUserList } = element as { atUserList?: string[] };
+  return atUserList?.includes(EVERYONE) ?? false;
+}
+
+/** Everyone can be mentioned once a minute by the same member. */
+function assertMentionPause(hub: Hub, own: string, place: Place): void {
+  const rows = hub.store.messages.rows(place.id);
+  const since = hub.now() - MENTION_ALL_PAUSE_MS;
+  for (let index = rows.length - 1; index >= 0; index -= 1) {
+    const row = rows[index];
+    if (!row || row.sendTime <= since) return;
+    if (row.sendID === own && isMentionOfAll(row.element)) {
+      throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
+    }
+  }
+}

@@ -1,0 +1,57 @@
+import type { MessageRow, Stored } from "./records";
+
+/** The messages of one conversation; the message with sequence n stands at index n - 1. */
+export interface MessageLog {
+  readonly rows: Stored<MessageRow>[];
+  readonly byClientId: Map<string, number>;
+  /** The store's position at the last change of any of its messages. */
+  lastOrder: number;
+  /** How often a message was replaced by a changed one. */
+  replaced: number;
+}
+
+/** All messages, by conversation and sequence. Sequences have no gaps: messages are never removed. */
+export class MessageTable {
+  readonly #logs = new Map<string, MessageLog>();
+
+  of(conversationID: string): MessageLog | undefined {
+    return this.#logs.get(conversationID);
+  }
+
+  rows(conversationID: string): readonly Stored<MessageRow>[] {
+    return this.#logs.get(conversationID)?.rows ?? [];
+  }
+
+  get(conversationID: string, seq: number): Stored<MessageRow> | undefined {
+    return this.#logs.get(conversationID)?.rows[seq - 1];
+  }
+
+  find(conversationID: string, clientMsgID: string): Stored<MessageRow> | undefined {
+    const log = this.#logs.get(conversationID);
+    const seq = log?.byClientId.get(clientMsgID);
+    return seq ? log?.rows[seq - 1] : undefined;
+  }
+
+  maxSeq(conversationID: string): number {
+    return this.#logs.get(conversationID)?.rows.length ?? 0;
+  }
+
+  set(conversationID: string, row: Stored<MessageRow>): void {
+    let log = this.#logs.get(conversationID);
+    if (!log) {
+      log = { rows: [], byClientId: new Map(), lastOrder: 0, replaced: 0 };
+      this.#logs.set(conversationID, log);
+    }
+    if (row.seq < 1 || row.seq > log.rows.length + 1) throw new Error("Message out of sequence");
+    if (row.seq <= log.rows.length) log.replaced += 1;
+    log.rows[row.seq - 1] = row;
+    log.byClientId.set(row.clientMsgID, row.seq);
+    log.lastOrder = Math.max(log.lastOrder, row.order);
+  }
+
+  *entries(): IterableIterator<[string, string, Stored<MessageRow>]> {
+    for (const [conversationID, log] of this.#logs) {
+      for (const row of log.rows) yield [conversationID, "", row];
+    }
+  }
+}
