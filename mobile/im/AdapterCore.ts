@@ -22,6 +22,7 @@ import {
 } from "../../core";
 import type { AppStateDoor } from "../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
+import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 import type { NotificationGaps } from "./NotificationGaps";
 
@@ -34,14 +35,6 @@ export interface AdapterDevice {
   readonly appState?: AppStateDoor | undefined;
   readonly fetch: typeof fetch;
   readonly now?: (() => number) | undefined;
-}
-
-/** A new friend request or a new request to join a group. */
-export interface ApplicationReceipt {
-  scopeKey: string;
-  target: { kind: "friend-requests" } | { kind: "group-requests"; groupId: string };
-  applicantId: string;
-  requestedAtMs: number;
 }
 
 /** The session that an operation works for; its later steps check that it is still the current one. */

@@ -1,5 +1,5 @@
 import type { ImClient, ImClientEvent, MessageReceptionReceipt, OpenImLoader } from "../../core";
-import { AdapterCore, type AdapterDevice, type ApplicationReceipt } from "./AdapterCore";
+import { AdapterCore, type AdapterDevice } from "./AdapterCore";
 import { logout, recoverConnection } from "./connection";
 import * as conversations from "./conversations";
 import * as deletions from "./deletions";
@@ -12,16 +12,10 @@ import * as groupMembers from "./groupMembers";
 import * as groups from "./groups";
 import * as history from "./history";
 import { login } from "./login";
+import type { ApplicationReceipt, MessageReceptionSource } from "./MessageReceptionSource";
 import * as mediaSending from "./mediaSending";
 import { NotificationGaps } from "./NotificationGaps";
 import * as sending from "./sending";
-
-/** What the notification layer listens to. Its listeners outlive sessions. */
-export interface MessageReceptionSource {
-  subscribeLiveMessages(listener: (receipt: MessageReceptionReceipt) => void): () => void;
-  subscribeRecoveredMessages?(listener: (receipt: MessageReceptionReceipt) => void): () => void;
-  subscribeApplications?(listener: (receipt: ApplicationReceipt) => void): () => void;
-}
 
 /** The messaging client over the messaging service's client library. */
 export class NativeImClient implements ImClient, MessageReceptionSource {

@@ -4,8 +4,9 @@ import {
   parseFriendApplication,
   parseGroupApplication,
 } from "../../core";
-import type { AdapterCore, ApplicationReceipt } from "./AdapterCore";
+import type { AdapterCore } from "./AdapterCore";
 import { getGroupApplication } from "./groupAdmission";
+import type { ApplicationReceipt } from "./MessageReceptionSource";
 
 /** Tells the notification layer of a new friend request. */
 export function noticeFriendApplication(core: AdapterCore, raw: OpenImFriendApplication): void {

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { MessageType } from "../../core";
+import { ClientFixture, OWN, PEER, rawConversation, rawText } from "./fixtures";
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const settle = () => new Promise((resolve) => setTimeout(resolve, 0));
+const never = () => new Promise(() => {});
+
+describe("login and logout", () => {
+  it.each(["..", "a/b", "a\u0000b", "x".repeat(257)])("refuses the account id %j", async (id) => {
+    const fixture = new ClientFixture();
+    const request = fixture.request({ im: { userId: id, token: "t" } });
+    await expect(fixture.client.login(request)).rejects.toThrow(
+      "服务器返回的通讯账号标识不适合本机存储。",
+    );
+    await fixture.client.login(fixture.request());
+  });
+
+  it("takes a second account only after a complete logout", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    await expect(fixture.client.login(fixture.request())).rejects.toThrow("旧通讯会话尚未完整退出");
+    await Promise.all([fixture.client.logout(), fixture.client.logout()]);
+    expect(fixture.calls.filter((call) => call === "unInitSDK")).toHaveLength(1);
+    fixture.fire("OnConnecting");
+    expect(fixture.events).toEqual([]);
+    await fixture.client.login(fixture.request());
+  });
+
+  it("never opens the directory of another account", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    await fixture.client.logout();
+    const [[path]] = [...fixture.files];
+    fixture.files.set(path, "[]");
+    await expect(fixture.client.login(fixture.request())).rejects.toThrow("账号缓存标识不一致");
+    expect(fixture.files.get(path)).toBe("[]");
+  });
+
+  it("closes after a call that never ends, until a logout succeeds", async () => {
+    vi.useFakeTimers();
+    const fixture = new ClientFixture({ getConversationListSplit: never });
+    await fixture.ready();
+    const listing = fixture.client.listConversations({ limit: 10 });
+    const failed = expect(listing).rejects.toThrow("通讯操作超时");
+    await vi.advanceTimersByTimeAsync(12_000);
+    await failed;
+    expect(fixture.events).toMatchObject([{ type: "error" }]);
+    expect(fixture.events[0]).not.toHaveProperty("recoverable");
+    await expect(fixture.client.listConversations({ limit: 10 })).rejects.toThrow("通讯会话不可用");
+    const leaving = expect(fixture.client.logout()).rejects.toThrow("通讯会话未能完整退出");
+    await vi.advanceTimersByTimeAsync(12_000);
+    await leaving;
+  });
+});
+
+describe("messages from others", () => {
+  it("publishes a burst in events of 64, and tells of each message once", async () => {
+    const fixture = new ClientFixture({ getMultipleConversation: async () => [rawConversation()] });
+    await fixture.ready();
+    const live: string[] = [];
+    fixture.client.subscribeLiveMessages((receipt) => live.push(receipt.clientMsgId));
+    fixture.fire("OnConversationChanged", [rawConversation()]);
+    await settle();
+    fixture.events.length = 0;
+
+    const burst = Array.from({ length: 70 }, (_, index) => rawText(`text ${index}`));
+    fixture.fire("OnRecvNewMessages", burst);
+    fixture.fire("OnRecvNewMessages", burst);
+    await settle();
+    const sizes = fixture.events.map((event) =>
+      event.type === "messages" ? event.messages.length : 0,
+    );
+    expect(sizes.slice(0, 2)).toEqual([64, 6]);
+    expect(live).toEqual(burst.map((message) => message.clientMsgID));
+  });
+
+  const malformed = {
+    "an empty text": rawText(""),
+    "a text that is too long": rawText("x".repeat(20_001)),
+    "a name that is too long": rawText("x", { senderNickname: "n".repeat(257) }),
+    "a quote of nothing": rawText("", { contentType: MessageType.QuoteMessage }),
+    "a quote of another chat": rawText("", {
+      contentType: MessageType.QuoteMessage,
+      quoteElem: { text: "x", quoteMessage: rawText("y", { sendID: "someone", recvID: OWN }) },
+    }),
+  };
+  it.each(Object.entries(malformed))("loses nothing but %s", async (_, broken) => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.fire("OnRecvNewMessages", [rawText("before"), broken, rawText("after")]);
+    await settle();
+    expect(fixture.texts()).toEqual(["before", "after"]);
+    expect(fixture.events.at(-1)).toMatchObject({ type: "error", recoverable: true });
+
+    fixture.fire("OnConversationChanged", [rawConversation({ latestMsg: JSON.stringify(broken) })]);
+    await settle();
+    const rows = fixture.events.flatMap((event) =>
+      event.type === "conversations" ? event.conversations : [],
+    );
+    expect(rows).toHaveLength(1);
+    expect(rows[0]).not.toHaveProperty("latestMessage");
+    expect(rows[0]).not.toHaveProperty("historyCleared");
+
+    fixture.fire("OnRecvNewMessage", rawText("later"));
+    await settle();
+    expect(fixture.types()).toContain("message-authority-recovered");
+  });
+
+  it("reads a history page past a broken row", async () => {
+    const rows = [rawText(""), rawText("shown")];
+    const fixture = new ClientFixture({
+      getAdvancedHistoryMessageList: async () => ({ errCode: 0, messageList: rows, isEnd: false }),
+    });
+    await fixture.ready();
+    const page = await fixture.client.loadHistory({ conversationId: `si_${PEER}`, limit: 20 });
+    expect(page.items).toMatchObject([{ text: "shown" }]);
+    expect(page.nextCursor).toBe(rows[0]?.clientMsgID);
+  });
+
+  it("lists chats while the service can't be asked for their boundaries", async () => {
+    const fixture = new ClientFixture({
+      getConversationListSplit: async () => [rawConversation({ unreadCount: 2 })],
+    });
+    await fixture.ready();
+    delete fixture.answers["/conversation/get_conversations"];
+    const page = await fixture.client.listConversations({ limit: 10 });
+    expect(page.items).toMatchObject([{ id: `si_${PEER}`, unreadCount: 2 }]);
+    expect(fixture.events).toMatchObject([{ type: "error", recoverable: true }]);
+  });
+
+  it("tells of a message that came while the connection was away as recovered", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    const heard: string[] = [];
+    fixture.client.subscribeLiveMessages(() => heard.push("live"));
+    fixture.client.subscribeRecoveredMessages(() => heard.push("recovered"));
+    fixture.fire("OnConnectFailed");
+    fixture.fire("OnConnecting");
+    fixture.fire("OnConnectSuccess");
+    fixture.fire("OnSyncServerStart");
+    const missed = rawText("missed");
+    fixture.fire("OnRecvOfflineNewMessages", [missed, rawText("read", { isRead: true })]);
+    await settle();
+    fixture.fire("OnSyncServerFinish");
+    fixture.fire("OnRecvNewMessage", missed);
+    await settle();
+    expect(heard).toEqual(["recovered"]);
+  });
+});
+
+describe("sending", () => {
+  const created = () => rawText("hello", { sendID: OWN, recvID: "", serverMsgID: "", seq: 0 });
+  const confirmed = (raw: object) => ({ ...raw, status: 2, serverMsgID: "s", recvID: PEER });
+
+  it("holds a message back whose outcome is unknown", async () => {
+    const sendMessage = vi.fn(async () => {
+      throw Object.assign(new Error("timeout"), { code: "10001" });
+    });
+    const fixture = new ClientFixture({ createTextMessage: async () => created(), sendMessage });
+    await fixture.ready();
+    const input = {
+      conversationId: `si_${PEER}`,
+      recipient: { kind: "user" as const, id: PEER },
+      text: "hello",
+    };
+    const message = await fixture.client.createTextMessage(input);
+    expect(message).toMatchObject({ status: "pending", text: "hello" });
+    for (let attempt = 0; attempt < 2; attempt += 1) {
+      await expect(fixture.client.sendText(message)).rejects.toThrow("消息发送结果尚未确认");
+    }
+    expect(sendMessage).toHaveBeenCalledTimes(1);
+  });
+
+  it("resolves with the message that the service confirmed", async () => {
+    const fixture = new ClientFixture({
+      createTextMessage: async () => created(),
+      sendMessage: async ({ message }: { message: object }) => confirmed(message),
+    });
+    await fixture.ready();
+    const recipient = { kind: "user" as const, id: PEER };
+    const input = { conversationId: `si_${PEER}`, recipient, text: "hello" };
+    const message = await fixture.client.createTextMessage(input);
+    const sent = await fixture.client.sendText(message);
+    expect(sent).toMatchObject({ status: "server-confirmed", serverMsgId: "s", text: "hello" });
+    await expect(fixture.client.sendText(message)).rejects.toThrow("待发送消息不属于当前账号");
+  });
+});
