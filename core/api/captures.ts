@@ -13,6 +13,12 @@ import {
 import { captureSessionRevocation, registerPushPort } from "./sessionRevocation";
 import { request } from "./transport";
 
+export {
+  isSessionRevocationCaptureFor,
+  isSessionRevocationCaptureForPort,
+  isSessionRevocationProofFor,
+} from "./sessionRevocation";
+
 const METRICS_TIMEOUT_MS = 5000;
 
 const RelayOperationSchema = z.enum(RELAY_OPERATIONS);
