@@ -1,0 +1,89 @@
+import type { ChatMessage, SessionSnapshot } from "../../core";
+import { createApiClient } from "../../core/api/apiClient";
+import { SessionController } from "../../core/session/SessionController";
+import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../../e2e/testService";
+import { NativeImClient } from "./NativeImClient";
+
+/** One person with the whole program but its screens. */
+export interface Person {
+  id: string;
+  im: NativeImClient;
+  session: SessionController;
+  /** Resolves once the snapshot shows what was asked for. */
+  until<Shown>(show: (snapshot: SessionSnapshot) => Shown): Promise<NonNullable<Shown>>;
+  texts(): string[];
+}
+
+export async function signUp(service: TestService, displayName: string): Promise<Person> {
+  const api = createApiClient({
+    serverOrigin: TEST_ORIGIN,
+    allowInsecureHttp: true,
+    fetch: service.fetch,
+  });
+  const instance = await api.discover();
+  const auth = await api.register({
+    requestId: crypto.randomUUID(),
+    displayName,
+    password: TEST_PASSWORD,
+  });
+  const im = new NativeImClient(async () => service.library(), memoryDevice(service.fetch));
+  const session = new SessionController(im, {
+    allowInsecureHttp: true,
+    readGroupHistoryWindow: api.getGroupHistoryWindow,
+  });
+  const person: Person = {
+    id: auth.im.userId,
+    im,
+    session,
+    until: (show) => until(session, show),
+    texts: () => session.snapshot.messages.map(textOf),
+  };
+  await session.connect({ serverOrigin: TEST_ORIGIN, instance, auth });
+  await person.until((snapshot) => snapshot.phase === "ready");
+  return person;
+}
+
+export function textOf(message: ChatMessage): string {
+  return message.kind === "text" ? message.text : message.kind;
+}
+
+/** A device whose files last as long as the test. */
+function memoryDevice(fetch: typeof globalThis.fetch) {
+  const files = new Map<string, string>();
+  return {
+    files: {
+      documentDirectory: "file:///documents/",
+      makeDirectory: async () => {},
+      readText: async (path: string) => files.get(path),
+      writeText: async (path: string, text: string) => void files.set(path, text),
+      move: async (from: string, to: string) => void files.set(to, files.get(from) ?? ""),
+    },
+    sha256Hex: async (text: string) => String(text.length),
+    randomUuid: () => crypto.randomUUID(),
+    fetch,
+  };
+}
+
+function until<Shown>(
+  session: SessionController,
+  show: (snapshot: SessionSnapshot) => Shown,
+): Promise<NonNullable<Shown>> {
+  return new Promise((resolve, reject) => {
+    let stop: (() => void) | undefined;
+    const timer = setTimeout(() => {
+      stop?.();
+      const { phase, error, messages } = session.snapshot;
+      reject(
+        new Error(`Never shown: ${JSON.stringify({ phase, error, texts: messages.map(textOf) })}`),
+      );
+    }, 4000);
+    const look = (snapshot: SessionSnapshot) => {
+      const shown = show(snapshot);
+      if (!shown) return;
+      clearTimeout(timer);
+      stop?.();
+      resolve(shown as NonNullable<Shown>);
+    };
+    stop = session.subscribe(look);
+  });
+}
