@@ -1,5 +1,5 @@
 import { attachmentLabel } from "../messages/attachments";
-import type { ChatMessage } from "../messages/chatMessage";
+import type { AttachmentMessage, ChatMessage, SystemMessage } from "../messages/chatMessage";
 import type { MessagePin } from "../messages/pinRecords";
 import type { InvitationShareResult } from "../social/groupInvitations";
 import {
@@ -10,9 +10,6 @@ import {
 } from "../social/shareLinks";
 import { productErrorMessage } from "./failureTexts";
 import { localize } from "./localize";
-
-type SystemMessage = Extract<ChatMessage, { kind: "system" }>;
-type AttachmentMessage = Extract<ChatMessage, { kind: "attachment" }>;
 
 const systemEventTexts: Readonly<Record<SystemMessage["event"], string>> = {
   "friend-added": "You are now contacts. You can start chatting.",
