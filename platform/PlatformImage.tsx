@@ -3,7 +3,7 @@ import { useEffect, useRef } from "react";
 import type { PlatformImageProps } from "./doors";
 
 export function PlatformImage({
-  uri,
+  source,
   fit,
   animated,
   memoryCache,
@@ -25,7 +25,7 @@ export function PlatformImage({
   return (
     <Image
       ref={view}
-      source={uri === undefined ? null : { uri }}
+      source={source ?? null}
       contentFit={fit}
       cachePolicy={memoryCache ? "memory" : "none"}
       allowDownscaling={false}
@@ -33,7 +33,7 @@ export function PlatformImage({
       transition={transition}
       recyclingKey={recyclingKey ?? null}
       style={style as ImageProps["style"]}
-      onLoad={({ source }) => onLoad?.({ width: source.width, height: source.height })}
+      onLoad={({ source: { width, height } }) => onLoad?.({ width, height })}
       onError={onError}
     />
   );

@@ -3,7 +3,7 @@ import { View } from "react-native";
 import type { PlatformImageProps } from "./doors";
 
 export function PlatformImage({
-  uri,
+  source,
   fit,
   animated,
   manageAnimation,
@@ -13,6 +13,7 @@ export function PlatformImage({
   onLoad,
   onError,
 }: PlatformImageProps) {
+  const uri = typeof source === "object" ? source.uri : source?.toString();
   const key = recyclingKey ?? uri;
   const [shown, setShown] = useState<string>();
   const still = !animated && (manageAnimation || (uri !== undefined && isGif(uri)));

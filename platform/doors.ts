@@ -1,4 +1,5 @@
-import type { StyleProp, ViewStyle } from "react-native";
+import type { ReactNode, RefObject } from "react";
+import type { StyleProp, View, ViewStyle } from "react-native";
 
 /** What the program needs of the device. Each door has two forms: `<door>.ts` and `<door>.web.ts`. */
 
@@ -52,7 +53,8 @@ export interface GradientProps {
 }
 
 export interface PlatformImageProps {
-  readonly uri: string | undefined;
+  /** An address, or a picture that comes with the app. */
+  readonly source: string | BundledPicture | undefined;
   readonly fit: "contain" | "cover" | "fill";
   /** Moving pictures move. */
   readonly animated: boolean;
@@ -66,4 +68,49 @@ export interface PlatformImageProps {
   readonly style: StyleProp<ViewStyle>;
   readonly onLoad: ((size: { width: number; height: number }) => void) | undefined;
   readonly onError: (() => void) | undefined;
+}
+
+/** A container that hides its content without unmounting it, its scroll position kept. */
+export interface RetainedPaneProps {
+  readonly searchHidden: boolean;
+  readonly style?: StyleProp<ViewStyle>;
+  readonly children?: ReactNode;
+}
+
+/** A picture that comes with the app: a number on a phone, an address in a browser. */
+export type BundledPicture = number | { readonly uri: string };
+
+export interface TilePatternProps {
+  /** Only its shape counts. */
+  readonly tile: BundledPicture;
+  readonly tileSize: number;
+  readonly columns: number;
+  readonly rows: number;
+  /** One colour, or the four of a gradient. */
+  readonly ink: readonly string[];
+  /** The same colours as the background of a view. */
+  readonly fill: ViewStyle;
+  readonly opacity: number;
+}
+
+/** Spread over a view: what the keys of a keyboard do while it has the focus. */
+export interface KeyProps {
+  readonly onKeyDown?: (event: {
+    readonly key: string;
+    readonly preventDefault: () => void;
+    readonly stopPropagation: () => void;
+  }) => void;
+}
+
+export interface BackdropTargetProps {
+  readonly targetRef: RefObject<View | null>;
+  readonly children: ReactNode;
+}
+
+/** Fills its parent with what lies behind it, blurred. */
+export interface BackdropBlurProps {
+  readonly target: RefObject<View | null>;
+  readonly dark: boolean;
+  /** How strong the blur is from top (0) to bottom (1), as pairs of place and opacity. */
+  readonly fade: readonly (readonly [place: number, opacity: number])[];
 }

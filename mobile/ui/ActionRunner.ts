@@ -1,4 +1,5 @@
 import type { LocalizedText } from "../../core/index";
+import { Subscribable } from "../../lib/subscribable";
 
 export type DisplayText = string | LocalizedText;
 
@@ -22,24 +23,18 @@ const IDLE: ActionState = {
 
 /** Runs one action of a screen at a time and remembers what came of it. */
 export class ActionRunner {
-  #state = IDLE;
+  readonly #state = new Subscribable(IDLE);
+  readonly state = this.#state.current;
+  readonly subscribe = this.#state.subscribe;
   #running = false;
   #open = false;
   #epoch = 0;
   #abort: AbortController | undefined;
   readonly #isActive: () => boolean;
-  readonly #listeners = new Set<() => void>();
 
   constructor(isActive: () => boolean) {
     this.#isActive = isActive;
   }
-
-  readonly state = (): ActionState => this.#state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   readonly setError = (error: DisplayText): void => this.#change({ error, failure: undefined });
 
@@ -103,7 +98,6 @@ export class ActionRunner {
   }
 
   #change(change: Partial<ActionState>): void {
-    this.#state = { ...this.#state, ...change };
-    for (const listener of [...this.#listeners]) listener();
+    this.#state.publish({ ...this.#state.current(), ...change });
   }
 }

@@ -1,11 +1,17 @@
 import { memo } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { Gradient } from "../../platform/Gradient";
+import { groupKey } from "./AccountAvatarCache";
+import { usePrivateAvatar } from "./AvatarProvider";
 import { avatarGradient } from "./avatarGradient";
 import { decoration } from "./hidden";
 import { NativeIcon } from "./NativeIcon";
 import { NativeImage } from "./NativeImage";
+import { usePresence } from "./PresenceProvider";
 import { useTheme } from "./ThemeContext";
+
+export { AvatarProvider, type AvatarProviderProps, usePrivateAvatar } from "./AvatarProvider";
+export { avatarGradient } from "./avatarGradient";
 
 export interface AvatarProps {
   readonly name: string;
@@ -35,16 +41,36 @@ export const Avatar = memo(function Avatar({
   userId,
   groupId,
   identity,
+  showPresence = false,
+  enabled = true,
+  readEnabled = enabled,
+  version,
+  refresh = false,
   folder = false,
   folderIcon,
 }: AvatarProps) {
-  const photo = folder && folderIcon ? `data:image/jpeg;base64,${folderIcon}` : undefined;
+  const isPerson = groupId === undefined && !folder;
+  const presence = usePresence(userId, isPerson && showPresence && enabled && readEnabled);
+  const entry = usePrivateAvatar(
+    groupId === undefined ? userId : groupKey(groupId),
+    enabled && !folder,
+    version,
+    refresh,
+    readEnabled,
+  );
+  const icon = folderIcon ? `data:image/jpeg;base64,${folderIcon}` : undefined;
+  const photo = folder ? icon : entry?.uri;
   const circle = { width: size, height: size, borderRadius: size / 2 };
   const hasName = name.trim() !== "";
   return (
     <View {...decoration} style={{ width: size, height: size }}>
       {photo ? (
-        <NativeImage source={photo} fit="cover" recyclingKey={photo} style={circle} />
+        <NativeImage
+          source={photo}
+          fit="cover"
+          recyclingKey={entry?.recyclingKey ?? photo}
+          style={circle}
+        />
       ) : (
         <Initial
           name={name}
@@ -53,6 +79,7 @@ export const Avatar = memo(function Avatar({
           folder={folder}
         />
       )}
+      {presence?.status === "online" ? <OnlineDot /> : null}
       {groupId !== undefined || (folder && (photo !== undefined || hasName)) ? (
         <CornerBadge size={size} group={!folder} />
       ) : null}
@@ -88,6 +115,11 @@ function Initial({ name, size, seed, folder }: InitialProps) {
   );
 }
 
+function OnlineDot() {
+  const theme = useTheme();
+  return <View style={[styles.online, { borderColor: theme.surface }]} />;
+}
+
 /** Tells a group or a folder from a person. */
 function CornerBadge({ size, group }: { readonly size: number; readonly group: boolean }) {
   const theme = useTheme();
@@ -120,6 +152,16 @@ const styles = StyleSheet.create({
     borderColor: "rgba(255,255,255,0.22)",
   },
   letter: { color: "#fff", fontWeight: "600", textAlign: "center" },
+  online: {
+    position: "absolute",
+    right: 0,
+    bottom: 0,
+    width: 14,
+    height: 14,
+    borderRadius: 7,
+    borderWidth: 2,
+    backgroundColor: "#40c975",
+  },
   corner: {
     position: "absolute",
     right: -1,

@@ -1,4 +1,5 @@
 import { PageIndex } from "../../core/index";
+import { Subscribable } from "../../lib/subscribable";
 import { NativePageRequestState } from "./NativePageRequestState";
 
 export interface Page<Item, Cursor> {
@@ -39,25 +40,21 @@ export interface PagerSource<Item, Cursor> {
 /** Reads a list page by page, one read at a time, and merges the pages by key. */
 export class ListPager<Item, Cursor> {
   readonly guard: NativePageRequestState;
-  #state: PagerState<Item, Cursor>;
+  readonly #state: Subscribable<PagerState<Item, Cursor>>;
+  readonly state: () => PagerState<Item, Cursor>;
+  readonly subscribe: (listener: () => void) => () => void;
   #resetTo: string;
   #index = new PageIndex<Item>();
   readonly #source: () => PagerSource<Item, Cursor>;
-  readonly #listeners = new Set<() => void>();
 
   constructor(identity: string, enabled: boolean, source: () => PagerSource<Item, Cursor>) {
     this.guard = new NativePageRequestState(identity, enabled);
     this.#source = source;
     this.#resetTo = identity;
-    this.#state = emptyState(identity);
+    this.#state = new Subscribable<PagerState<Item, Cursor>>(emptyState(identity));
+    this.state = this.#state.current;
+    this.subscribe = this.#state.subscribe;
   }
-
-  readonly state = (): PagerState<Item, Cursor> => this.#state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   /** Begins to serve the list that the guard names now, and reads its first page when none is there. */
   open(): void {
@@ -70,7 +67,7 @@ export class ListPager<Item, Cursor> {
       this.#index = new PageIndex<Item>();
       this.#change(emptyState(identity));
     }
-    if (enabled && !this.#state.loaded) void this.read({ identity, revision });
+    if (enabled && !this.state().loaded) void this.read({ identity, revision });
   }
 
   close(): void {
@@ -90,7 +87,7 @@ export class ListPager<Item, Cursor> {
       const page = await (replacement ?? this.#source().load)(cursor);
       if (!this.guard.current(token)) return undefined;
       this.#change({
-        items: this.#merge(cursor === undefined ? [] : this.#state.items, page),
+        items: this.#merge(cursor === undefined ? [] : this.state().items, page),
         cursor: page.nextCursor,
         loaded: true,
         identity: view.identity,
@@ -108,7 +105,7 @@ export class ListPager<Item, Cursor> {
 
   /** Repeats the read that failed; after a change of the list, starts with the first page. */
   retry(view: PagerView): Promise<Page<Item, Cursor> | undefined> {
-    const { failure } = this.#state;
+    const { failure } = this.state();
     return this.read(view, failure?.revision === this.guard.revision ? failure.cursor : undefined);
   }
 
@@ -116,7 +113,7 @@ export class ListPager<Item, Cursor> {
     const { keyOf } = this.#source();
     if (!keyOf) return;
     this.#index.clear();
-    this.#change({ items: this.#state.items.filter((item) => keyOf(item) !== key) });
+    this.#change({ items: this.state().items.filter((item) => keyOf(item) !== key) });
   }
 
   #merge(rows: readonly Item[], page: Page<Item, Cursor>): readonly Item[] {
@@ -129,8 +126,7 @@ export class ListPager<Item, Cursor> {
   }
 
   #change(change: Partial<PagerState<Item, Cursor>>): void {
-    this.#state = { ...this.#state, ...change };
-    for (const listener of [...this.#listeners]) listener();
+    this.#state.publish({ ...this.state(), ...change });
   }
 }
 

@@ -7,7 +7,10 @@ import { NativeImage } from "./NativeImage";
 import { useTheme } from "./ThemeContext";
 import { iconColor } from "./theme";
 
+export { encodeSvg } from "./encodeSvg";
 export type { GlyphName } from "./glyphs";
+export { NativeImage, type NativeImageProps } from "./NativeImage";
+export { NavigationGlyph, type NavigationGlyphProps } from "./NavigationGlyph";
 
 export interface NativeIconProps {
   readonly name: GlyphName;

@@ -4,8 +4,8 @@ import type { PlatformImageProps } from "../../platform/doors";
 import { PlatformImage } from "../../platform/PlatformImage";
 
 export interface NativeImageProps {
-  /** An address, or a record with one. */
-  readonly source: string | { readonly uri: string } | undefined;
+  /** An address, or a picture that comes with the app. */
+  readonly source: PlatformImageProps["source"];
   readonly style?: StyleProp<ViewStyle>;
   readonly fit?: PlatformImageProps["fit"];
   readonly animated?: boolean;
@@ -33,7 +33,7 @@ export const NativeImage = memo(function NativeImage({
 }: NativeImageProps) {
   return (
     <PlatformImage
-      uri={typeof source === "string" ? source : source?.uri}
+      source={source}
       style={style}
       fit={fit}
       animated={animated}

@@ -1,0 +1,150 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import type { ApiClient } from "../../core/index";
+import {
+  AccountAvatarCache,
+  type AvatarEntry,
+  type AvatarSurroundings,
+} from "./AccountAvatarCache";
+import { useLatest } from "./useLatest";
+
+interface AvatarSource {
+  readonly cache: AccountAvatarCache | undefined;
+  /** Photos may be loaded. */
+  readonly enabled: boolean;
+  /** Photos may be shown. */
+  readonly available: boolean;
+  readonly ownAvatarId?: string | undefined;
+  readonly revision?: number;
+}
+
+const nothing: AvatarSource = { cache: undefined, enabled: false, available: false };
+const PersonContext = createContext(nothing);
+const GroupContext = createContext(nothing);
+
+export interface AvatarProviderProps {
+  readonly api: ApiClient;
+  readonly scopeKey: string;
+  readonly generation: number;
+  readonly enabled: boolean;
+  readonly available?: boolean;
+  /** Changes whenever the account's groups do. */
+  readonly revision?: number;
+  /** The server has photos of groups. */
+  readonly groups?: boolean;
+  readonly instanceId?: string | undefined;
+  /** The person's own photo shows and loads whatever `enabled` and `available` say. */
+  readonly ownAvatarId?: string | undefined;
+  /** Downloads for this account; without it groups keep their gradient. */
+  readonly download?: AvatarSurroundings["download"] | undefined;
+  readonly diagnose?: AvatarSurroundings["diagnose"] | undefined;
+  readonly children?: ReactNode;
+}
+
+/** Keeps the photos of one login for all avatars below. */
+export function AvatarProvider({
+  api,
+  scopeKey,
+  generation,
+  enabled,
+  available = enabled,
+  revision = 0,
+  groups: supportsGroups = false,
+  instanceId,
+  ownAvatarId,
+  download,
+  diagnose,
+  children,
+}: AvatarProviderProps) {
+  const groups = supportsGroups && download !== undefined;
+  const owner = useMemo(
+    () => ({ api, scopeKey, generation, groups, instanceId }),
+    [api, scopeKey, generation, groups, instanceId],
+  );
+  const newest = useLatest({ revision, download, diagnose });
+  const [made, setMade] = useState<{ owner: object; cache: AccountAvatarCache }>();
+  useEffect(() => {
+    const cache = new AccountAvatarCache(
+      owner.api,
+      {
+        groups: owner.groups,
+        instanceId: owner.instanceId,
+        groupRevision: newest.current.revision,
+      },
+      {
+        diagnose: (...event) => newest.current.diagnose?.(...event),
+        download: (...request) => {
+          const { download } = newest.current;
+          return download ? download(...request) : Promise.reject(new Error("No downloads"));
+        },
+      },
+    );
+    setMade({ owner, cache });
+    return () => cache.close();
+  }, [owner, newest]);
+
+  // The cache of a former login is never offered, not even for one drawing.
+  const cache = made?.owner === owner ? made.cache : undefined;
+  useLayoutEffect(() => cache?.invalidateGroups(revision), [cache, revision]);
+
+  const people = useMemo(
+    () => ({ cache, enabled, available, ownAvatarId }),
+    [cache, enabled, available, ownAvatarId],
+  );
+  const groupPhotos = useMemo(
+    () => ({ cache, enabled, available, revision }),
+    [cache, enabled, available, revision],
+  );
+  return (
+    <PersonContext value={people}>
+      <GroupContext value={groupPhotos}>{children}</GroupContext>
+    </PersonContext>
+  );
+}
+
+/**
+ * The photo of a user id or a `groupKey`, loaded when needed. `readEnabled` is false for an avatar
+ * off the screen: it neither loads nor listens.
+ */
+export function usePrivateAvatar(
+  key: string | undefined,
+  enabled = true,
+  version?: string,
+  refresh = false,
+  readEnabled = enabled,
+): AvatarEntry | undefined {
+  const isGroup = key?.startsWith("group:") ?? false;
+  const source = useContext(isGroup ? GroupContext : PersonContext);
+  const { cache, revision } = source;
+  const isOwn = !isGroup && key !== undefined && key === source.ownAvatarId;
+  const visible = enabled && (isOwn || source.available);
+  const mayLoad = enabled && readEnabled && (isOwn || source.enabled);
+
+  const listens = visible && readEnabled;
+  const subscribe = useCallback(
+    (listener: () => void) =>
+      cache && key !== undefined && listens ? cache.subscribe(key, listener) : () => undefined,
+    [cache, key, listens],
+  );
+  const current = () => {
+    if (!cache || key === undefined) return undefined;
+    if (isGroup && cache.groupRevision !== revision) return undefined;
+    return cache.peek(key);
+  };
+  const entry = useSyncExternalStore(subscribe, current, current);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a change of the groups their photos load anew
+  useEffect(() => {
+    if (mayLoad && key !== undefined) cache?.load(key, version, refresh);
+  }, [cache, mayLoad, revision, key, version, refresh]);
+  return visible ? entry : undefined;
+}

@@ -1,0 +1,59 @@
+import { Pressable, StyleSheet, Text } from "react-native";
+import { clipboard } from "../../platform/clipboard";
+import { links } from "../../platform/links";
+import { useLocale } from "../i18n/LocaleContext";
+import { usePrompt } from "./feedback";
+import { IconBadge } from "./IconBadge";
+import { Row } from "./Row";
+import { useTheme } from "./ThemeContext";
+
+/** The host of the product's web site is fixed when the bundle is built. */
+const siteHost = process.env.EXPO_PUBLIC_SITE_HOST || "pelio-chat.example";
+const privacyPage = `https://${siteHost}/client-privacy/`;
+
+export interface ClientPrivacyLinkProps {
+  /** A row of the settings in place of a plain link. */
+  readonly settings?: boolean;
+}
+
+export function ClientPrivacyLink({ settings = false }: ClientPrivacyLinkProps) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const prompt = usePrompt();
+  const title = choose("客户端隐私说明", "Client privacy notice");
+  const open = () =>
+    links
+      .open(privacyPage)
+      .catch(() => prompt(choose("无法打开链接", "Unable to open link"), privacyPage));
+  if (settings) {
+    return (
+      <Row
+        leading={<IconBadge name="info" glass />}
+        title={title}
+        literalTitle
+        subtitle="Pelio Chat developer"
+        literalSubtitle
+        onPress={open}
+      />
+    );
+  }
+  return (
+    <Pressable
+      role="link"
+      onPress={open}
+      style={({ pressed }) => [styles.link, pressed && styles.pressed]}
+    >
+      <Text style={[styles.title, { color: theme.text }]}>{title}</Text>
+    </Pressable>
+  );
+}
+
+/** Copies the private receipt of an account deletion; false when the clipboard refused it. */
+export const copyNativeDeletionReceipt = (receipt: string): Promise<boolean> =>
+  clipboard.copySensitive(receipt);
+
+const styles = StyleSheet.create({
+  link: { minHeight: 44, alignItems: "center", justifyContent: "center" },
+  pressed: { opacity: 0.65 },
+  title: { fontSize: 14, lineHeight: 20, textDecorationLine: "underline", textAlign: "center" },
+});

@@ -1,0 +1,5 @@
+import type { ViewStyle } from "react-native";
+
+/** Paints a background written as in CSS. */
+export const backgroundImage = (image: string): ViewStyle =>
+  ({ backgroundImage: image }) as ViewStyle;
