@@ -3,6 +3,7 @@ import { Connections } from "./Connections";
 import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
+import { type Blobs, openBlobs } from "./store/Blobs";
 import type { AccountRow, Stored, Tables } from "./store/records";
 import { Store } from "./store/Store";
 
@@ -18,6 +19,7 @@ const RECEIPT_LIFE_MS = 86_400_000;
 /** The state that every operation of the server works on. */
 export class Hub {
   readonly store: Store;
+  readonly blobs: Blobs;
   readonly signer: Signer;
   readonly connections: Connections;
   readonly switches = new Switches();
@@ -29,6 +31,7 @@ export class Hub {
     this.dataDir = dataDir;
     this.now = now;
     this.store = new Store(dataDir);
+    this.blobs = openBlobs(dataDir);
     this.signer = new Signer(dataDir);
     this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
     if (!this.tables.instance.get("")) {

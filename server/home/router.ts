@@ -3,8 +3,15 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { accountRoutes } from "./account";
 import { authRoutes } from "./auth";
+import { avatarRoutes } from "./avatars";
+import { contactRoutes } from "./contacts";
+import { groupRoutes } from "./groups";
 import { instanceRoutes } from "./instance";
+import { mediaRoutes } from "./media";
 import { organizationRoutes } from "./organization";
+import { pinRoutes } from "./pins";
+import { presenceRoutes } from "./presence";
+import { pushDeviceRoutes } from "./pushDevices";
 import type { AccountRequest, Answer, HomeRequest, Route } from "./route";
 import { safetyRoutes } from "./safety";
 import { sessionOfAccessToken } from "./sessions";
@@ -15,6 +22,13 @@ const ROUTES: readonly Route[] = [
   ...accountRoutes,
   ...safetyRoutes,
   ...organizationRoutes,
+  ...avatarRoutes,
+  ...contactRoutes,
+  ...groupRoutes,
+  ...pinRoutes,
+  ...presenceRoutes,
+  ...mediaRoutes,
+  ...pushDeviceRoutes,
 ];
 
 /** Answers one request to a path below "/v1/". */

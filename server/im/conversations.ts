@@ -8,7 +8,7 @@ import {
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
-import { type CallTable, conversationID, page, text, userID, z } from "./callTable";
+import { type CallTable, conversationID, page, text, z } from "./callTable";
 import { messageRecord } from "./messageRecords";
 
 /** A conversation as its id names it. */

@@ -11,7 +11,7 @@ import {
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow } from "../store/records";
-import { type Caller, type CallTable, text, z } from "./callTable";
+import { type CallTable, text, z } from "./callTable";
 import { directPlace, groupPlace, type Place } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";

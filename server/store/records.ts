@@ -4,6 +4,7 @@ import type {
   DeletionStatus,
   GroupHistoryPolicy,
   PublicSafetyPolicy,
+  PushDeviceBinding,
   SafetyReport,
 } from "../../core/index";
 
@@ -164,7 +165,6 @@ export interface MediaRow {
   family: "image" | "attachment";
   ownerUserId: string;
   target: { recipientUserId: string } | { groupId: string; groupCreatedAtMs: number };
-  clientUploadId: string;
   /** The checked request that prepared the upload. */
   input: Record<string, unknown>;
   state: "prepared" | "processing" | "staged" | "retained" | "cancelled" | "failed";
@@ -176,7 +176,7 @@ export interface MediaRow {
 }
 
 export interface PushDeviceRow {
-  binding: Record<string, unknown>;
+  binding: PushDeviceBinding;
 }
 
 /** Every table with the row it holds. Rows are found by two keys; the second may be "". */

@@ -1,0 +1,31 @@
+import { GroupStatus, type GroupSummary, parseGroupAvatarFaceUrl } from "../../core/index";
+import type { Hub } from "../Hub";
+import { groupOf, memberIDs } from "../im/groupMembers";
+
+const STATUSES: Readonly<Record<number, GroupSummary["status"]>> = {
+  [GroupStatus.Normal]: "active",
+  [GroupStatus.Banned]: "banned",
+  [GroupStatus.Dismissed]: "dismissed",
+  [GroupStatus.Muted]: "muted",
+};
+
+/** A group as the home server lists it. */
+export function groupSummary(hub: Hub, id: string): GroupSummary {
+  const group = groupOf(hub, id);
+  const avatar = parseGroupAvatarFaceUrl(group.faceURL, group.createTime);
+  return {
+    id,
+    name: group.groupName,
+    announcement: group.notification,
+    ownerUserId: group.ownerUserID,
+    memberCount: memberIDs(hub, id).length,
+    createdAtMs: group.createTime,
+    status: STATUSES[group.status] ?? "banned",
+    ...(avatar ? { avatar } : undefined),
+  };
+}
+
+/** Lists show only groups in which people can talk. */
+export function isListed({ status }: GroupSummary): boolean {
+  return status === "active" || status === "muted";
+}

@@ -1,0 +1,167 @@
+import { randomUUID } from "node:crypto";
+import { GroupStatus, parseGroupAvatarFaceUrl } from "../../core/index";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { isManager, memberOf } from "../im/groupMembers";
+import type { MediaRow, Stored } from "../store/records";
+
+const UPLOAD_LIFE_MS = 15 * 60_000;
+const STAGED_LIFE_MS = 24 * 3_600_000;
+
+export type MediaFamily = MediaRow["family"];
+
+/** What a client asks to upload, checked by the record of its family. */
+export interface MediaInput {
+  clientUploadId: string;
+  byteLength: number;
+  contentType: string;
+  recipientUserId?: string;
+  groupId?: string;
+  purpose?: "group-avatar" | undefined;
+  kind?: string;
+  fileName?: string;
+  sticker?: unknown;
+}
+
+/** The same upload asked for twice is one item. */
+export function prepareMedia(
+  hub: Hub,
+  own: string,
+  family: MediaFamily,
+  input: MediaInput,
+): { mediaId: string; media: MediaRow } {
+  const key = `upload ${input.clientUploadId.toLowerCase()}`;
+  const known = hub.tables.receipt.get(own, key)?.answer as string | undefined;
+  const earlier = known === undefined ? undefined : hub.tables.media.get(known);
+  if (known !== undefined && earlier) {
+    const isSame = JSON.stringify(earlier.input) === JSON.stringify(input);
+    if (earlier.family !== family || !isSame) throw new HomeError(409, "VALIDATION_ERROR");
+    if (isExpired(hub, earlier)) throw new HomeError(410, "MEDIA_EXPIRED");
+    return { mediaId: known, media: earlier };
+  }
+  const mediaId = randomUUID();
+  const now = hub.now();
+  const media: MediaRow = {
+    family,
+    ownerUserId: own,
+    target: mediaTarget(hub, own, input),
+    input: { ...input },
+    state: "prepared",
+    createdAtMs: now,
+    uploadExpiresAtMs: now + UPLOAD_LIFE_MS,
+  };
+  hub.store.put("media", mediaId, "", media);
+  hub.store.put("receipt", own, key, { at: now, answer: mediaId });
+  return { mediaId, media };
+}
+
+function mediaTarget(hub: Hub, own: string, input: MediaInput): MediaRow["target"] {
+  const { recipientUserId, groupId, purpose } = input;
+  if (recipientUserId !== undefined) {
+    if (!hub.account(recipientUserId)) throw new HomeError(404, "USER_NOT_FOUND");
+    return { recipientUserId };
+  }
+  const group = groupId === undefined ? undefined : hub.tables.group.get(groupId);
+  const member = group && memberOf(hub, group.groupID, own);
+  const isUsable = group?.status === GroupStatus.Normal || group?.status === GroupStatus.Muted;
+  if (!group || !member || !isUsable) throw new HomeError(403, "MEDIA_FORBIDDEN");
+  if (purpose && !isManager(member)) throw new HomeError(403, "MEDIA_FORBIDDEN");
+  return { groupId: group.groupID, groupCreatedAtMs: group.createTime };
+}
+
+/** An upload that never came, or one that was never sent in a message. */
+export function isExpired(hub: Hub, media: MediaRow): boolean {
+  if (media.state === "retained") return false;
+  if (media.state === "staged") return (media.stagedUntilMs ?? 0) <= hub.now();
+  return media.uploadExpiresAtMs <= hub.now();
+}
+
+export function changeMedia(hub: Hub, mediaId: string, change: Partial<MediaRow>): MediaRow {
+  const row = hub.tables.media.get(mediaId);
+  if (!row) throw new HomeError(404, "MEDIA_NOT_FOUND");
+  const { order: _, ...media } = row;
+  const changed = { ...media, ...change };
+  hub.store.put("media", mediaId, "", changed);
+  return changed;
+}
+
+export function stageMedia(hub: Hub, mediaId: string, facts: Record<string, unknown>): MediaRow {
+  return changeMedia(hub, mediaId, {
+    state: "staged",
+    stagedUntilMs: hub.now() + STAGED_LIFE_MS,
+    facts,
+  });
+}
+
+/** The record that travels in a message: identity, target and what the server found out. */
+export function mediaReference(hub: Hub, mediaId: string, media: MediaRow) {
+  return { ...mediaIdentity(hub, mediaId, media), ...media.facts };
+}
+
+export function mediaMetadata(hub: Hub, mediaId: string, media: MediaRow) {
+  const { state, uploadExpiresAtMs, stagedUntilMs } = media;
+  if (state === "retained") return { ...mediaReference(hub, mediaId, media), state };
+  if (state === "staged") return { ...mediaReference(hub, mediaId, media), state, stagedUntilMs };
+  const { kind } = media.input;
+  const identity = mediaIdentity(hub, mediaId, media);
+  return { ...identity, ...(kind ? { kind } : undefined), state, uploadExpiresAtMs };
+}
+
+function mediaIdentity(hub: Hub, mediaId: string, media: MediaRow) {
+  const { ownerUserId, target, createdAtMs, input } = media;
+  return {
+    schemaVersion: "groupId" in target ? 2 : 1,
+    instanceId: hub.shownInstanceId,
+    mediaId,
+    ownerUserId,
+    ...target,
+    ...(media.family === "attachment" ? { fileName: input.fileName } : undefined),
+    createdAtMs,
+  };
+}
+
+export function ownMedia(
+  hub: Hub,
+  own: string,
+  family: MediaFamily,
+  mediaId: string,
+): Stored<MediaRow> {
+  const media = hub.tables.media.get(mediaId);
+  if (media?.family !== family) throw new HomeError(404, "MEDIA_NOT_FOUND");
+  if (media.ownerUserId !== own) throw new HomeError(403, "MEDIA_FORBIDDEN");
+  return media;
+}
+
+/** Media that an account may read: its own, what was sent to it, what its groups share. */
+export function readableMedia(
+  hub: Hub,
+  own: string,
+  family: MediaFamily,
+  mediaId: string,
+): Stored<MediaRow> {
+  const media = hub.tables.media.get(mediaId);
+  if (media?.family !== family) throw new HomeError(404, "MEDIA_NOT_FOUND");
+  const isReady = media.state === "retained" || media.state === "staged";
+  const isOwn = media.ownerUserId === own;
+  if (!isOwn && !isSharedWith(hub, own, mediaId, media))
+    throw new HomeError(403, "MEDIA_FORBIDDEN");
+  if (!isReady || isExpired(hub, media)) throw new HomeError(404, "MEDIA_NOT_FOUND");
+  return media;
+}
+
+function isSharedWith(hub: Hub, own: string, mediaId: string, { target }: MediaRow): boolean {
+  if ("recipientUserId" in target) return target.recipientUserId === own;
+  const group = hub.tables.group.get(target.groupId);
+  if (group?.createTime !== target.groupCreatedAtMs) return false;
+  return memberOf(hub, target.groupId, own) !== undefined || isPublicPhoto(hub, group, mediaId);
+}
+
+/** The photo of a group in the directory shows to everyone who may find the group there. */
+function isPublicPhoto(
+  hub: Hub,
+  group: { faceURL: string; createTime: number; visibility: { isPublic: boolean } },
+  mediaId: string,
+): boolean {
+  const photo = parseGroupAvatarFaceUrl(group.faceURL, group.createTime);
+  return group.visibility.isPublic && photo?.mediaId.toLowerCase() === mediaId;
+}

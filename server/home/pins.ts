@@ -1,0 +1,110 @@
+import { randomUUID } from "node:crypto";
+import {
+  type MessagePin,
+  MessageType,
+  type PinConversation,
+  PinConversationSchema,
+  RemoveMessagePinSchema,
+  SessionType,
+  SetMessagePinSchema,
+} from "../../core/index";
+import { HomeError } from "../failures";
+import type { Hub } from "../Hub";
+import { directPlace, groupPlace, type Place, visibility } from "../im/conversations";
+import { isManager, memberOf } from "../im/groupMembers";
+import { serverMsgID } from "../im/messageRecords";
+import type { MessageRow, PinRow } from "../store/records";
+import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
+
+const MAX_PINS = 100;
+const MAX_PREVIEW = 256;
+
+export const pinRoutes: Route[] = [
+  accountRoute("POST", "/v1/message-pins/list", async (request) => {
+    const { hub, account } = request;
+    const place = pinPlace(request, await readBody(request, PinConversationSchema));
+    const isVisible = visibility(hub, account.userID, place);
+    const items = shownPins(hub, account.userID, place).map(([id, { order: _, ...pin }]) => {
+      const message = hub.store.messages.get(place.id, pin.sequence);
+      const available = message !== undefined && isPinnable(message) && isVisible(message);
+      return { ...pin, id, available, preview: available ? preview(message) : "" };
+    });
+    return { items: items satisfies MessagePin[], canManageShared: mayShare(request, place) };
+  }),
+  accountRoute("POST", "/v1/message-pins/set", async (request) => {
+    const { hub, account } = request;
+    const { message, visibility: kind, ...chat } = await readBody(request, SetMessagePinSchema);
+    const place = pinPlace(request, chat);
+    if (kind === "shared" && !mayShare(request, place)) throw new HomeError(403, "GROUP_FORBIDDEN");
+    const row = hub.store.messages.get(place.id, message.sequence);
+    const isSame =
+      row?.clientMsgID === message.clientMsgId && serverMsgID(row) === message.serverMsgId;
+    const isVisible = row && visibility(hub, account.userID, place)(row);
+    if (!isSame || !isVisible || !isPinnable(row)) throw new HomeError(409, "VALIDATION_ERROR");
+    const pins = shownPins(hub, account.userID, place);
+    const isPinned = pins.some(
+      ([, pin]) => pin.sequence === message.sequence && pin.visibility === kind,
+    );
+    if (isPinned) return { ok: true };
+    if (pins.length >= MAX_PINS) throw new HomeError(409, "VALIDATION_ERROR");
+    hub.store.put("pin", place.id, randomUUID(), {
+      ...message,
+      visibility: kind,
+      pinnedBy: account.userID,
+      pinnedAtMs: hub.now(),
+    });
+    return { ok: true };
+  }),
+  accountRoute("POST", "/v1/message-pins/remove", async (request) => {
+    const { hub, account } = request;
+    const { id, ...chat } = await readBody(request, RemoveMessagePinSchema);
+    const place = pinPlace(request, chat);
+    const pin = shownPins(hub, account.userID, place).find(([key]) => key === id.toLowerCase());
+    if (!pin) return { ok: true };
+    if (pin[1].visibility === "shared" && !mayShare(request, place)) {
+      throw new HomeError(403, "GROUP_FORBIDDEN");
+    }
+    hub.store.drop("pin", place.id, id.toLowerCase());
+    return { ok: true };
+  }),
+];
+
+function pinPlace(
+  { hub, account }: AccountRequest,
+  { conversationId, recipient }: PinConversation,
+): Place {
+  const isGroup = recipient.kind === "group";
+  const place = isGroup ? groupPlace(recipient.id) : directPlace(account.userID, recipient.id);
+  const isPart = isGroup ? memberOf(hub, recipient.id, account.userID) : hub.account(recipient.id);
+  if (place.id !== conversationId || !isPart) throw new HomeError(403, "GROUP_FORBIDDEN");
+  return place;
+}
+
+/** Shared pins and the account's own, newest first; no more than a client takes. */
+function shownPins(hub: Hub, own: string, place: Place) {
+  return [...hub.tables.pin.of(place.id)]
+    .filter(([, pin]: [string, PinRow]) => pin.visibility === "shared" || pin.pinnedBy === own)
+    .sort(([, a], [, b]) => b.pinnedAtMs - a.pinnedAtMs)
+    .slice(0, MAX_PINS);
+}
+
+function mayShare({ hub, account }: AccountRequest, place: Place): boolean {
+  return (
+    place.sessionType === SessionType.Single ||
+    isManager(memberOf(hub, place.groupID, account.userID))
+  );
+}
+
+function isPinnable({ contentType }: MessageRow): boolean {
+  return contentType < 1000;
+}
+
+function preview({ contentType, element }: MessageRow): string {
+  const { content, text, description } = element as Record<string, string | undefined>;
+  const words = contentType === MessageType.CustomMessage ? description : (content ?? text);
+  // Cut between whole characters.
+  return Array.from((words ?? "").slice(0, MAX_PREVIEW + 1))
+    .join("")
+    .slice(0, MAX_PREVIEW)
+    .replace(/[\ud800-\udbff]$/, "");
+}

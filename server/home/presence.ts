@@ -1,0 +1,29 @@
+import {
+  ClientMetricsBatchSchema,
+  PresenceQuerySchema,
+  type PresenceResult,
+  type UserPresence,
+} from "../../core/index";
+import type { Hub } from "../Hub";
+import { accountRoute, type Route, readBody } from "./route";
+
+export const presenceRoutes: Route[] = [
+  accountRoute("POST", "/v1/policy/presence", async (request): Promise<PresenceResult> => {
+    const { hub, account } = request;
+    const { userIds } = await readBody(request, PresenceQuerySchema);
+    const items = [...new Set(userIds)].flatMap((id) => presence(hub, account.userID, id) ?? []);
+    return { enabled: true, items };
+  }),
+  accountRoute("POST", "/v1/client-metrics", async (request) => {
+    await readBody(request, ClientMetricsBatchSchema);
+    return { accepted: true };
+  }),
+];
+
+function presence(hub: Hub, own: string, userId: string): UserPresence | undefined {
+  const account = hub.account(userId);
+  if (!account || hub.tables.block.get(userId, own)) return undefined;
+  if (account.preferences.privacy.sharePresence === false) return { userId, status: "recently" };
+  if (hub.connections.isOnline(userId)) return { userId, status: "online" };
+  return { userId, status: "offline", lastSeenAtMs: account.lastSeenAt ?? null };
+}

@@ -1,0 +1,94 @@
+import {
+  MAX_PUSH_DEVICES_PER_ACCOUNT,
+  PUSH_DEVICE_REGISTRATION_TTL_MS,
+  type PushDeviceBinding,
+  type PushDeviceIdentity,
+  PushDeviceIdentitySchema,
+  PushDeviceRegistrationSchema,
+  type PushDeviceRevocation,
+  PushDeviceRevocationSchema,
+} from "../../core/index";
+import { HomeError } from "../failures";
+import { sha256 } from "../secrets";
+import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
+
+interface Receipt {
+  appliedRevision: number;
+  changeHash: string;
+}
+
+/** Keeps which devices want notifications. Nothing is sent: that takes an outside push service. */
+export const pushDeviceRoutes: Route[] = [
+  accountRoute("POST", "/v1/push-devices/resolve", async (request) => {
+    const identity = await readBody(request, PushDeviceIdentitySchema);
+    const binding = bindingOf(request, identity);
+    const callerSessionId = request.session.id;
+    return { callerSessionId, ...(binding ? { binding } : undefined) };
+  }),
+  accountRoute("POST", "/v1/push-devices/register", async (request) => {
+    const { token: _, ...input } = await readBody(request, PushDeviceRegistrationSchema);
+    return change(request, input, "registered");
+  }),
+  accountRoute("POST", "/v1/push-devices/revoke", async (request) =>
+    change(request, await readBody(request, PushDeviceRevocationSchema), "revoked"),
+  ),
+];
+
+function change(
+  request: AccountRequest,
+  input: PushDeviceRevocation,
+  state: PushDeviceBinding["state"],
+) {
+  const { hub, account, session } = request;
+  const { requestId, expectedSessionId, expectedRevision, ...identity } = input;
+  const callerSessionId = session.id;
+  const { platform } = session;
+  if (platform === "web") throw new HomeError(409, "PUSH_DEVICE_PLATFORM_MISMATCH");
+  const current = bindingOf(request, identity);
+  const key = `push ${requestId.toLowerCase()}`;
+  const changeHash = sha256(JSON.stringify([state, input]));
+  const earlier = hub.tables.receipt.get(account.userID, key)?.answer as Receipt | undefined;
+  if (earlier && current) {
+    if (earlier.changeHash !== changeHash) throw new HomeError(409, "PUSH_DEVICE_REQUEST_REUSED");
+    const { appliedRevision } = earlier;
+    return { callerSessionId, binding: current, appliedRevision, replayed: true };
+  }
+  const isCurrent =
+    expectedSessionId.toLowerCase() === session.id && expectedRevision === (current?.revision ?? 0);
+  if (!isCurrent || (state === "revoked" && !current)) {
+    throw new HomeError(409, "PUSH_DEVICE_CONFLICT");
+  }
+  if (!current && hub.tables.pushDevice.of(account.userID).size >= MAX_PUSH_DEVICES_PER_ACCOUNT) {
+    throw new HomeError(409, "PUSH_DEVICE_LIMIT_EXCEEDED");
+  }
+  const appliedRevision = expectedRevision + 1;
+  const binding: PushDeviceBinding = {
+    ...identity,
+    instanceId: hub.shownInstanceId,
+    userId: account.id,
+    sessionId: session.id,
+    platform,
+    revision: appliedRevision,
+    state,
+    verification: "unverified",
+    delivery: "unavailable",
+    expiresAtMs: hub.now() + PUSH_DEVICE_REGISTRATION_TTL_MS,
+  };
+  hub.store.put("pushDevice", account.userID, deviceKey(request, identity), { binding });
+  const answer: Receipt = { appliedRevision, changeHash };
+  hub.store.put("receipt", account.userID, key, { at: hub.now(), answer });
+  return { callerSessionId, binding, appliedRevision, replayed: false };
+}
+
+function bindingOf(
+  request: AccountRequest,
+  identity: PushDeviceIdentity,
+): PushDeviceBinding | undefined {
+  const { hub, account } = request;
+  return hub.tables.pushDevice.get(account.userID, deviceKey(request, identity))?.binding;
+}
+
+function deviceKey({ session }: AccountRequest, identity: PushDeviceIdentity): string {
+  const { installationId, appId, provider, environment } = identity;
+  return JSON.stringify([session.id, installationId.toLowerCase(), appId, provider, environment]);
+}

@@ -1,0 +1,47 @@
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+
+/** Pictures and files, under names that the server makes itself. */
+export interface Blobs {
+  write(name: string, bytes: Uint8Array): Promise<void>;
+  read(name: string): Promise<Uint8Array | undefined>;
+  remove(name: string): Promise<void>;
+}
+
+export function openBlobs(dataDir: string | undefined): Blobs {
+  return dataDir ? fileBlobs(join(dataDir, "media")) : memoryBlobs();
+}
+
+function fileBlobs(folder: string): Blobs {
+  return {
+    async write(name, bytes) {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      const path = join(folder, name);
+      // Under its own name only once it is whole.
+      await writeFile(`${path}.part`, bytes, { mode: 0o600 });
+      await rename(`${path}.part`, path);
+    },
+    async read(name) {
+      try {
+        return await readFile(join(folder, name));
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+        throw error;
+      }
+    },
+    remove: (name) => rm(join(folder, name), { force: true }),
+  };
+}
+
+function memoryBlobs(): Blobs {
+  const blobs = new Map<string, Uint8Array>();
+  return {
+    async write(name, bytes) {
+      blobs.set(name, bytes);
+    },
+    read: async (name) => blobs.get(name),
+    async remove(name) {
+      blobs.delete(name);
+    },
+  };
+}
