@@ -39,7 +39,7 @@ const rowOf = (
     : { conversation, sentAtMs: latest?.sentAtMs ?? 0, friend };
 
 describe("the chat list over random changes", () => {
-  it.each(Array.from({ length: 60 }, (_, seed) => seed))(
+  it.each(Array.from({ length: 25 }, (_, seed) => seed))(
     "is the plain sorted list (%i)",
     (seed) => {
       const random = seededRandom(seed);

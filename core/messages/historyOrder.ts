@@ -1,11 +1,15 @@
 import type { ChatMessage } from "./chatMessage";
 import { normalizeMessage } from "./chatMessage";
 import { mergeMessage } from "./mergeMessage";
-import { clientKey, type MessageKey, messageClientKey, messageServerKey } from "./messageKeys";
+import {
+  clientKey,
+  compareTexts,
+  type MessageKey,
+  messageClientKey,
+  messageServerKey,
+} from "./messageKeys";
 
 export { mergeMessage, sameReplay } from "./mergeMessage";
-
-const collator = new Intl.Collator();
 
 /** Oldest first. Messages of one moment go by their sequence, and those without one by their key. */
 export function historyOrder(a: ChatMessage, b: ChatMessage): number {
@@ -13,7 +17,7 @@ export function historyOrder(a: ChatMessage, b: ChatMessage): number {
   if (a.sequence !== undefined && b.sequence !== undefined && a.sequence !== b.sequence) {
     return a.sequence - b.sequence;
   }
-  return collator.compare(messageClientKey(a), messageClientKey(b));
+  return compareTexts(messageClientKey(a), messageClientKey(b));
 }
 
 export function mergeMessages(

@@ -6,3 +6,5 @@ export {
   mentionKey,
   sameGroupMentions,
 } from "./mentionRecords";
+export * from "./mentionSpans";
+export * from "./mentionText";

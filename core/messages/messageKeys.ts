@@ -1,6 +1,9 @@
 import { jsonKey } from "../../lib/jsonKey";
 import type { ChatMessage } from "./chatMessage";
 
+/** One collation for every comparison, so that all lists agree on the order of one moment. */
+export const compareTexts = new Intl.Collator().compare;
+
 export interface MessageKey {
   readonly scopeKey: string;
   readonly conversationId: string;

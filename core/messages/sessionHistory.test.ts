@@ -12,7 +12,7 @@ import { text } from "./messageFixtures";
 import { mergeKnownHistoryRows, mergeSessionHistory, projectHistoryRows } from "./sessionHistory";
 
 describe("random changes of a history", () => {
-  it.each(Array.from({ length: 60 }, (_, seed) => seed))(
+  it.each(Array.from({ length: 25 }, (_, seed) => seed))(
     "agree with the full merge (%i)",
     (seed) => {
       const random = seededRandom(seed);

@@ -1,0 +1,342 @@
+import { Subscribable } from "../../lib/subscribable";
+import type { ApiClient } from "../api/contract";
+import { CoreError } from "../kernel/CoreError";
+import type { MessageWindow } from "../session/ImClient";
+import type { ChatMessage } from "./chatMessage";
+import type {
+  MessagePin,
+  MessagePins,
+  MessageWindowRequest,
+  PinConversation,
+  PinMessageReference,
+} from "./pinRecords";
+import { sameRecipient } from "./recipient";
+import { mergeSessionHistory } from "./sessionHistory";
+
+export { selectPinnedWindow } from "./pinnedWindow";
+
+export interface PinnedChatState {
+  /** In the server's order. */
+  readonly pins: readonly MessagePin[];
+  readonly canManageShared: boolean;
+  readonly busy: boolean;
+  /** Rises whenever the view is to scroll to the focus, or back to the live history. */
+  readonly focusRevision: number;
+  /** The messages around a pinned one; absent while the live history shows. */
+  readonly window?: MessageWindow | undefined;
+  /** The client message id to scroll to and highlight. */
+  readonly focusId?: string | undefined;
+  /** The pin that the pins bar offers next. */
+  readonly selectedId?: string | undefined;
+  readonly error?: unknown;
+  readonly refreshError?: unknown;
+  readonly historyError?: unknown;
+  readonly failedDirection?: "older" | "newer" | undefined;
+}
+
+export interface PinPreviewCache {
+  read(): readonly MessagePin[] | undefined;
+  save(pins: readonly MessagePin[]): void;
+  clear(): void;
+}
+
+type PinApi = Pick<ApiClient, "listMessagePins" | "setMessagePin" | "removeMessagePin">;
+interface WindowReader {
+  loadMessageWindow(request: MessageWindowRequest): Promise<MessageWindow>;
+}
+
+const REFRESH_INTERVAL_MS = 30_000;
+const AROUND_PIN = 10;
+const WINDOW_STEP = 20;
+const NO_STEP = { historyError: undefined, failedDirection: undefined };
+
+/** The pins of one open chat, and the stretch of its history around a pinned message. */
+export class PinnedChat {
+  readonly #api: PinApi;
+  readonly #controller: WindowReader;
+  readonly #target: PinConversation;
+  readonly #preview: PinPreviewCache | undefined;
+  readonly #state = new Subscribable<PinnedChatState>({
+    pins: [],
+    canManageShared: false,
+    busy: false,
+    focusRevision: 0,
+  });
+  #active = false;
+  /** One epoch for each activation: answers of an earlier one change nothing. */
+  #epoch = 0;
+  #requests = new AbortController();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #reading = false;
+  #refreshAgain = false;
+  /** The running step through the history. */
+  #historyRead: symbol | undefined;
+
+  constructor(
+    api: PinApi,
+    controller: WindowReader,
+    target: PinConversation,
+    preview?: PinPreviewCache,
+  ) {
+    this.#api = api;
+    this.#controller = controller;
+    this.#target = target;
+    this.#preview = preview;
+  }
+
+  getSnapshot = (): PinnedChatState => this.#state.current();
+
+  subscribe = (listener: () => void): (() => void) => this.#state.subscribe(listener);
+
+  publish(change: Partial<PinnedChatState>): void {
+    this.#state.publish({ ...this.getSnapshot(), ...change });
+  }
+
+  setActive(active: boolean): void {
+    if (active === this.#active) return;
+    this.#active = active;
+    this.#epoch += 1;
+    this.#historyRead = undefined;
+    this.#requests.abort();
+    this.#requests = new AbortController();
+    clearTimeout(this.#timer);
+    this.#reading = false;
+    const idle = { busy: false, error: undefined, refreshError: undefined, ...NO_STEP };
+    this.publish(active ? idle : { ...idle, ...NOTHING_READABLE });
+    if (!active) return;
+    const pins = this.#preview?.read();
+    if (pins) this.publish({ pins });
+    void this.refresh();
+  }
+
+  async refresh(): Promise<void> {
+    if (!this.#active) return;
+    if (this.#reading) {
+      this.#refreshAgain = true;
+      return;
+    }
+    this.#reading = true;
+    this.#refreshAgain = false;
+    clearTimeout(this.#timer);
+    const epoch = this.#epoch;
+    try {
+      const answer = await this.#api.listMessagePins(this.#target, this.#requests.signal);
+      if (epoch === this.#epoch) this.#acceptPins(answer);
+    } catch (failure) {
+      if (epoch === this.#epoch) this.#refreshFailed(failure);
+    }
+    if (epoch !== this.#epoch) return;
+    this.#reading = false;
+    this.#timer = setTimeout(
+      () => void this.refresh(),
+      this.#refreshAgain ? 0 : REFRESH_INTERVAL_MS,
+    );
+  }
+
+  #acceptPins({ items: pins, canManageShared }: MessagePins): void {
+    this.#preview?.save(pins);
+    const { window } = this.getSnapshot();
+    this.publish({
+      pins,
+      canManageShared,
+      refreshError: undefined,
+      ...(window && { window: readableWindow(window, pins) }),
+    });
+  }
+
+  #refreshFailed(refreshError: unknown): void {
+    if (!hasLostAccess(refreshError)) {
+      this.publish({ refreshError });
+      return;
+    }
+    this.#preview?.clear();
+    const stepEnded = this.#historyRead ? { busy: false } : {};
+    this.#historyRead = undefined;
+    this.publish({
+      ...NOTHING_READABLE,
+      ...NO_STEP,
+      ...stepEnded,
+      error: undefined,
+      refreshError,
+    });
+  }
+
+  clearError(): void {
+    this.publish({ error: undefined });
+  }
+
+  /** Back to the live history. */
+  latest(): void {
+    const stepEnded = this.#historyRead ? { busy: false, error: undefined } : {};
+    this.#historyRead = undefined;
+    this.publish({
+      window: undefined,
+      focusId: undefined,
+      focusRevision: this.getSnapshot().focusRevision + 1,
+      ...NO_STEP,
+      ...stepEnded,
+    });
+  }
+
+  async pin(message: ChatMessage, visibility: MessagePin["visibility"]): Promise<void> {
+    const { clientMsgId, serverMsgId, sequence } = message;
+    if (!serverMsgId || !sequence) return;
+    const reference = { clientMsgId, serverMsgId, sequence };
+    await this.work((signal) =>
+      this.#api.setMessagePin({ ...this.#target, message: reference, visibility }, signal),
+    );
+  }
+
+  async remove({ id }: MessagePin): Promise<void> {
+    await this.work((signal) => this.#api.removeMessagePin({ ...this.#target, id }, signal));
+  }
+
+  /** Runs one change of the pins and reads them again. */
+  async work(step: (signal: AbortSignal) => Promise<unknown>): Promise<void> {
+    if (!this.#active || this.getSnapshot().busy) return;
+    const epoch = this.#epoch;
+    this.publish({ busy: true, error: undefined });
+    try {
+      await step(this.#requests.signal);
+      if (epoch === this.#epoch) {
+        this.#preview?.clear();
+        await this.refresh();
+      }
+    } catch (error) {
+      if (epoch === this.#epoch) this.publish({ error });
+    }
+    if (epoch === this.#epoch) this.publish({ busy: false });
+  }
+
+  /** Shows a pinned message: in the live history when it is loaded there, else in a window around it. */
+  async locate(pin: MessagePin, loaded: readonly ChatMessage[]): Promise<void> {
+    if (!this.#active || this.getSnapshot().busy) return;
+    const { clientMsgId, serverMsgId, sequence } = pin;
+    const target = { clientMsgId, serverMsgId, sequence };
+    await this.#historyStep(
+      { error: undefined },
+      async (isCurrent) => {
+        this.#requirePin(pin);
+        const isLoaded = loaded.some((message) => this.#isPinned(message, target));
+        const window = isLoaded
+          ? undefined
+          : await this.#controller.loadMessageWindow({
+              ...this.#target,
+              begin: Math.max(1, sequence - AROUND_PIN),
+              end: sequence + AROUND_PIN,
+              target,
+            });
+        if (!isCurrent()) return;
+        const { pins, focusRevision } = this.getSnapshot();
+        const position = this.#requirePin(pin);
+        if (window && !window.items.some((message) => this.#isPinned(message, target))) {
+          throw unreachable();
+        }
+        this.publish({
+          window: window && readableWindow(window, pins),
+          focusId: clientMsgId,
+          focusRevision: focusRevision + 1,
+          selectedId: pins[(position + 1) % pins.length]?.id,
+        });
+      },
+      (error) => ({ error }),
+    );
+  }
+
+  /** Extends the window towards older or newer messages. */
+  async more(direction: "older" | "newer"): Promise<void> {
+    const { window, busy } = this.getSnapshot();
+    if (!window || !this.#active || busy) return;
+    const [begin, end] =
+      direction === "older"
+        ? [Math.max(1, window.begin - WINDOW_STEP), window.begin - 1]
+        : [window.end + 1, Math.min(window.maxSequence, window.end + WINDOW_STEP)];
+    if (end < begin) return;
+    await this.#historyStep(
+      {},
+      async (isCurrent) => {
+        const read = await this.#controller.loadMessageWindow({ ...this.#target, begin, end });
+        const { window: open, pins } = this.getSnapshot();
+        if (!isCurrent() || !open) return;
+        const extended = {
+          items: [...mergeSessionHistory(open.items, read.items)],
+          begin: Math.min(open.begin, read.begin),
+          end: Math.max(open.end, read.end),
+          maxSequence: read.maxSequence,
+        };
+        this.publish({ window: readableWindow(extended, pins) });
+      },
+      (historyError) => ({ historyError, failedDirection: direction }),
+    );
+  }
+
+  /** One step at a time; a step that was left behind neither publishes nor fails. */
+  async #historyStep(
+    start: Partial<PinnedChatState>,
+    step: (isCurrent: () => boolean) => Promise<void>,
+    failed: (failure: unknown) => Partial<PinnedChatState>,
+  ): Promise<void> {
+    const token = Symbol("history step");
+    const isCurrent = () => this.#historyRead === token;
+    this.#historyRead = token;
+    this.publish({ busy: true, ...NO_STEP, ...start });
+    try {
+      await step(isCurrent);
+    } catch (failure) {
+      if (isCurrent()) this.publish(failed(failure));
+    }
+    if (!isCurrent()) return;
+    this.#historyRead = undefined;
+    this.publish({ busy: false });
+  }
+
+  /** The position of a pin that can still be shown. */
+  #requirePin(pin: MessagePin): number {
+    const position = this.getSnapshot().pins.findIndex(
+      (held) => held.id === pin.id && held.available && isSameReference(held, pin),
+    );
+    if (position < 0) throw unreachable();
+    return position;
+  }
+
+  #isPinned(message: ChatMessage, reference: PinMessageReference): boolean {
+    return (
+      message.kind !== "revoked" &&
+      message.conversationId === this.#target.conversationId &&
+      sameRecipient(message.recipient, this.#target.recipient) &&
+      isSameReference(message, reference)
+    );
+  }
+}
+
+const NOTHING_READABLE = {
+  pins: [],
+  canManageShared: false,
+  window: undefined,
+  focusId: undefined,
+  selectedId: undefined,
+};
+
+function isSameReference(a: Partial<PinMessageReference>, b: PinMessageReference): boolean {
+  return (
+    a.clientMsgId === b.clientMsgId && a.serverMsgId === b.serverMsgId && a.sequence === b.sequence
+  );
+}
+
+function unreachable(): Error {
+  return new Error("原消息已删除、撤回或不可访问。");
+}
+
+function hasLostAccess(failure: unknown): boolean {
+  if (!(failure instanceof CoreError)) return false;
+  const { code, status } = failure;
+  if (code === "AUTH_REQUIRED" || code === "STALE_SESSION") return true;
+  return code === "HTTP_ERROR" && (status === 401 || status === 403 || status === 404);
+}
+
+/** The window without the messages of pins that can no longer be shown. */
+function readableWindow(window: MessageWindow, pins: readonly MessagePin[]): MessageWindow {
+  const hidden = new Set(pins.filter((pin) => !pin.available).map((pin) => pin.clientMsgId));
+  const items = window.items.filter((message) => !hidden.has(message.clientMsgId));
+  return items.length === window.items.length ? window : { ...window, items };
+}
