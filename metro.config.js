@@ -10,4 +10,7 @@ const ignored = ["dist", ".data"].map(
 );
 config.resolver.blockList = [config.resolver.blockList ?? []].flat().concat(ignored);
 
+// Build settings end up in the transformed modules, so builds with other settings share no cache.
+config.cacheVersion = `preview build: ${process.env.EXPO_PUBLIC_PREVIEW_BUILD ?? ""}`;
+
 module.exports = config;

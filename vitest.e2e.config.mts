@@ -5,6 +5,7 @@ export default defineConfig({
     environment: "node",
     include: ["e2e/**/*.test.ts"],
     globalSetup: ["e2e/prepare.ts"],
+    setupFiles: ["e2e/endWithRunner.ts"],
     maxWorkers: 4,
     testTimeout: 60_000,
     hookTimeout: 60_000,
