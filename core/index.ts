@@ -21,7 +21,7 @@ export type * from "./session/groupJoinJournal";
 export type * from "./session/groupReceipts";
 export * from "./session/HistoryWorker";
 export * from "./session/ImClient";
-export type * from "./session/SessionController";
+export * from "./session/SessionController";
 export * from "./session/SessionSnapshot";
 export * from "./session/textEditJournal";
 export * from "./notifications/MessageReceptionGate";
@@ -53,3 +53,10 @@ export * from "./openim/messageEdits";
 export * from "./notifications/notificationIdentity";
 export { conversationChange, conversationPageAppended } from "./messages/conversationChanges";
 export * from "./messages/recentConversations";
+export type * from "./api/contract";
+export { mediaBodyBuffer, readVideoPlaybackBody } from "./api/media";
+export {
+  isSessionRevocationCaptureFor,
+  isSessionRevocationCaptureForPort,
+  isSessionRevocationProofFor,
+} from "./api/captures";

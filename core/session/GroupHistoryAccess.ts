@@ -63,7 +63,13 @@ export class GroupHistoryAccess {
       if (entry.task) running.add(entry.task);
     }
     if (running.size === 0) return undefined;
-    return Promise.all(running).then(() => undefined);
+    return allDone(running);
+  }
+
+  /** Whether messages of the chat can be judged now. */
+  isKnown(recipient: ImRecipient): boolean {
+    if (recipient.kind !== "group" || !this.#read || this.#legacy) return true;
+    return this.#entries.get(recipient.id)?.window !== undefined;
   }
 
   allows(recipient: ImRecipient, message: DatedMessage): boolean {
@@ -109,5 +115,12 @@ export class GroupHistoryAccess {
       if (this.#entries.get(groupId) === entry) this.#entries.delete(groupId);
       throw failure;
     }
+  }
+}
+
+/** Waits for every task, then fails with the first failure. */
+async function allDone(tasks: Iterable<Promise<void>>): Promise<void> {
+  for (const result of await Promise.allSettled(tasks)) {
+    if (result.status === "rejected") throw result.reason;
   }
 }

@@ -51,10 +51,8 @@ import type { ConversationSummary } from "./ConversationSummary";
 import { connect, logout, recoverConnection } from "./connection";
 import * as contacts from "./contactOperations";
 import * as conversations from "./conversations";
-import * as exits from "./groupExits";
+import { exits, groups, listConversationAssets, management } from "./directChatsOnly";
 import type { PersistedGroupJoin } from "./groupJoinJournal";
-import * as management from "./groupManagement";
-import * as groups from "./groupReads";
 import type {
   GroupExitCheck,
   GroupExitState,
@@ -213,7 +211,7 @@ export class SessionController {
     request: ConversationAssetsRequest,
     raw = false,
   ): Promise<SessionPage<ConversationAsset>> {
-    return history.listConversationAssets(this.#core, request, raw);
+    return listConversationAssets(this.#core, request, raw);
   }
 
   // Sending

@@ -141,8 +141,7 @@ export class SessionCore {
   }
 
   assertReadEpoch(epoch: number): void {
-    if (this.readEpoch === epoch) return;
-    throw new CoreError("IM_NOT_READY", "连接状态已变化，请在恢复完成后重新加载。");
+    if (this.readEpoch !== epoch) throw connectionChanged();
   }
 
   async measured<Result>(
@@ -205,4 +204,8 @@ function positive(milliseconds: number, name: string): number {
 
 function notReady(): CoreError {
   return new CoreError("IM_NOT_READY", "连接和同步完成后才能执行此操作。");
+}
+
+export function connectionChanged(): CoreError {
+  return new CoreError("IM_NOT_READY", "连接状态已变化，请在恢复完成后重新加载。");
 }

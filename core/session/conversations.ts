@@ -1,0 +1,272 @@
+import { CoreError, toCoreError } from "../kernel/CoreError";
+import { z } from "../kernel/fields";
+import type { SessionLease } from "../kernel/SessionScope";
+import {
+  type ChatMessage,
+  type ImRecipient,
+  ImRecipientSchema,
+  normalizeMessage,
+} from "../messages/chatMessage";
+import { sameRecipient } from "../messages/recipient";
+import { ConversationIdSchema, type ConversationSummary } from "./ConversationSummary";
+import { mergeConversations } from "./conversationMerge";
+import { messageById } from "./history";
+import type { ConversationOptionsInput, ConversationsRequest } from "./ImClient";
+import { prepareGroupHistory } from "./incoming";
+import { clearDeletedConversations, removeDeletedMessages } from "./removals";
+import { connectionChanged, type SessionCore } from "./SessionCore";
+import { type SessionPage, SessionPageRequestSchema } from "./SessionSnapshot";
+import { findSnapshotConversation } from "./snapshotConversations";
+import { redactConversation } from "./visibility";
+
+export {
+  ConversationReadQueue,
+  MAX_CONVERSATION_RESOLVER_QUEUE,
+  MAX_CONVERSATION_RESOLVER_READS,
+} from "./ConversationReadQueue";
+export { findSnapshotConversation, snapshotUnreadCount } from "./snapshotConversations";
+export { VisibleConversationReadQueue } from "./VisibleConversationReadQueue";
+
+const ConversationsRequestSchema = SessionPageRequestSchema.extend({
+  query: z.string().trim().max(64).optional(),
+});
+
+export async function listConversations(
+  core: SessionCore,
+  request: ConversationsRequest,
+): Promise<SessionPage<ConversationSummary>> {
+  const lease = core.requireReady();
+  const input = ConversationsRequestSchema.parse(request);
+  const page = await core.runRead(lease, () => core.im.listConversations(input));
+  await prepareGroupHistory(core, lease, page.items);
+  core.scope.assertCurrent(lease);
+  const rows = mergeConversations(core, lease, page.items);
+  const { leftGroupIds } = core.current;
+  const items = rows
+    .filter(({ recipient }) => recipient.kind !== "group" || !leftGroupIds?.has(recipient.id))
+    .map((row) => redactConversation(core, row));
+  return { ...page, items };
+}
+
+/** A chat that is not in the list yet is read; nothing for an unknown one. */
+export async function loadConversationById(
+  core: SessionCore,
+  conversationId: string,
+): Promise<ConversationSummary | undefined> {
+  const lease = core.requireReady();
+  const id = ConversationIdSchema.parse(conversationId);
+  const listed = () => findSnapshotConversation(core.current.conversations, id);
+  const known = listed();
+  if (known) return known;
+  const row = await core.runRead(lease, () => core.im.loadConversationById?.(id));
+  if (!row) return undefined;
+  if (row.id !== id) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
+  await prepareGroupHistory(core, lease, [row]);
+  core.scope.assertCurrent(lease);
+  if (!listed()) mergeConversations(core, lease, [row]);
+  return listed();
+}
+
+/** The chat with a user or group, created by the service when there is none. */
+export async function openConversation(
+  core: SessionCore,
+  recipient: ImRecipient,
+  options: { isCurrent?: (() => boolean) | undefined },
+): Promise<ConversationSummary> {
+  const lease = core.requireReady();
+  const target = ImRecipientSchema.parse(recipient);
+  const epoch = core.readEpoch;
+  const isCurrent = () => {
+    if (!core.scope.isCurrent(lease)) return false;
+    if (core.readEpoch !== epoch || core.current.phase !== "ready") throw connectionChanged();
+    return options.isCurrent?.() ?? true;
+  };
+  const read = core.conversationReads.enqueue(
+    () => core.im.openConversation(target, isCurrent),
+    isCurrent,
+  );
+  try {
+    const row = await core.runRead(lease, () => read.result);
+    if (!isCurrent()) throw new CoreError("REQUEST_CANCELLED", "会话资料查询已取消。");
+    if (!sameRecipient(row.recipient, target)) {
+      throw new CoreError("INVALID_RESPONSE", "返回的会话与请求对象不一致。");
+    }
+    await prepareGroupHistory(core, lease, [row]);
+    core.scope.assertCurrent(lease);
+    const [merged = row] = mergeConversations(core, lease, [row]);
+    if (target.kind === "group" && core.current.leftGroupIds?.has(target.id)) {
+      throw new CoreError("INVALID_GROUP", "你已不在此群。");
+    }
+    return redactConversation(core, merged);
+  } finally {
+    read.cancelQueued();
+  }
+}
+
+/** The new unread count arrives with the conversation's next report. */
+export async function markConversationRead(
+  core: SessionCore,
+  conversationId: string,
+): Promise<void> {
+  const lease = core.requireReady();
+  const id = ConversationIdSchema.parse(conversationId);
+  if (!findSnapshotConversation(core.current.conversations, id)) {
+    throw new CoreError("INVALID_MESSAGE", "只能更新当前账号中已加载会话的未读状态。");
+  }
+  const { pendingReads } = core.connection;
+  let pending = pendingReads.get(id);
+  if (pending?.lease !== lease) {
+    const started = { lease, task: (async () => core.im.markConversationRead(id))() };
+    pendingReads.set(id, started);
+    forgetWhenSettled(pendingReads, id, started);
+    pending = started;
+  }
+  const { task } = pending;
+  try {
+    await core.run(lease, () => task);
+  } catch (failure) {
+    throw toCoreError(failure);
+  }
+}
+
+const ConversationOptionsSchema = z
+  .object({
+    conversationId: ConversationIdSchema,
+    isPinned: z.boolean().optional(),
+    notificationsMuted: z.boolean().optional(),
+  })
+  .strict()
+  .refine((input) => input.isPinned !== undefined || input.notificationsMuted !== undefined);
+
+export async function setConversationOptions(
+  core: SessionCore,
+  input: ConversationOptionsInput,
+): Promise<ConversationSummary> {
+  const lease = core.requireReady();
+  const options = ConversationOptionsSchema.parse(input);
+  const listed = requireListed(core, options.conversationId);
+  return conversationAction(core, lease, listed.id, async () => {
+    const row = await core.im.setConversationOptions(options);
+    core.scope.assertCurrent(lease);
+    const applied = (asked: boolean | undefined, is = false) => asked === undefined || asked === is;
+    if (
+      row.id !== listed.id ||
+      !sameRecipient(row.recipient, listed.recipient) ||
+      !applied(options.isPinned, row.isPinned) ||
+      !applied(options.notificationsMuted, row.notificationsMuted)
+    ) {
+      throw new CoreError("INVALID_RESPONSE", "聊天设置尚未确认，请重新加载核对。");
+    }
+    const [merged = row] = mergeConversations(core, lease, [row]);
+    return redactConversation(core, merged);
+  });
+}
+
+/** Clears the chat's history for this account. */
+export async function deleteConversation(core: SessionCore, conversationId: string): Promise<void> {
+  const lease = core.requireReady();
+  const { id } = requireListed(core, ConversationIdSchema.parse(conversationId));
+  const isSending = ({ conversationId: chat, status }: ChatMessage) =>
+    chat === id && (status === "pending" || status === "sending");
+  if (core.current.messages.some(isSending)) {
+    throw new CoreError("IM_NOT_READY", "请等待此聊天发送完成后再删除。");
+  }
+  await conversationAction(core, lease, id, async () => {
+    const cleared = await core.im.deleteConversation(id);
+    core.scope.assertCurrent(lease);
+    clearDeletedConversations(core, lease, [id], [cleared]);
+  });
+}
+
+export async function deleteMessage(core: SessionCore, message: ChatMessage): Promise<void> {
+  const lease = core.requireReady();
+  const { scopeKey, conversationId, clientMsgId, sentAtMs } = normalizeMessage(message);
+  const stored = messageById(core, conversationId, clientMsgId, sentAtMs);
+  const sequence = stored?.sequence;
+  if (
+    scopeKey !== lease.scope.scopeKey ||
+    !sequence ||
+    stored.status !== "server-confirmed" ||
+    stored.kind === "system" ||
+    stored.kind === "revoked"
+  ) {
+    throw new CoreError("INVALID_MESSAGE", "只能删除当前聊天中已确认的消息。");
+  }
+  await conversationAction(core, lease, conversationId, async () => {
+    await core.im.deleteMessage({ scopeKey, conversationId, clientMsgId, sequence });
+    core.scope.assertCurrent(lease);
+    removeDeletedMessages(core, lease, [{ conversationId, clientMsgId }]);
+  });
+}
+
+function requireListed(core: SessionCore, id: string): ConversationSummary {
+  const row = findSnapshotConversation(core.current.conversations, id);
+  if (!row) throw new CoreError("INVALID_MESSAGE", "请先加载当前账号的聊天。");
+  return row;
+}
+
+/** One change at a time for each chat, also while the caller of the last one no longer waits. */
+async function conversationAction<Result>(
+  core: SessionCore,
+  lease: SessionLease,
+  id: string,
+  action: () => Promise<Result>,
+): Promise<Result> {
+  const actions = core.connection.pendingConversationActions;
+  if (actions.has(id)) {
+    throw new CoreError("IM_NOT_READY", "此聊天的操作仍在处理中，请稍后核对。");
+  }
+  const start = async () => {
+    await null;
+    core.scope.assertCurrent(lease);
+    return action();
+  };
+  const pending = { lease, task: start() };
+  actions.set(id, pending);
+  forgetWhenSettled(actions, id, pending);
+  return core.run(lease, () => pending.task);
+}
+
+function forgetWhenSettled<Entry extends { readonly task: Promise<unknown> }>(
+  entries: Map<string, Entry>,
+  key: string,
+  entry: Entry,
+): void {
+  const forget = () => {
+    if (entries.get(key) === entry) entries.delete(key);
+  };
+  entry.task.then(forget, forget);
+}
+
+export async function changeDirectTyping(
+  core: SessionCore,
+  conversationId: string,
+  peerUserId: string,
+  typing: boolean,
+): Promise<void> {
+  const lease = core.requireReady();
+  assertDirectPeer(core, conversationId, peerUserId);
+  if (!core.im.changeDirectTyping) throw new CoreError("IM_NOT_READY", "输入状态暂不可用。");
+  await core.im.changeDirectTyping(conversationId, peerUserId, typing);
+  core.scope.assertCurrent(lease);
+}
+
+export async function getDirectTyping(
+  core: SessionCore,
+  conversationId: string,
+  peerUserId: string,
+): Promise<boolean> {
+  const lease = core.requireReady();
+  assertDirectPeer(core, conversationId, peerUserId);
+  const typing = await core.im.getDirectTyping?.(conversationId, peerUserId);
+  core.scope.assertCurrent(lease);
+  return typing ?? false;
+}
+
+function assertDirectPeer(core: SessionCore, conversationId: string, peerUserId: string): void {
+  const row = findSnapshotConversation(core.current.conversations, conversationId);
+  const isPeer = row?.recipient.kind === "user" && row.recipient.id === peerUserId;
+  if (!isPeer || peerUserId === core.ownOpenImUserId) {
+    throw new CoreError("IM_NOT_READY", "当前单聊已变化。");
+  }
+}

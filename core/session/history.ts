@@ -1,0 +1,97 @@
+import { jsonKey } from "../../lib/jsonKey";
+import { CoreError } from "../kernel/CoreError";
+import type { SessionLease } from "../kernel/SessionScope";
+import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
+import {
+  MAX_WINDOW_SEQUENCES,
+  type MessageWindowRequest,
+  MessageWindowRequestSchema,
+} from "../messages/pinRecords";
+import { sameRecipient } from "../messages/recipient";
+import { findHistoryMessage } from "../messages/sessionHistory";
+import { ConversationIdSchema } from "./ConversationSummary";
+import type { HistoryRequest, MessageWindow } from "./ImClient";
+import { prepareGroupHistory, receiveBatch } from "./incoming";
+import { rememberLocatedMessages } from "./locatedMessages";
+import type { SessionCore } from "./SessionCore";
+import { type SessionPage, SessionPageRequestSchema } from "./SessionSnapshot";
+import { projectStoredMessages, validateImageScope, visibleHistoryMessage } from "./visibility";
+
+export { canBrowseCachedHistory, recoverHistoryInBackground } from "./cachedHistory";
+export { HistoryRecoveryTimer } from "./HistoryRecoveryTimer";
+export { VisibleHistoryPrefetch } from "./VisibleHistoryPrefetch";
+
+const HistoryRequestSchema = SessionPageRequestSchema.extend({
+  conversationId: ConversationIdSchema,
+});
+
+/** Reads the next older page of a chat, merges it into the loaded history and gives a copy of it. */
+export async function loadHistory(
+  core: SessionCore,
+  request: HistoryRequest,
+): Promise<SessionPage<ChatMessage>> {
+  const lease = core.requireReady();
+  const input = HistoryRequestSchema.parse(request);
+  return core.measured(lease, "history-page", async () => {
+    const page = await core.runRead(lease, () => core.im.loadHistory(input));
+    const items = page.items.map(normalizeMessage);
+    if (items.some((message) => message.conversationId !== input.conversationId)) {
+      throw new CoreError("INVALID_MESSAGE", "历史消息不属于请求的会话。");
+    }
+    await receiveBatch(core, lease, items, true);
+    core.scope.assertCurrent(lease);
+    // A copy: what a caller does to its page must not reach the snapshot.
+    return { ...page, items: structuredClone([...projectStoredMessages(core, items)]) };
+  });
+}
+
+/** Reads the messages around a place in a chat. They are found by id afterwards, not in the history. */
+export async function loadMessageWindow(
+  core: SessionCore,
+  request: MessageWindowRequest,
+): Promise<MessageWindow> {
+  const lease = core.requireReady();
+  const input = MessageWindowRequestSchema.parse(request);
+  const window = await core.runRead(lease, () => core.im.loadMessageWindow(input));
+  const items = window.items.map(normalizeMessage);
+  const fits = (message: ChatMessage) =>
+    message.scopeKey === lease.scope.scopeKey &&
+    message.conversationId === input.conversationId &&
+    sameRecipient(message.recipient, input.recipient);
+  if (items.length > MAX_WINDOW_SEQUENCES || !items.every(fits)) {
+    throw new CoreError("INVALID_MESSAGE", "历史定位响应不匹配。");
+  }
+  const visible = await readVisible(core, lease, items);
+  rememberLocatedMessages(core, visible);
+  return { ...window, items: [...visible] };
+}
+
+/** Checks messages that do not go into the loaded history, and gives what may be shown of them. */
+export async function readVisible(
+  core: SessionCore,
+  lease: SessionLease,
+  messages: readonly ChatMessage[],
+): Promise<readonly ChatMessage[]> {
+  await prepareGroupHistory(core, lease, messages);
+  core.scope.assertCurrent(lease);
+  for (const message of messages) validateImageScope(core, lease, message);
+  return projectStoredMessages(core, messages);
+}
+
+/** The message as the user may see it, from the loaded history or read outside of it. */
+export function messageById(
+  core: SessionCore,
+  conversationId: string,
+  clientMsgId: string,
+  sentAtMs?: number,
+): ChatMessage | undefined {
+  const scopeKey = core.current.scope?.scopeKey;
+  if (scopeKey === undefined) return undefined;
+  const { locatedMessages, revocations } = core.connection;
+  const key = { scopeKey, conversationId, clientMsgId, sentAtMs };
+  const message =
+    findHistoryMessage(core.current.messages, key) ??
+    locatedMessages.get(jsonKey(conversationId, clientMsgId));
+  const visible = message?.scopeKey === scopeKey ? visibleHistoryMessage(core, message) : undefined;
+  return visible && revocations.redactNormalized(visible);
+}

@@ -1,0 +1,225 @@
+import { describe, expect, it, vi } from "vitest";
+import type { ChatMessage } from "../messages/chatMessage";
+import type { GroupHistoryWindow } from "../social/groupHistoryPolicy";
+import type { HistoryPlacement, HistoryWorker } from "./HistoryWorker";
+import { createReadySession, SCOPE_KEY, text } from "./testing/account";
+
+const group = { kind: "group", id: "g1" } as const;
+const groupText = (fields: Partial<ReturnType<typeof text>> = {}) =>
+  text({ conversationId: "chat-g1", recipient: group, clientMsgId: "g", ...fields });
+const everything: GroupHistoryWindow = {
+  groupId: "g1",
+  minSequence: 0,
+  maxSequence: 0,
+  sinceMs: 0,
+};
+
+const shown = (messages: readonly ChatMessage[]) =>
+  messages.map((message) => `${message.clientMsgId}:${message.kind}`);
+
+describe("incoming messages", () => {
+  it("come into history order, once each", async () => {
+    const { im, session } = await createReadySession();
+    im.receive(text({ clientMsgId: "b", sentAtMs: 2000, sequence: 2 }));
+    im.receive(
+      text({ clientMsgId: "a", sentAtMs: 1000 }),
+      text({ clientMsgId: "b", sentAtMs: 2000, sequence: 2 }),
+    );
+    expect(shown(session.snapshot.messages)).toEqual(["a:text", "b:text"]);
+  });
+
+  it("of another account end the session, and none of them is applied", async () => {
+    const { im, session } = await createReadySession();
+    im.receive(text(), text({ clientMsgId: "other", scopeKey: "other" }));
+    expect(session.snapshot).toMatchObject({ phase: "failed", error: { code: "STALE_SESSION" } });
+  });
+
+  it("of direct chats do not wait for a group's history window", async () => {
+    let answer = (_window: GroupHistoryWindow) => {};
+    let reads = 0;
+    const readGroupHistoryWindow = () => {
+      reads += 1;
+      if (reads === 1) return Promise.reject(new Error("offline"));
+      return new Promise<GroupHistoryWindow>((resolve) => {
+        answer = resolve;
+      });
+    };
+    const { im, session } = await createReadySession({ readGroupHistoryWindow });
+    im.receive(text({ clientMsgId: "direct" }), groupText({ clientMsgId: "first" }));
+    expect(shown(session.snapshot.messages)).toEqual(["direct:text"]);
+    await vi.waitFor(() => expect(session.snapshot.backgroundReadError).toBeDefined());
+    im.receive(groupText({ clientMsgId: "second", sentAtMs: 3000, sequence: 2 }));
+    answer(everything);
+    await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(3));
+    expect(session.snapshot.phase).toBe("ready");
+  });
+
+  it("show an own group message before and after its sequence is known", async () => {
+    const window = { ...everything, minSequence: 5 };
+    const { im, session } = await createReadySession(
+      { readGroupHistoryWindow: async () => window },
+      (service) => {
+        service.addChat({ id: "chat-g1", recipient: group });
+      },
+    );
+    im.receive(
+      groupText({ clientMsgId: "old", sequence: 4 }),
+      groupText({ clientMsgId: "unnumbered", sequence: 0, sentAtMs: 5000 }),
+      groupText({ clientMsgId: "new", sequence: 6, sentAtMs: 6000 }),
+    );
+    expect(shown(session.snapshot.messages)).toEqual(["unnumbered:text", "new:text"]);
+  });
+
+  it("are placed by the planner in the order of their arrival, whenever it answers", async () => {
+    const plans: { answer: (plan: HistoryPlacement | undefined) => void }[] = [];
+    const worker: HistoryWorker = {
+      plan: () => new Promise((answer) => plans.push({ answer })),
+      reset() {},
+    };
+    const { im, session } = await createReadySession({ historyWorker: worker });
+    const at = (second: number) =>
+      text({ clientMsgId: `m${second}`, sentAtMs: second * 1000, sequence: second });
+    im.receive(at(1));
+    im.receive(at(2));
+    expect(session.snapshot.messages).toEqual([]);
+    // A send does not go through the queue: what came before it is applied first.
+    const input = { conversationId: "chat-peer", recipient: text().recipient, text: "own" };
+    await session.sendText(input);
+    expect(shown(session.snapshot.messages)).toEqual(["m1:text", "m2:text", "own-1:text"]);
+    const remembered: unknown[] = [];
+    const planOf = (index: number) => ({
+      index,
+      reverse: false,
+      remember: (list: unknown) => remembered.push(list),
+    });
+    for (const { answer } of plans) answer(planOf(0));
+    im.receive(at(3));
+    await vi.waitFor(() => expect(plans).toHaveLength(2));
+    plans[1]?.answer(planOf(2));
+    await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(4));
+    expect(remembered).toEqual([session.snapshot.messages]);
+  });
+
+  it("are merged without a plan that takes too long", async () => {
+    vi.useFakeTimers();
+    const worker = { plan: () => new Promise<undefined>(() => {}), reset() {} };
+    const { im, session } = await createReadySession({ historyWorker: worker });
+    im.receive(text());
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(session.snapshot.messages).toHaveLength(1);
+    vi.useRealTimers();
+  });
+});
+
+describe("revocations", () => {
+  const notice = {
+    scopeKey: SCOPE_KEY,
+    clientMsgId: "m1",
+    senderId: "peer",
+    sequence: 1,
+    recipientKind: "user",
+    revokerId: "peer",
+    revokedAtMs: 9000,
+  } as const;
+
+  it("turn the message, its quotes and the chat's row revoked, also when they come first", async () => {
+    const { im, session } = await createReadySession();
+    const quote = text({
+      clientMsgId: "reply",
+      sequence: 2,
+      sentAtMs: 2000,
+      replyTo: {
+        scopeKey: SCOPE_KEY,
+        conversationId: "chat-peer",
+        clientMsgId: "m1",
+        senderId: "peer",
+        state: "available",
+        text: "hello",
+      },
+    });
+    im.receive(quote);
+    im.emit({
+      type: "messages-revoked",
+      revocations: [{ ...notice, conversationId: "chat-peer" }],
+    });
+    const row = im.addChat({ id: "chat-peer", latestMessage: text() });
+    im.emit({ type: "conversations", conversations: [row] });
+    im.receive(text());
+    expect(shown(session.snapshot.messages)).toEqual(["m1:revoked", "reply:text"]);
+    expect(session.snapshot.messages[1]).toMatchObject({ replyTo: { state: "revoked" } });
+    expect(session.snapshot.conversations[0]?.latestMessage?.kind).toBe("revoked");
+  });
+
+  it("that fit two chats wait for the revoked message", async () => {
+    const { im, session } = await createReadySession();
+    im.receive(text(), text({ conversationId: "chat-copy" }));
+    im.emit({ type: "messages-revoked", revocations: [notice] });
+    expect(shown(session.snapshot.messages)).toEqual(["m1:text", "m1:text"]);
+    expect(session.snapshot.error?.code).toBe("INVALID_MESSAGE");
+    const { text: _text, ...common } = text({ conversationId: "chat-copy" });
+    im.receive({ ...common, kind: "revoked", label: "消息已撤回" });
+    expect(
+      session.snapshot.messages.map(({ conversationId, kind }) => [conversationId, kind]),
+    ).toEqual(
+      expect.arrayContaining([
+        ["chat-peer", "text"],
+        ["chat-copy", "revoked"],
+      ]),
+    );
+  });
+});
+
+describe("deletions", () => {
+  it("hide a message for good, and a repeated notice changes nothing", async () => {
+    const { im, session } = await createReadySession();
+    im.receive(text());
+    const messages = [{ conversationId: "chat-peer", clientMsgId: "m1" }];
+    im.emit({ type: "messages-deleted", messages });
+    im.receive(text());
+    expect(session.snapshot).toMatchObject({ messages: [], messageDeletionRevision: 1 });
+    const before = session.snapshot;
+    im.emit({ type: "messages-deleted", messages });
+    expect(session.snapshot).toBe(before);
+  });
+
+  it("of a cleared chat keep what came later, what is still being sent and what has no number yet", async () => {
+    const { im, session } = await createReadySession({}, (service) => {
+      service.addChat({
+        id: "chat-peer",
+        unreadCount: 2,
+        latestMessage: text({ clientMsgId: "3", sequence: 3, sentAtMs: 3000 }),
+      });
+    });
+    im.receive(
+      text({ clientMsgId: "1", sequence: 1 }),
+      text({ clientMsgId: "2", sequence: 0, sentAtMs: 2000 }),
+      text({ clientMsgId: "3", sequence: 3, sentAtMs: 3000 }),
+      text({
+        clientMsgId: "4",
+        sequence: undefined,
+        sentAtMs: 4000,
+        status: "failed",
+        senderId: "me",
+      }),
+    );
+    const clear = (throughSequence: number) =>
+      im.emit({
+        type: "conversations-deleted",
+        conversationIds: ["chat-peer"],
+        clearedThrough: [{ conversationId: "chat-peer", throughSequence }],
+      });
+    clear(2);
+    expect(shown(session.snapshot.messages)).toEqual(["2:text", "3:text", "4:text"]);
+    expect(session.snapshot.conversations[0]).toMatchObject({
+      unreadCount: 2,
+      historyCleared: false,
+      latestMessage: { clientMsgId: "3" },
+    });
+    clear(3);
+    expect(session.snapshot.conversations[0]).toMatchObject({
+      unreadCount: 0,
+      historyCleared: true,
+    });
+    expect(session.snapshot.conversations[0]?.latestMessage).toBeUndefined();
+  });
+});

@@ -1,0 +1,21 @@
+import { jsonKey } from "../../lib/jsonKey";
+import type { ChatMessage } from "../messages/chatMessage";
+import type { SessionCore } from "./SessionCore";
+
+const MAX_LOCATED_MESSAGES = 2000;
+
+/** Keeps messages that were read outside the loaded history, so that they are found and updated. */
+export function rememberLocatedMessages(core: SessionCore, messages: readonly ChatMessage[]): void {
+  if (messages.length === 0) return;
+  const { locatedMessages } = core.connection;
+  core.locatedRevision += 1;
+  for (const message of messages) {
+    const key = jsonKey(message.conversationId, message.clientMsgId);
+    locatedMessages.delete(key);
+    locatedMessages.set(key, message);
+  }
+  for (const key of locatedMessages.keys()) {
+    if (locatedMessages.size <= MAX_LOCATED_MESSAGES) return;
+    locatedMessages.delete(key);
+  }
+}

@@ -1,0 +1,140 @@
+import { CoreError, isOpenImDuplicateKey } from "../kernel/CoreError";
+import { boundedText, z } from "../kernel/fields";
+import type { SessionLease } from "../kernel/SessionScope";
+import {
+  type AttachmentMessage,
+  type ChatMessage,
+  type ImageMessage,
+  ImRecipientSchema,
+  ReplyReferenceSchema,
+  sameReplyReference,
+  type TextMessage,
+  TextMessageSchema,
+} from "../messages/chatMessage";
+import { GroupMentionsSchema, sameGroupMentions } from "../messages/mentions";
+import { sameRecipient } from "../messages/recipient";
+import { findHistoryMessage } from "../messages/sessionHistory";
+import { ConversationIdSchema } from "./ConversationSummary";
+import type { SendAttachmentInput, SendImageInput, SendTextInput } from "./ImClient";
+import { ATTACHMENT, IMAGE, retryMedia, sendMedia } from "./mediaSending";
+import type { SessionCore } from "./SessionCore";
+import { assertGroupWritable, assertMentionsWritable, validatedReply } from "./sendChecks";
+import { sendTracked } from "./trackedSend";
+
+const SendTextSchema = z
+  .object({
+    conversationId: ConversationIdSchema,
+    recipient: ImRecipientSchema,
+    text: boundedText(1, 20_000).refine((text) => text.trim() !== ""),
+    replyTo: ReplyReferenceSchema.optional(),
+    mentions: GroupMentionsSchema.optional(),
+  })
+  .strict();
+
+const TEXTS = {
+  uncertain: "上次文字发送结果尚未确认，请等待通讯服务返回。",
+  busy: "正在发送此文字消息，请等待当前操作完成。",
+  unconfirmed: "发送结果未确认原消息。",
+  missing: "发送结果未包含原消息。",
+};
+
+export async function sendText(
+  core: SessionCore,
+  given: SendTextInput,
+  onCreated?: (clientMsgId: string) => void,
+  beforeSubmit?: () => void,
+): Promise<ChatMessage> {
+  const lease = core.requireReady();
+  const input = SendTextSchema.parse(given);
+  const { conversationId, recipient, text, mentions } = input;
+  const quote = (reply: SendTextInput["replyTo"]) =>
+    validatedReply(core, lease, conversationId, recipient, reply);
+  const replyTo = quote(input.replyTo);
+  // The mention check reads the group's rights too.
+  if (mentions) await assertMentionsWritable(core, lease, recipient, mentions);
+  else await assertGroupWritable(core, lease, recipient);
+
+  const draft = { ...input, ...(replyTo && { replyTo }) };
+  const created = TextMessageSchema.parse(
+    await core.run(lease, () => core.im.createTextMessage(draft)),
+  );
+  // The quoted message may have changed meanwhile.
+  quote(replyTo);
+  if (
+    created.scopeKey !== lease.scope.scopeKey ||
+    created.senderId !== core.ownOpenImUserId ||
+    created.conversationId !== conversationId ||
+    created.text !== text ||
+    !sameRecipient(created.recipient, recipient) ||
+    !sameReplyReference(created.replyTo, replyTo) ||
+    !sameGroupMentions(created.mentions, mentions)
+  ) {
+    throw new CoreError("INVALID_MESSAGE", "创建的消息与发送目标不一致。");
+  }
+  onCreated?.(created.clientMsgId);
+  return sendExisting(core, lease, created, beforeSubmit);
+}
+
+export async function retryText(core: SessionCore, given: TextMessage): Promise<ChatMessage> {
+  const lease = core.requireReady();
+  const stored = findHistoryMessage(core.current.messages, TextMessageSchema.parse(given));
+  if (stored?.kind !== "text" || stored.status !== "failed") {
+    throw new CoreError("INVALID_MESSAGE", "只能重试当前会话中发送失败的消息。");
+  }
+  return sendExisting(core, lease, stored);
+}
+
+async function sendExisting(
+  core: SessionCore,
+  lease: SessionLease,
+  message: TextMessage,
+  beforeSubmit?: () => void,
+): Promise<ChatMessage> {
+  const { recipient, mentions, replyTo } = message;
+  core.assertReady(lease);
+  if (mentions) await assertMentionsWritable(core, lease, recipient, mentions);
+  else await assertGroupWritable(core, lease, recipient);
+  const reply = replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
+  if (reply?.state === "revoked") {
+    throw new CoreError("INVALID_MESSAGE", "引用的原消息已撤回，请取消引用后重新发送。");
+  }
+  if (reply?.state === "unavailable") {
+    throw new CoreError("INVALID_MESSAGE", "引用的原消息暂不可用，请取消引用后重新发送。");
+  }
+  return sendTracked(core, lease, message, TEXTS, async (sending) => {
+    beforeSubmit?.();
+    try {
+      return await core.im.sendText(sending);
+    } catch (failure) {
+      const mentionsAll = mentions?.some(({ kind }) => kind === "all");
+      if (!mentionsAll || !isOpenImDuplicateKey(failure)) throw failure;
+      // The service counts mentions of everyone, and may have counted this very message.
+      throw new CoreError(
+        "IM_FAILURE",
+        "发送结果待核对。你在同一群内每分钟可提及所有人一次，请先查看群消息再重试。",
+      );
+    }
+  });
+}
+
+export function sendImage(core: SessionCore, input: SendImageInput): Promise<ChatMessage> {
+  return sendMedia(core, IMAGE, input);
+}
+
+export function retryImage(core: SessionCore, message: ImageMessage): Promise<ChatMessage> {
+  return retryMedia(core, IMAGE, message);
+}
+
+export function sendAttachment(
+  core: SessionCore,
+  input: SendAttachmentInput,
+): Promise<ChatMessage> {
+  return sendMedia(core, ATTACHMENT, input);
+}
+
+export function retryAttachment(
+  core: SessionCore,
+  message: AttachmentMessage,
+): Promise<ChatMessage> {
+  return retryMedia(core, ATTACHMENT, message);
+}

@@ -1,0 +1,157 @@
+import { jsonKey } from "../../lib/jsonKey";
+import { CoreError, toCoreError } from "../kernel/CoreError";
+import type { SessionLease } from "../kernel/SessionScope";
+import {
+  type AttachmentMessage,
+  type ChatMessage,
+  type ImageMessage,
+  normalizeMessage,
+  sameReplyIdentity,
+  sameReplyReference,
+  type TextMessage,
+} from "../messages/chatMessage";
+import {
+  samePrivateAttachmentReference,
+  samePrivateImageReference,
+} from "../messages/mediaPayloads";
+import { groupMentionSendError, sameGroupMentions } from "../messages/mentions";
+import { sameRecipient } from "../messages/recipient";
+import { findHistoryMessage } from "../messages/sessionHistory";
+import { messageById } from "./history";
+import { mergeScopedMessages } from "./incoming";
+import type { SessionCore } from "./SessionCore";
+
+export type SentMessage = TextMessage | ImageMessage | AttachmentMessage;
+
+export interface SendTexts {
+  readonly uncertain: string;
+  readonly busy: string;
+  /** The service confirmed something else. */
+  readonly unconfirmed: string;
+  /** The confirmed message is not to be found. */
+  readonly missing: string;
+}
+
+/**
+ * Sends a message once: it shows as "sending" at once, and a second attempt at the same message is
+ * refused until this one has settled, however long its caller waits.
+ */
+export async function sendTracked<Message extends SentMessage>(
+  core: SessionCore,
+  lease: SessionLease,
+  message: Message,
+  texts: SendTexts,
+  submit: (sending: Message) => Promise<ChatMessage>,
+): Promise<ChatMessage> {
+  const { scopeKey } = lease.scope;
+  const key = jsonKey(scopeKey, message.kind, message.conversationId, message.clientMsgId);
+  const { pendingSends } = core.connection;
+  const earlier = pendingSends.get(key);
+  if (earlier) {
+    throw new CoreError("INVALID_MESSAGE", earlier.uncertain ? texts.uncertain : texts.busy);
+  }
+
+  const entry = { lease, uncertain: false };
+  const forget = () => {
+    if (pendingSends.get(key) === entry) pendingSends.delete(key);
+  };
+  // Registered before the message shows: whoever sees it and tries again is refused.
+  pendingSends.set(key, entry);
+  const sending = { ...message, status: "sending" as const };
+  try {
+    mergeScopedMessages(core, lease, [sending]);
+  } catch (failure) {
+    forget();
+    throw failure;
+  }
+  const submission = (async () => {
+    await null;
+    core.assertReady(lease);
+    return confirmSend(core, lease, sending, texts, await submit(sending));
+  })();
+  submission.then(forget, forget);
+
+  return core.measured(lease, "message-submit", async () => {
+    try {
+      return await core.run(lease, () => submission);
+    } catch (failure) {
+      if (!core.scope.isCurrent(lease)) throw toCoreError(failure);
+      const { conversationId, clientMsgId, sentAtMs } = message;
+      const copy = messageById(core, conversationId, clientMsgId, sentAtMs);
+      // The confirmation came by another road.
+      if (copy && confirmsSend(core, message, copy)) return copy;
+      const timedOut = failure instanceof CoreError && failure.code === "REQUEST_TIMEOUT";
+      if (timedOut && pendingSends.get(key) === entry) entry.uncertain = true;
+      mergeScopedMessages(core, lease, [{ ...sending, status: "failed" }]);
+      throw message.kind === "text" && message.recipient.kind === "group"
+        ? groupMentionSendError(failure, message.mentions)
+        : toCoreError(failure);
+    }
+  });
+}
+
+/** Takes the service's answer in and gives the message as the session holds it then. */
+function confirmSend(
+  core: SessionCore,
+  lease: SessionLease,
+  sending: SentMessage,
+  texts: SendTexts,
+  answer: ChatMessage,
+): ChatMessage {
+  core.scope.assertCurrent(lease);
+  const confirmed = normalizeMessage(answer);
+  if (!confirmsSend(core, sending, confirmed)) {
+    throw new CoreError("INVALID_MESSAGE", texts.unconfirmed);
+  }
+  mergeScopedMessages(core, lease, [confirmed]);
+  const stored = findHistoryMessage(core.current.messages, confirmed);
+  if (stored?.kind === sending.kind || stored?.kind === "revoked") return stored;
+  throw new CoreError("INVALID_MESSAGE", texts.missing);
+}
+
+/** True when the candidate is the confirmed form of the message that was sent. */
+export function confirmsSend(
+  core: SessionCore,
+  message: SentMessage,
+  candidate: ChatMessage,
+): boolean {
+  if (
+    candidate.status !== "server-confirmed" ||
+    candidate.scopeKey !== message.scopeKey ||
+    candidate.conversationId !== message.conversationId ||
+    candidate.clientMsgId !== message.clientMsgId ||
+    candidate.senderId !== message.senderId ||
+    !sameRecipient(candidate.recipient, message.recipient)
+  ) {
+    return false;
+  }
+  if (candidate.kind === "revoked") return true;
+  if (message.kind === "image") {
+    return candidate.kind === "image" && samePrivateImageReference(message.image, candidate.image);
+  }
+  if (message.kind === "attachment") {
+    return (
+      candidate.kind === "attachment" &&
+      samePrivateAttachmentReference(message.attachment, candidate.attachment)
+    );
+  }
+  return (
+    candidate.kind === "text" &&
+    candidate.text === message.text &&
+    sameGroupMentions(candidate.mentions, message.mentions) &&
+    confirmsReply(core, message, candidate)
+  );
+}
+
+function confirmsReply(core: SessionCore, message: TextMessage, candidate: TextMessage): boolean {
+  const currentReply = ({ replyTo, recipient }: TextMessage) =>
+    replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
+  const sent = currentReply(message);
+  const confirmed = currentReply(candidate);
+  if (sameReplyReference(sent, confirmed)) return true;
+  return (
+    sent?.state === "available" &&
+    confirmed?.state === "unavailable" &&
+    sameReplyIdentity(sent, confirmed)
+  );
+}
