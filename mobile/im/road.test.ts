@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { type ChatMessage, createReplyReference, type TextMessage } from "../../core";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { type Person, signUp } from "./roadFixtures";
+import { befriend, type Person, signUp } from "./roadFixtures";
 
 let service: TestService;
 let ann: Person;
@@ -16,11 +17,21 @@ afterEach(async () => {
   await service.close();
 });
 
-async function befriend(from: Person, to: Person): Promise<void> {
-  await from.session.requestFriend({ userId: to.id, message: "Hi" });
-  const { items } = await to.session.listFriendApplications({ direction: "incoming", limit: 10 });
-  expect(items).toMatchObject([{ from: { userId: from.id }, status: "pending", message: "Hi" }]);
-  await to.session.respondFriendApplication({ fromUserId: from.id, decision: "accept" });
+/** Writes in the chat with the other one. */
+async function write(from: Person, to: Person, text: string): Promise<TextMessage> {
+  const recipient = { kind: "user" as const, id: to.id };
+  const chat = await from.session.openConversation(recipient);
+  const sent = await from.session.sendText({ conversationId: chat.id, recipient, text });
+  await to.until(({ messages }) =>
+    messages.some(({ clientMsgId }) => clientMsgId === sent.clientMsgId),
+  );
+  if (sent.kind !== "text") throw new Error("Not sent as a text");
+  return sent;
+}
+
+/** The message as the session has it now. */
+function shown(person: Person, { conversationId, clientMsgId }: ChatMessage) {
+  return person.session.messageById(conversationId, clientMsgId);
 }
 
 it("two people open a chat, write, and see what was read", async () => {
@@ -41,4 +52,63 @@ it("two people open a chat, write, and see what was read", async () => {
     conversations.every((conversation) => conversation.unreadCount === 0),
   );
   await ann.until(({ messages }) => messages.some((message) => message.isRead));
+});
+
+it("replies, edits and revocations reach the other side", async () => {
+  const first = await write(ann, ben, "First");
+  await ann.until(() => shown(ann, first)?.sequence);
+  const original = shown(ann, first) as TextMessage;
+
+  const received = await ben.until(() => shown(ben, first));
+  const reply = await ben.session.sendText({
+    conversationId: received.conversationId,
+    recipient: received.recipient,
+    text: "Second",
+    replyTo: createReplyReference(received),
+  });
+  const quoted = await ann.until(() => shown(ann, reply));
+  expect(quoted).toMatchObject({ text: "Second", replyTo: { state: "available", text: "First" } });
+
+  const edited = await ann.session.editTextMessage(original, "First, but better");
+  expect(edited).toMatchObject({ text: "First, but better", editRevision: 1 });
+  await ben.until(() => (shown(ben, first) as TextMessage).editRevision === 1);
+  expect(shown(ben, first)).toMatchObject({ text: "First, but better" });
+
+  await ann.session.revokeMessage(shown(ann, first) as TextMessage);
+  await ben.until(() => shown(ben, first)?.kind === "revoked");
+  expect(shown(ann, first)?.kind).toBe("revoked");
+  expect(shown(ben, reply)).toMatchObject({ replyTo: { state: "revoked" } });
+});
+
+it("what is deleted is gone for oneself alone, and stays gone", async () => {
+  const texts = ["one", "two", "three"];
+  const sent: TextMessage[] = [];
+  for (const text of texts) sent.push(await write(ann, ben, text));
+  const [, two] = sent as [TextMessage, TextMessage, TextMessage];
+  await ben.until(() => shown(ben, two)?.sequence);
+  await ben.session.deleteMessage(shown(ben, two) as ChatMessage);
+  expect(ben.texts()).not.toContain("two");
+  await ben.session.deleteConversation(two.conversationId);
+  // The clear is told twice, and a page that is read across it is refused.
+  const page = await vi.waitFor(() =>
+    ben.session.loadHistory({ conversationId: two.conversationId, limit: 20 }),
+  );
+  expect(page.items).toEqual([]);
+  expect(ann.texts()).toEqual(expect.arrayContaining(texts));
+
+  await write(ann, ben, "four");
+  const rows = (await ben.session.listConversations({ limit: 10 })).items;
+  expect(rows).toMatchObject([{ latestMessage: { text: "four" }, unreadCount: 1 }]);
+});
+
+it("finds a chat by its name, pins and mutes it", async () => {
+  const { conversationId: id } = await write(ann, ben, "Hello");
+  await ben.session.setConversationOptions({ conversationId: id, isPinned: true });
+  const muted = { conversationId: id, notificationsMuted: true };
+  expect(await ben.session.setConversationOptions(muted)).toMatchObject({
+    isPinned: true,
+    notificationsMuted: true,
+  });
+  expect((await ben.session.listConversations({ limit: 5, query: "ANN" })).items).toHaveLength(1);
+  expect((await ben.session.listConversations({ limit: 5, query: "zoe" })).items).toEqual([]);
 });

@@ -14,7 +14,10 @@ export interface Person {
   texts(): string[];
 }
 
-export async function signUp(service: TestService, displayName: string): Promise<Person> {
+export async function signUp(
+  service: Pick<TestService, "fetch" | "library">,
+  displayName: string,
+): Promise<Person> {
   const api = createApiClient({
     serverOrigin: TEST_ORIGIN,
     allowInsecureHttp: true,
@@ -41,6 +44,12 @@ export async function signUp(service: TestService, displayName: string): Promise
   await session.connect({ serverOrigin: TEST_ORIGIN, instance, auth });
   await person.until((snapshot) => snapshot.phase === "ready");
   return person;
+}
+
+export async function befriend(from: Person, to: Person): Promise<void> {
+  await from.session.requestFriend({ userId: to.id, message: "Hi" });
+  await to.session.listFriendApplications({ direction: "incoming", limit: 10 });
+  await to.session.respondFriendApplication({ fromUserId: from.id, decision: "accept" });
 }
 
 export function textOf(message: ChatMessage): string {
