@@ -60,3 +60,5 @@ export {
   isSessionRevocationCaptureForPort,
   isSessionRevocationProofFor,
 } from "./api/captures";
+export * from "./social/shareLinks";
+export * from "./social/groupInvitationLink";

@@ -11,7 +11,7 @@ import {
 import { productErrorMessage } from "./failureTexts";
 import { localize } from "./localize";
 
-const systemEventTexts: Readonly<Record<SystemMessage["event"], string>> = {
+export const systemEventTexts: Readonly<Record<SystemMessage["event"], string>> = {
   "friend-added": "You are now contacts. You can start chatting.",
   "group-created": "Group created",
   "group-info-updated": "Group info updated",

@@ -1,9 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { fixedTranslations } from "./fixedTranslations";
+import { tablesComplete } from "./tablesComplete";
 import { textAliases } from "./textAliases";
 import { translationBlocks, translationLanguages, translationSource } from "./translationSource";
-
-const tablesComplete = false;
 
 const rows = translationBlocks
   .flatMap((block) => block.split("\n"))

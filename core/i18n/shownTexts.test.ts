@@ -1,0 +1,103 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, it } from "vitest";
+import { parseAst } from "vitest/node";
+import { WOBO_TITLES } from "../messages/stickerTitles";
+import { clientTexts } from "./clientTexts";
+import { clientErrorTexts, knownMessageTexts, serverErrorTexts } from "./failureTables";
+import { localize } from "./localize";
+import { systemEventTexts } from "./messageTexts";
+import { tablesComplete } from "./tablesComplete";
+
+type Node = Readonly<Record<string, unknown>>;
+
+const chinese = /\p{Script=Han}/u;
+const pairFunctions = new Set(["choose", "bilingual", "localize"]);
+
+const pairs = new Map<string, string>();
+const loneTexts = new Map<string, string>();
+
+/** Collects the texts of one source file: English ones of pairs, and Chinese ones that stand alone. */
+function collect(node: unknown, file: string): void {
+  if (Array.isArray(node)) {
+    for (const part of node) collect(part, file);
+    return;
+  }
+  if (!isNode(node)) return;
+  if (node["type"] === "NewExpression") return;
+  const pair = pairOf(node);
+  if (pair) {
+    for (const text of textsIn(pair)) pairs.set(text, file);
+    return;
+  }
+  for (const text of ownText(node)) if (chinese.test(text)) loneTexts.set(text, file);
+  for (const part of Object.values(node)) collect(part, file);
+}
+
+function isNode(value: unknown): value is Node {
+  return typeof value === "object" && value !== null;
+}
+
+/** The English side of a call such as `choose("图片", "Photo")` or of a record with `zh` and `en`. */
+function pairOf(node: Node): unknown {
+  if (node["type"] === "CallExpression") {
+    const callee = node["callee"] as Node;
+    const name = (callee["property"] as Node | undefined)?.["name"] ?? callee["name"];
+    return pairFunctions.has(String(name)) ? (node["arguments"] as unknown[])[1] : undefined;
+  }
+  if (node["type"] !== "ObjectExpression") return undefined;
+  const partOf = (name: string) =>
+    (node["properties"] as Node[]).find(
+      (of) => (of["key"] as Node | undefined)?.["name"] === name,
+    )?.["value"];
+  return partOf("zh") && partOf("en");
+}
+
+function textsIn(node: unknown): string[] {
+  if (Array.isArray(node)) return node.flatMap(textsIn);
+  if (!isNode(node)) return [];
+  if (node["type"] === "ConditionalExpression") {
+    return [node["consequent"], node["alternate"]].flatMap(textsIn);
+  }
+  return ownText(node);
+}
+
+function ownText(node: Node): string[] {
+  if (node["type"] === "Literal" && typeof node["value"] === "string") return [node["value"]];
+  if (node["type"] === "JSXText") return [String(node["value"]).trim()];
+  return [];
+}
+
+const root = join(import.meta.dirname, "../..");
+// The adapter's texts are failures, the gallery's are samples; no user reads either as they stand.
+const unread = /\.test\.|ixtures|^core\/i18n|^mobile\/(im|ui\/gallery)\//;
+for (const room of ["core", "mobile"]) {
+  for (const name of readdirSync(join(root, room), { recursive: true, encoding: "utf8" })) {
+    const file = `${room}/${name}`;
+    if (!/\.tsx?$/.test(file) || unread.test(file)) continue;
+    const source = readFileSync(join(root, file), "utf8");
+    if (chinese.test(source)) collect(parseAst(source, { lang: "tsx" }), file);
+  }
+}
+
+it.runIf(tablesComplete)("every English text on a screen has its translations", () => {
+  const untranslated = new Set(["Pelio Chat", ...Object.values(WOBO_TITLES).map(({ en }) => en)]);
+  const tables = [clientTexts, clientErrorTexts, serverErrorTexts, knownMessageTexts];
+  const shown = [
+    ...pairs,
+    ...Object.values(systemEventTexts).map((english) => [english, "a system message"] as const),
+    ...tables.flatMap((table) => [...table].map(([from, english]) => [english, from] as const)),
+  ];
+  const lost = shown.filter(
+    ([english]) => !untranslated.has(english) && localize("", english, "th") === english,
+  );
+  expect(lost).toEqual([]);
+});
+
+it.runIf(tablesComplete)("every Chinese text that screens pass alone has its English", () => {
+  const lost = [...loneTexts].filter(
+    ([text, file]) =>
+      file.startsWith("mobile") && !clientTexts.has(text) && !knownMessageTexts.has(text),
+  );
+  expect(lost).toEqual([]);
+});
