@@ -62,3 +62,14 @@ export {
 } from "./api/captures";
 export * from "./social/shareLinks";
 export * from "./social/groupInvitationLink";
+export * from "./session/cachedHistory";
+export * from "./session/chatSearch";
+export * from "./session/chatSelection";
+export * from "./session/deleteConversationBatch";
+export * from "./session/forwarding";
+export * from "./session/HistoryRecoveryTimer";
+export * from "./session/HoldRecording";
+export * from "./session/insertEmoji";
+export * from "./session/VisibleConversationReadQueue";
+export * from "./session/VisibleHistoryPrefetch";
+export * from "./session/voiceWaveform";
