@@ -14,6 +14,7 @@ test.each([
   ["platform/files.ts", "node:path"],
   ["mobile/im/rows.ts", "../../server/http"],
   ["server/http.ts", "../mobile/device"],
+  ["mobile/im/rows.ts", "./rowFixtures"],
 ])("%s may not import %s", (file, specifier) => {
   expect(faultOf(file, specifier)).toBeTypeOf("string");
 });
@@ -28,6 +29,8 @@ test.each([
   ["mobile/ui/Avatar.tsx", "../../assets/logo.png"],
   ["server/http.ts", "node:http"],
   ["e2e/app.test.ts", "../core/kernel/limits"],
+  ["core/api/transport.test.ts", "node:http"],
+  ["mobile/im/rowFixtures.ts", "../../server/http"],
 ])("%s may import %s", (file, specifier) => {
   expect(faultOf(file, specifier)).toBeUndefined();
 });

@@ -17,6 +17,9 @@ const rooms: Readonly<Record<string, Room>> = {
   server: { rooms: ["lib", "core"], packages: "any", node: true },
 };
 
+/** Tests and what only they use: `name.test.ts`, `nameFixtures.ts`. They may import everything. */
+const testFile = /(\.test|Fixtures)(\.tsx?)?$/;
+
 /** One line for every import that goes against the table; files outside its rooms may import all. */
 export function forbiddenImports(root: string): string[] {
   return Object.keys(rooms).flatMap((room) =>
@@ -34,7 +37,8 @@ export function forbiddenImports(root: string): string[] {
 export function faultOf(file: string, specifier: string): string | undefined {
   const from = file.split("/")[0] ?? "";
   const allowed = rooms[from];
-  if (!allowed) return undefined;
+  if (!allowed || testFile.test(file)) return undefined;
+  if (testFile.test(specifier)) return "only tests may import it";
 
   if (!specifier.startsWith(".")) {
     if (specifier.startsWith("node:") || builtinModules.includes(specifier)) {
@@ -70,6 +74,5 @@ export function importsOf(source: string): { specifier: string; line: number }[]
 function sourceFiles(folder: string): string[] {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && /\.tsx?$/.test(entry.name))
-    .filter((entry) => !/\.test\.tsx?$/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name));
 }
