@@ -25,6 +25,7 @@ import type { AccountFiles } from "./accountDirectory";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 import type { NotificationGaps } from "./NotificationGaps";
+import type { SyncTiming } from "./syncTiming";
 
 /** What the adapter needs of the device it runs on. */
 export interface AdapterDevice {
@@ -35,6 +36,8 @@ export interface AdapterDevice {
   readonly appState?: AppStateDoor | undefined;
   readonly fetch: typeof fetch;
   readonly now?: (() => number) | undefined;
+  /** Only in diagnostic builds. */
+  readonly syncTiming?: SyncTiming | undefined;
 }
 
 /** The session that an operation works for; its later steps check that it is still the current one. */
@@ -47,6 +50,15 @@ export interface AdapterSession {
 
 export const NATIVE_CALL_TIMEOUT_MS = 12_000;
 const RECOVERY_SUPPRESSION_MS = 5250;
+
+const CONNECTION_EVENTS: ReadonlySet<ImClientEvent["type"]> = new Set([
+  "connecting",
+  "connected",
+  "disconnected",
+  "sync-started",
+  "sync-completed",
+  "sync-failed",
+]);
 
 /** Which client holds a library. A library keeps one account, so a second client has to wait. */
 const libraryOwners = new WeakMap<OpenImLibrary, AdapterCore>();
@@ -79,8 +91,11 @@ export class AdapterCore {
 
   readonly incoming = new IncomingMessageBatch((entries) => {
     if (!this.isUsable) return;
+    const messages = entries.map((entry) => entry.message);
     try {
-      this.emit({ type: "messages", messages: entries.map((entry) => entry.message) });
+      this.#markDispatch("dispatch-start", messages);
+      this.emit({ type: "messages", messages });
+      this.#markDispatch("dispatch-end", messages);
       for (const entry of entries) entry.published();
     } catch (failure) {
       this.reportUnreadable("receive-messages", failure, "收到的消息无法读取。");
@@ -196,6 +211,7 @@ export class AdapterCore {
   emit(event: ImClientEvent): void {
     if (event.type === "auth-expired") this.incoming.clear();
     else this.incoming.flush();
+    if (CONNECTION_EVENTS.has(event.type)) this.device.syncTiming?.state(event.type);
     this.gaps.before(event);
     this.liveReception.observe(event);
     for (const listener of [...this.listeners]) {
@@ -260,6 +276,16 @@ export class AdapterCore {
       );
     }
     return stored;
+  }
+
+  #markDispatch(stage: string, messages: readonly ChatMessage[]): void {
+    const timing = this.device.syncTiming;
+    if (!timing) return;
+    const reading = timing.clock();
+    for (const message of messages) {
+      const sample = message.kind === "text" ? timing.number(message.text) : undefined;
+      timing.mark(stage, sample, reading, messages.length);
+    }
   }
 
   #store(message: ChatMessage): ChatMessage {

@@ -38,7 +38,7 @@ describe("login and logout", () => {
     const fixture = new ClientFixture();
     await fixture.ready();
     await fixture.client.logout();
-    const [[path]] = [...fixture.files];
+    const [path = ""] = fixture.files.keys();
     fixture.files.set(path, "[]");
     await expect(fixture.client.login(fixture.request())).rejects.toThrow("账号缓存标识不一致");
     expect(fixture.files.get(path)).toBe("[]");

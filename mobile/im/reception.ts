@@ -3,6 +3,7 @@ import {
   type ClearedHistory,
   conversationIdOf,
   isNotificationConversation,
+  isWireRecord,
   SessionType,
   type WireRecord,
   wireRecord,
@@ -36,6 +37,7 @@ const UNREADABLE = "收到的消息无法读取。";
 /** Takes messages as the library delivers them, online or offline. */
 export function receiveDelivery(core: AdapterCore, records: unknown, online: boolean): void {
   if (!Array.isArray(records)) throw new Error("消息列表格式无效。");
+  markArrival(core, records, online);
   const { generation } = core;
   const liveEpoch = online ? core.liveReception.capture() : undefined;
   const keys = [...receptionKeys(core, records)];
@@ -51,6 +53,18 @@ export function receiveDelivery(core: AdapterCore, records: unknown, online: boo
         core.reportUnreadable("receive-messages", failure, UNREADABLE);
     },
   );
+}
+
+function markArrival(core: AdapterCore, records: readonly unknown[], online: boolean): void {
+  const timing = core.device.syncTiming;
+  if (!timing) return;
+  const reading = timing.clock();
+  for (const raw of records) {
+    const element = isWireRecord(raw) ? raw.textElem : undefined;
+    const text = isWireRecord(element) ? element.content : undefined;
+    const sample = typeof text === "string" ? timing.number(text) : undefined;
+    timing.mark(online ? "sdk-live" : "sdk-offline", sample, reading);
+  }
 }
 
 /**
