@@ -28,7 +28,15 @@ export interface TestService {
   /** One more device of an account. */
   device(auth: AuthSession, store?: OpenImDeviceStore): Promise<TestUser>;
   befriend(a: TestUser, b: TestUser): Promise<void>;
+  /** One request to the messaging service's plain HTTP side; gives the whole answer. */
+  rest(user: TestUser, path: string, body: unknown): Promise<RestAnswer>;
   close(): Promise<void>;
+}
+
+export interface RestAnswer {
+  errCode: number;
+  // Each path has a record of its own; tests compare the part they mean.
+  data: Record<string, never> | null;
 }
 
 export interface TestUser {
@@ -75,6 +83,14 @@ export function createTestService(options: HubOptions = {}): TestService {
     async befriend(a, b) {
       await a.im.addFriend({ toUserID: b.id, reqMsg: "" });
       await b.im.acceptFriendApplication({ toUserID: a.id, handleMsg: "" });
+    },
+    async rest({ auth }, path, body) {
+      const response = await call(`${TEST_ORIGIN}/im${path}`, {
+        method: "POST",
+        headers: { token: auth.im.token, operationID: randomUUID() },
+        body: JSON.stringify(body),
+      });
+      return (await response.json()) as RestAnswer;
     },
     async close() {
       for (const library of libraries) await library.logout();

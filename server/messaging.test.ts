@@ -1,33 +1,184 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
 
 let service: TestService;
 let ann: TestUser;
 let ben: TestUser;
+let chat: string;
 
 beforeEach(async () => {
   service = createTestService();
   [ann, ben] = await Promise.all([service.user("Ann"), service.user("Ben")]);
+  chat = await ann.im.getConversationIDBySessionType({ sourceID: ben.id, sessionType: 1 });
 });
 afterEach(() => service.close());
 
 test("strangers become friends, write to each other and see what was read", async () => {
   await expect(ann.send({ user: ben.id }, "Hi")).rejects.toMatchObject({ code: 17003 });
-  await service.befriend(ann, ben);
+  await ann.im.addFriend({ toUserID: ben.id, reqMsg: "It's Ann" });
+  expect((await ben.next("OnFriendApplicationAdded")).payload).toMatchObject({
+    fromUserID: ann.id,
+    reqMsg: "It's Ann",
+    handleResult: 0,
+  });
+  await ben.im.acceptFriendApplication({ toUserID: ann.id, handleMsg: "" });
+  expect((await ann.next("OnFriendAdded")).payload).toMatchObject({ userID: ben.id });
+
   ben.events.length = 0;
   const sent = await ann.send({ user: ben.id }, "Hi Ben");
   expect(sent).toMatchObject({ status: 2, seq: 2, textElem: { content: "Hi Ben" } });
-
   await ben.next("OnConversationChanged");
   expect(ben.events).toMatchObject([
     { name: "OnRecvNewMessages", payload: [{ clientMsgID: sent.clientMsgID, sendID: ann.id }] },
     { name: "OnConversationChanged", payload: [{ userID: ann.id, unreadCount: 1 }] },
   ]);
 
-  const [chat] = await ben.im.getConversationListSplit({ offset: 0, count: 20 });
-  await ben.im.markConversationMessageAsRead(chat?.conversationID ?? "");
-  const [read] = await ben.im.getMultipleConversation([chat?.conversationID ?? ""]);
-  expect(read?.unreadCount).toBe(0);
+  await ben.im.markConversationMessageAsRead(chat);
+  const [row] = await ben.im.getMultipleConversation([chat]);
+  expect(row?.unreadCount).toBe(0);
   const receipt = await ann.next("OnRecvC2CReadReceipt");
   expect(receipt.payload).toMatchObject([{ userID: ben.id, msgIDList: [sent.clientMsgID] }]);
 });
+
+describe("between friends", () => {
+  beforeEach(() => service.befriend(ann, ben));
+
+  test("an answer quotes what was really said", async () => {
+    const said = await ann.send({ user: ben.id }, "The meeting is at nine");
+    const forged = { ...said, textElem: { content: "The meeting is at ten" } };
+    const message = await ben.im.createQuoteMessage({ text: "Sure?", message: forged });
+    const sent = await ben.im.sendMessage({ recvID: ann.id, groupID: "", message });
+    expect(sent.quoteElem).toMatchObject({
+      text: "Sure?",
+      quoteMessage: { clientMsgID: said.clientMsgID, textElem: said.textElem },
+    });
+  });
+
+  test("an edit needs the revision it starts from, and shows in the meta at once", async () => {
+    const sent = await ann.send({ user: ben.id }, "Helo");
+    const edit = (operationId: string, expectedRevision: number, text: string) =>
+      sendEdit(ann, ben.id, {
+        schemaVersion: 1,
+        operationId,
+        conversationId: chat,
+        clientMsgId: sent.clientMsgID,
+        serverMsgId: sent.serverMsgID,
+        sequence: sent.seq,
+        expectedRevision,
+        text,
+      });
+    await edit("one", 0, "Hello");
+    await ben.next("OnRecvCustomBusinessMessage");
+    expect(await metaOf(ben, sent.seq)).toMatchObject({
+      editRevision: 1,
+      lastOperationId: "one",
+      text: "Hello",
+    });
+    await edit("one", 0, "Hello");
+    await expect(edit("two", 0, "Bye")).rejects.toMatchObject({ code: 1001 });
+    expect(await metaOf(ann, sent.seq)).toMatchObject({ editRevision: 1, text: "Hello" });
+    const pages = await ben.im.getAdvancedHistoryMessageList(historyRequest());
+    expect(pages.messageList.map(({ contentType }) => contentType)).toEqual([1201, 101]);
+  });
+
+  test("a revoked message keeps its place and its names", async () => {
+    const sent = await ann.send({ user: ben.id }, "Oops");
+    await expect(
+      ben.im.revokeMessage({ conversationID: chat, clientMsgID: sent.clientMsgID }),
+    ).rejects.toMatchObject({ code: 1002 });
+    await ann.im.revokeMessage({ conversationID: chat, clientMsgID: sent.clientMsgID });
+    expect((await ben.next("OnNewRecvMessageRevoked")).payload).toMatchObject({
+      clientMsgID: sent.clientMsgID,
+      sourceMessageSendTime: sent.sendTime,
+      seq: sent.seq,
+      revokerID: ann.id,
+    });
+    const { findResultItems } = await ben.im.findMessageList([
+      { conversationID: chat, clientMsgIDList: [sent.clientMsgID] },
+    ]);
+    expect(findResultItems?.[0]?.messageList).toMatchObject([
+      { contentType: 2101, seq: sent.seq, serverMsgID: sent.serverMsgID },
+    ]);
+    const [row] = await ben.im.getMultipleConversation([chat]);
+    expect(row?.unreadCount).toBe(0);
+  });
+
+  test("history comes in pages, without what was deleted or cleared", async () => {
+    for (const text of ["1", "2", "3", "4", "5"]) await ann.send({ user: ben.id }, text);
+    const texts = async (startClientMsgID: string) => {
+      const page = await ben.im.getAdvancedHistoryMessageList(historyRequest(startClientMsgID, 2));
+      const start = page.messageList[0]?.clientMsgID ?? "";
+      return { said: page.messageList.map((row) => row.textElem?.content), start, end: page.isEnd };
+    };
+    const newest = await texts("");
+    const older = await texts(newest.start);
+    expect([newest.said, older.said]).toEqual([
+      ["4", "5"],
+      ["2", "3"],
+    ]);
+    expect(await texts(older.start)).toMatchObject({ said: [undefined, "1"], end: true });
+
+    const deleteSyncOpt = { isSyncSelf: true, isSyncOther: false };
+    await service.rest(ben, "/msg/delete_msgs", {
+      userID: ben.id,
+      conversationID: chat,
+      seqs: [6],
+      deleteSyncOpt,
+    });
+    await ben.next("OnMsgDeleted");
+    expect((await texts("")).said).toEqual(["3", "4"]);
+
+    const conversationIDs = [chat];
+    await service.rest(ben, "/msg/clear_conversation_msg", {
+      userID: ben.id,
+      conversationIDs,
+      deleteSyncOpt,
+    });
+    expect((await texts("")).said).toEqual([]);
+    const cleared = await ben.im.getMultipleConversation(conversationIDs);
+    expect(cleared).toMatchObject([{ latestMsg: "", unreadCount: 0 }]);
+    const boundaries = await service.rest(ben, "/conversation/get_conversations", {
+      ownerUserID: ben.id,
+      conversationIDs,
+    });
+    expect(boundaries.data).toMatchObject({ conversations: [{ minSeq: 7, userID: ann.id }] });
+    expect((await ann.im.getMultipleConversation(conversationIDs))[0]?.latestMsg).not.toBe("");
+  });
+
+  test("a blocked friend can't write", async () => {
+    await ben.im.addBlack({ toUserID: ann.id, ex: "" });
+    await expect(ann.send({ user: ben.id }, "Hi")).rejects.toMatchObject({ code: 1002 });
+    await ben.im.removeBlack(ann.id);
+    await ann.send({ user: ben.id }, "Hi");
+  });
+});
+
+test.each([
+  ["a chat of others", (eve: TestUser) => eve.im.getAdvancedHistoryMessageList(historyRequest())],
+  ["an unknown id", (eve: TestUser) => eve.im.markConversationMessageAsRead("nonsense")],
+  ["a record of the wrong form", (eve: TestUser) => eve.im.getConversationListSplit({} as never)],
+])("%s is refused", async (_what, ask) => {
+  const eve = await service.user("Eve");
+  await expect(ask(eve)).rejects.toMatchObject({ code: expect.any(Number) });
+});
+
+function historyRequest(startClientMsgID = "", count = 20) {
+  return { conversationID: chat, startClientMsgID, count, viewType: 0 };
+}
+
+async function sendEdit(user: TestUser, recvID: string, command: object): Promise<unknown> {
+  const extension = "velmar.message-edit.v1";
+  const data = JSON.stringify(command);
+  const message = await user.im.createCustomMessage({ data, extension, description: "" });
+  return user.im.sendMessageNotOss({ recvID, groupID: "", message, isOnlineOnly: true });
+}
+
+async function metaOf(user: TestUser, seq: number): Promise<unknown> {
+  const seqRanges = [{ conversationID: chat, begin: seq, end: seq, num: 1 }];
+  const body = { userID: user.id, seqRanges, order: 0 };
+  const { data } = await service.rest(user, "/msg/pull_msg_by_seq", body);
+  const { msgs } = data as unknown as {
+    msgs: Record<string, { Msgs: { attachedInfo: string }[] }>;
+  };
+  return JSON.parse(msgs[chat]?.Msgs[0]?.attachedInfo ?? "{}").velmarMessageMeta;
+}

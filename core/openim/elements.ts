@@ -1,3 +1,4 @@
+import type { OpenImMessage } from "./records";
 import { MessageType } from "./values";
 
 export type OpenImElementField =
@@ -17,4 +18,13 @@ export function elementField(contentType: number): OpenImElementField | undefine
     default:
       return contentType >= 1000 ? "notificationElem" : undefined;
   }
+}
+
+/** A quoted message without the one that it quotes itself, so that answers don't grow and grow. */
+export function withoutQuote(message: OpenImMessage): OpenImMessage {
+  const { quoteElem, atTextElem, ...rest } = message;
+  if (quoteElem) return { ...rest, quoteElem: { text: quoteElem.text } as typeof quoteElem };
+  if (!atTextElem) return rest;
+  const { quoteMessage: _, ...plain } = atTextElem;
+  return { ...rest, atTextElem: plain };
 }

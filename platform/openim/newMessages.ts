@@ -4,6 +4,7 @@ import {
   type OpenImAtUserInfo,
   type OpenImCustomElem,
   type OpenImMessage,
+  withoutQuote,
 } from "../../core/index";
 
 /** What a new message needs from its surroundings. */
@@ -70,13 +71,4 @@ function newMessage(
     contentType,
     ...element,
   };
-}
-
-/** A quote of a quote would make each answer longer than the one before. */
-function withoutQuote(message: OpenImMessage): OpenImMessage {
-  const { quoteElem, atTextElem, ...rest } = message;
-  if (quoteElem) return { ...rest, quoteElem: { text: quoteElem.text } as typeof quoteElem };
-  if (!atTextElem) return rest;
-  const { quoteMessage: _, ...plain } = atTextElem;
-  return { ...rest, atTextElem: plain };
 }

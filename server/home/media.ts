@@ -11,7 +11,6 @@ import {
 } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
-import { memberOf } from "../im/groupMembers";
 import type { MediaRow } from "../store/records";
 import {
   changeMedia,

@@ -158,7 +158,7 @@ function isSharedWith(hub: Hub, own: string, mediaId: string, { target }: MediaR
 
 /** The photo of a group in the directory shows to everyone who may find the group there. */
 function isPublicPhoto(
-  hub: Hub,
+  _hub: Hub,
   group: { faceURL: string; createTime: number; visibility: { isPublic: boolean } },
   mediaId: string,
 ): boolean {

@@ -7,12 +7,13 @@ import {
   OpenImErrorCode,
   type OpenImMessage,
   SessionType,
+  withoutQuote,
 } from "../../core/index";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow } from "../store/records";
 import { type CallTable, text, z } from "./callTable";
-import { directPlace, groupPlace, type Place } from "./conversations";
+import { directPlace, groupPlace, type Place, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
 import { messageRecord } from "./messageRecords";
@@ -69,7 +70,7 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         if (known.sendID !== caller.userID) throw badArgument("Message id is taken");
         return messageRecord(hub, caller.userID, place, known);
       }
-      const element = readElement(sent);
+      const element = withTrueQuote(hub, caller.userID, place, readElement(sent));
       assertMaySend(hub, caller.userID, place);
       if (isMentionOfAll(element)) assertMentionPause(hub, caller.userID, place);
       const row = addMessage(hub, place, {
@@ -117,6 +118,18 @@ function readElement(sent: OpenImMessage, isCommand = false): unknown {
     throw badArgument("Message is too long");
   }
   return checked.data;
+}
+
+/** People quote what was said, not what they claim was said. */
+function withTrueQuote(hub: Hub, own: string, place: Place, element: unknown): unknown {
+  const { quoteMessage } = element as { quoteMessage?: { clientMsgID: string } | null };
+  if (!quoteMessage) return element;
+  const row = hub.store.messages.find(place.id, quoteMessage.clientMsgID);
+  if (!row || row.contentType >= 1000 || !visibility(hub, own, place)(row)) {
+    throw badArgument("Quoted message is gone");
+  }
+  const { attachedInfo: _, ...record } = messageRecord(hub, own, place, row);
+  return { ...(element as object), quoteMessage: withoutQuote(record) };
 }
 
 export function assertMaySend(hub: Hub, own: string, place: Place): void {

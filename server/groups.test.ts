@@ -1,0 +1,149 @@
+import { randomUUID } from "node:crypto";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createTestService, type TestService, type TestUser } from "../e2e/testService";
+
+const GROUP = "velmar_test";
+const CHAT = `group_${GROUP}`;
+
+let service: TestService;
+let ann: TestUser;
+let ben: TestUser;
+let cleo: TestUser;
+
+beforeEach(async () => {
+  service = createTestService();
+  ann = await service.user("Ann");
+  ben = await service.user("Ben");
+  cleo = await service.user("Cleo");
+  await ann.im.createGroup({
+    memberUserIDs: [ben.id],
+    groupInfo: { groupID: GROUP, groupName: "Garden", groupType: 2, ex: "binding" },
+  });
+});
+afterEach(() => service.close());
+
+test("a new group shows to its members, with the creator's own text", async () => {
+  expect((await ben.next("OnJoinedGroupAdded")).payload).toMatchObject({ groupID: GROUP });
+  expect(await ben.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([
+    { groupName: "Garden", ownerUserID: ann.id, memberCount: 2, ex: "binding", status: 0 },
+  ]);
+  const [row] = await ben.im.getConversationListSplit({ offset: 0, count: 10 });
+  expect(row).toMatchObject({ conversationID: CHAT, showName: "Garden", unreadCount: 0 });
+  expect(JSON.parse(row?.latestMsg ?? "")).toMatchObject({ contentType: 1501, status: 2 });
+  await expect(cleo.send({ group: GROUP }, "Hi")).rejects.toMatchObject({ code: 1002 });
+});
+
+test("an application carries the applicant's text and the receipt of its answer", async () => {
+  const request = { groupID: GROUP, reqMsg: "Let me in", joinSource: 3, ex: '{"mine":1}' };
+  await cleo.im.joinGroup(request);
+  const asked = await ann.next("OnGroupApplicationAdded");
+  const { ex, reqTime } = asked.payload as { ex: string; reqTime: number };
+  expect(JSON.parse(ex)).toEqual({
+    schemaVersion: 1,
+    kind: "velmar.group.application",
+    requestId: expect.any(String),
+    clientEx: request.ex,
+  });
+  const answer = { groupID: GROUP, fromUserID: cleo.id, handleMsg: "Welcome" };
+  await expect(ben.im.acceptGroupApplication(answer)).rejects.toMatchObject({ code: 1002 });
+  const operationID = randomUUID();
+  await ann.im.acceptGroupApplication(answer, operationID);
+  expect(await cleo.im.isJoinGroup(GROUP)).toBe(true);
+  const { data } = await service.rest(cleo, "/group/get_specified_user_group_request_info", {
+    groupID: GROUP,
+    userID: cleo.id,
+  });
+  const [handled] = data?.groupRequests as unknown as Record<string, unknown>[];
+  expect(handled).toMatchObject({ handleResult: 1, reqTime, handleUserID: ann.id });
+  expect(JSON.parse(String(handled?.ex)).response).toEqual({
+    clientOperationId: operationID,
+    decision: "accept",
+    actorUserId: ann.id,
+    handledAtMs: handled?.handleTime,
+  });
+});
+
+test("anyone joins an open group at once", async () => {
+  await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
+  await cleo.im.joinGroup({ groupID: GROUP, reqMsg: "", joinSource: 3, ex: "" });
+  expect(await cleo.im.isJoinGroup(GROUP)).toBe(true);
+  await cleo.send({ group: GROUP }, "Hello all");
+  expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
+});
+
+test("mutes silence members, and a muted group all but its managers", async () => {
+  const mute = { groupID: GROUP, userID: ben.id, mutedSeconds: 60 };
+  await ann.im.changeGroupMemberMute(mute);
+  await expect(ben.send({ group: GROUP }, "Psst")).rejects.toMatchObject({ code: 1002 });
+  await ann.im.changeGroupMemberMute({ ...mute, mutedSeconds: 0 });
+  await ben.send({ group: GROUP }, "Free");
+
+  await service.rest(ann, "/group/velmar_mute_member_permanently", {
+    groupID: GROUP,
+    userID: ben.id,
+  });
+  const members = { groupID: GROUP, userIDList: [ben.id] };
+  const [muted] = (await ann.im.getSpecifiedGroupMembersInfo(members)) ?? [];
+  expect(muted?.muteEndTime).toBe(253_402_300_799_000);
+  await ann.im.changeGroupMemberMute({ ...mute, mutedSeconds: 0 });
+
+  await ann.im.changeGroupMute({ groupID: GROUP, isMute: true });
+  await expect(ben.send({ group: GROUP }, "Psst")).rejects.toMatchObject({ code: 1002 });
+  await ann.send({ group: GROUP }, "Quiet, please");
+});
+
+test("ownership moves; the old owner leaves and keeps what was said until then", async () => {
+  await ann.im.transferGroupOwner({ groupID: GROUP, newOwnerUserID: ben.id });
+  await ben.send({ group: GROUP }, "Thank you");
+  await ann.im.quitGroup(GROUP);
+  expect(await ann.im.isJoinGroup(GROUP)).toBe(false);
+  await ben.send({ group: GROUP }, "Among ourselves");
+
+  const [row] = await ann.im.getMultipleConversation([CHAT]);
+  expect(row).toMatchObject({ isNotInGroup: true });
+  const { messageList } = await ann.im.getAdvancedHistoryMessageList({
+    conversationID: CHAT,
+    startClientMsgID: "",
+    count: 20,
+    viewType: 0,
+  });
+  expect(messageList.map(({ contentType }) => contentType)).toEqual([1501, 1507, 101, 1504]);
+  await expect(
+    ann.im.kickGroupMember({ groupID: GROUP, userIDList: [ben.id], reason: "" }),
+  ).rejects.toMatchObject({ code: 1002 });
+});
+
+test("a dismissed group ends for everyone", async () => {
+  await expect(ben.im.dismissGroup(GROUP)).rejects.toMatchObject({ code: 1002 });
+  await ann.im.dismissGroup(GROUP);
+  await ben.next("OnGroupDismissed");
+  expect(await ben.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([{ status: 2 }]);
+  expect(await ben.im.isJoinGroup(GROUP)).toBe(false);
+  await expect(ben.send({ group: GROUP }, "Hello?")).rejects.toMatchObject({ code: 1002 });
+});
+
+test("everybody can be mentioned once a minute", async () => {
+  const shout = async () => {
+    const message = await ann.im.createTextAtMessage({
+      text: "@所有人 lunch",
+      atUserIDList: ["AtAllTag"],
+      atUsersInfo: [{ atUserID: "AtAllTag", groupNickname: "所有人" }],
+    });
+    return ann.im.sendMessage({ recvID: "", groupID: GROUP, message });
+  };
+  await shout();
+  await expect(shout()).rejects.toMatchObject({
+    code: 1003,
+    message: "mention-all cooldown is active",
+  });
+});
+
+test("a hidden member list shows managers only", async () => {
+  await ann.im.inviteUserToGroup({ groupID: GROUP, userIDList: [cleo.id], reason: "" });
+  await ann.im.setGroupInfo({ groupID: GROUP, lookMemberInfo: 1 });
+  const list = { groupID: GROUP, filter: 0, offset: 0, count: 10 };
+  const names = async (user: TestUser) =>
+    (await user.im.getGroupMemberList(list)).map(({ nickname }) => nickname);
+  expect(await names(ann)).toEqual(["Ann", "Ben", "Cleo"]);
+  expect(await names(cleo)).toEqual(["Ann"]);
+});

@@ -1,0 +1,197 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { appendFile, mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import WebSocket from "ws";
+import {
+  createTestService,
+  signIn,
+  TEST_ORIGIN,
+  TEST_PASSWORD,
+  type TestService,
+} from "../e2e/testService";
+import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
+import { memoryDeviceStore } from "../platform/openim/DeviceRecords";
+import { webSocketTransport } from "../platform/openim/webSocketTransport";
+import { Hub } from "./Hub";
+
+const cleanups: (() => Promise<unknown> | unknown)[] = [];
+afterEach(async () => {
+  for (const cleanup of cleanups.splice(0).reverse()) await cleanup();
+});
+
+function start(options = {}): TestService {
+  const service = createTestService(options);
+  cleanups.push(() => service.close());
+  return service;
+}
+
+async function folder(): Promise<string> {
+  const path = await mkdtemp(join(tmpdir(), "pelio-"));
+  cleanups.push(() => rm(path, { recursive: true, force: true }));
+  return path;
+}
+
+test("a lost connection brings what was missed, once, between start and end of the sync", async () => {
+  const service = start();
+  const ann = await service.user("Ann");
+  const ben = await service.user("Ben");
+  await service.befriend(ann, ben);
+  await ann.send({ user: ben.id }, "before");
+  ben.events.length = 0;
+
+  service.hub.switches.offline = true;
+  for (const connection of service.hub.connections.of(ben.id)) connection.close();
+  await ben.next("OnConnectFailed");
+  for (const text of ["one", "two"]) await ann.send({ user: ben.id }, text);
+  const reply = ben.send({ user: ann.id }, "three");
+  service.hub.switches.offline = false;
+  await reply;
+
+  const told = ben.events.slice(ben.names().lastIndexOf("OnConnecting"));
+  expect(told.map(({ name }) => name).slice(0, 5)).toEqual([
+    "OnConnecting",
+    "OnConnectSuccess",
+    "OnSyncServerStart",
+    "OnRecvOfflineNewMessages",
+    "OnConversationChanged",
+  ]);
+  const missed = ben.events.filter(({ name }) => name === "OnRecvOfflineNewMessages");
+  expect(missed).toMatchObject([
+    { payload: [{ textElem: { content: "one" } }, { textElem: { content: "two" } }] },
+  ]);
+  expect(ben.names().filter((name) => name === "OnRecvNewMessages")).toEqual([]);
+});
+
+test("a change whose answer was lost is made once", async () => {
+  const service = start();
+  const ann = await service.user("Ann");
+  const ben = await service.user("Ben");
+  await service.befriend(ann, ben);
+  service.hub.switches.set({ on: "sendMessage", times: 1, loseAnswer: true });
+  service.hub.switches.set({ on: "createGroup", times: 1, loseAnswer: true });
+  await ann.send({ user: ben.id }, "once");
+  const groupInfo = { groupID: "g1", groupName: "Once", groupType: 2, ex: "" };
+  const group = await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
+  expect(group.groupID).toBe("g1");
+  const rows = service.hub.store.messages.rows(
+    await ann.im.getConversationIDBySessionType({ sourceID: ben.id, sessionType: 1 }),
+  );
+  expect(rows.filter(({ contentType }) => contentType === 101)).toHaveLength(1);
+});
+
+test("a refused message stays on the device and can be sent after a restart", async () => {
+  const service = start();
+  const auth = await service.register("Ann");
+  const ben = await service.user("Ben");
+  const store = memoryDeviceStore();
+  const first = await service.device(auth, store);
+  await first.im.getOneConversation({ sourceID: ben.id, sessionType: 1 });
+  await expect(first.send({ user: ben.id }, "Hi")).rejects.toMatchObject({ code: 17003 });
+  await first.im.logout();
+
+  const again = await service.device(auth, store);
+  const conversationID = `direct_${[again.id, ben.id].sort().join("_")}`;
+  const request = { conversationID, startClientMsgID: "", count: 20, viewType: 0 };
+  const [failed] = (await again.im.getAdvancedHistoryMessageList(request)).messageList;
+  expect(failed).toMatchObject({ status: 3, textElem: { content: "Hi" }, recvID: ben.id });
+  if (!failed) return;
+  await service.befriend(again, ben);
+  await again.im.sendMessage({ recvID: ben.id, groupID: "", message: failed });
+  const page = await again.im.getAdvancedHistoryMessageList(request);
+  expect(page.messageList.map(({ status }) => status)).toEqual([2, 2]);
+});
+
+test("a revoked session is told, and its messaging token ends with it", async () => {
+  const service = start();
+  const phone = await service.user("Ann");
+  const ask = async (path: string, token: string, body?: object) => {
+    const headers = { authorization: `Bearer ${token}` };
+    const init = { method: body ? "POST" : "GET", headers, body: body && JSON.stringify(body) };
+    return (await service.fetch(`${TEST_ORIGIN}/v1/${path}`, init)).json();
+  };
+  const tablet = await ask("auth/login", "", { username: "Ann", password: TEST_PASSWORD });
+  const { items } = await ask("account/sessions", tablet.accessToken);
+  const other = items.find(({ current }: { current: boolean }) => !current);
+  await ask(`account/sessions/${other.id}/revoke`, tablet.accessToken, {});
+  await phone.next("OnKickedOffline");
+  await expect(signIn(phone)).rejects.toMatchObject({ code: 1503 });
+  expect(await ask("auth/me", phone.auth.accessToken)).toMatchObject({ code: "AUTH_EXPIRED" });
+});
+
+test("a torn last line is dropped, and everything before it is there", async () => {
+  const dataDir = await folder();
+  const first = createTestService({ dataDir });
+  const ann = await first.user("Ann");
+  await first.close();
+  await appendFile(join(dataDir, "server.log"), '{"o":99,"c":[["account","x');
+  const hub = new Hub({ dataDir });
+  expect(hub.account(ann.id)?.displayName).toBe("Ann");
+  hub.store.compact();
+  hub.close();
+  const third = start({ dataDir });
+  expect(third.hub.account(ann.id)?.displayName).toBe("Ann");
+  await third.user("Ben");
+});
+
+test("after kill -9 every answered message is there, once, in order", async () => {
+  const dataDir = await folder();
+  let { server, origin } = await startProcess(dataDir, "0");
+  cleanups.push(() => server.kill("SIGKILL"));
+  const connect = async (displayName: string) => {
+    const body = JSON.stringify({
+      requestId: crypto.randomUUID(),
+      displayName,
+      password: "12345678",
+    });
+    const response = await fetch(`${origin}/v1/auth/register`, { method: "POST", body });
+    const { im } = (await response.json()) as { im: { userId: string; token: string } };
+    const library = createOpenImLibrary({ transport: webSocketTransport(WebSocket) });
+    cleanups.push(() => library.logout());
+    const wsAddr = `${origin.replace("http", "ws")}/im`;
+    await library.initSDK({ wsAddr } as Parameters<typeof library.initSDK>[0]);
+    await library.login({ userID: im.userId, token: im.token });
+    return { library, id: im.userId };
+  };
+  const ann = await connect("Ann");
+  const ben = await connect("Ben");
+  await ann.library.addFriend({ toUserID: ben.id, reqMsg: "" });
+  await ben.library.acceptFriendApplication({ toUserID: ann.id, handleMsg: "" });
+
+  let answers = 0;
+  const sends = Array.from({ length: 400 }, async (_, index) => {
+    await new Promise((resolve) => setTimeout(resolve, index));
+    const message = await ann.library.createTextMessage(String(index));
+    const sent = await ann.library.sendMessage({ recvID: ben.id, groupID: "", message });
+    answers += 1;
+    return sent;
+  });
+  await sends[100];
+  server.kill("SIGKILL");
+  expect(answers).toBeLessThan(400);
+  await once(server, "exit");
+  ({ server, origin } = await startProcess(dataDir, new URL(origin).port));
+  const answered = await Promise.all(sends);
+
+  const conversationID = `direct_${[ann.id, ben.id].sort().join("_")}`;
+  const request = { conversationID, startClientMsgID: "", count: 1000, viewType: 0 };
+  const { messageList } = await ben.library.getAdvancedHistoryMessageList(request);
+  const texts = messageList.flatMap(({ textElem }) => textElem?.content ?? []);
+  expect(texts).toEqual(Array.from({ length: 400 }, (_, index) => String(index)));
+  expect(new Set(answered.map(({ seq }) => seq)).size).toBe(400);
+}, 30_000);
+
+async function startProcess(
+  dataDir: string,
+  port: string,
+): Promise<{ server: ChildProcess; origin: string }> {
+  const env = { ...process.env, DATA_DIR: dataDir, PORT: port, HOST: "127.0.0.1" };
+  const server = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
+    env,
+    stdio: ["ignore", "ignore", "inherit", "ipc"],
+  });
+  const [{ origin }] = (await once(server, "message")) as [{ origin: string }];
+  return { server, origin };
+}
