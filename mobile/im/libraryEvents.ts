@@ -1,4 +1,4 @@
-import type { ImClientEvent, OpenImEventName } from "../../core";
+import type { ImClientEvent, MessageRevocation, OpenImEventName } from "../../core";
 import type { AdapterCore } from "./AdapterCore";
 import { noticeFriendApplication, noticeGroupApplication } from "./applicationNotices";
 import { receiveDeletedMessage } from "./deletions";
@@ -55,16 +55,27 @@ function bindMessages(core: AdapterCore): void {
   core.bind("OnRecvOfflineNewMessages", (messages) => receiveDelivery(core, messages, false));
   core.bind("OnRecvC2CReadReceipt", (receipts) => core.authority?.receipts(receipts));
   core.bind("OnRecvCustomBusinessMessage", () => core.authority?.invalidate());
-  core.bind("OnNewRecvMessageRevoked", (notice) => {
-    const { scope } = core.requireSession();
-    const revocation = core.messageState.receiveRevocation(notice, scope.scopeKey);
-    core.emit({ type: "messages-revoked", revocations: [revocation] });
-  });
+  core.bind("OnNewRecvMessageRevoked", (notice) => receiveRevocation(core, notice));
   core.bind("OnMsgDeleted", (notice) =>
     run(core, "OnMsgDeleted", "删除通知暂未处理，请重新同步。", (generation) =>
       receiveDeletedMessage(core, notice, generation),
     ),
   );
+}
+
+/** The notice is about somebody's message: one that can't be read must not cost the session. */
+function receiveRevocation(core: AdapterCore, notice: unknown): void {
+  const stage = "OnNewRecvMessageRevoked";
+  const { scope } = core.requireSession();
+  let revocation: MessageRevocation;
+  try {
+    revocation = core.messageState.receiveRevocation(notice, scope.scopeKey);
+  } catch (failure) {
+    core.reportUnreadable(stage, failure, "通讯数据校验失败，请重新连接。");
+    return;
+  }
+  core.reportReadable(stage);
+  core.emit({ type: "messages-revoked", revocations: [revocation] });
 }
 
 function bindConversations(core: AdapterCore): void {
