@@ -53,7 +53,8 @@ test("an application carries the applicant's text and the receipt of its answer"
     groupID: GROUP,
     userID: cleo.id,
   });
-  const [handled] = data?.groupRequests as unknown as Record<string, unknown>[];
+  const { groupRequests } = data as unknown as { groupRequests: Record<string, unknown>[] };
+  const [handled] = groupRequests;
   expect(handled).toMatchObject({ handleResult: 1, reqTime, handleUserID: ann.id });
   expect(JSON.parse(String(handled?.ex)).response).toEqual({
     clientOperationId: operationID,

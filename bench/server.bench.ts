@@ -1,0 +1,199 @@
+import { randomUUID } from "node:crypto";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import WebSocket from "ws";
+import {
+  type AuthSession,
+  DEFAULT_ACCOUNT_PREFERENCES,
+  directConversationID,
+  MessageType,
+  type OpenImLibrary,
+} from "../core/index";
+import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
+import { webSocketTransport } from "../platform/openim/webSocketTransport";
+import { startServer } from "../server/listen";
+import { hashPassword } from "../server/secrets";
+import { Store } from "../server/store/Store";
+import type { Measurement } from "./Measurement";
+
+const CONVERSATIONS = 5000;
+const MESSAGES_EACH = 40;
+const CLIENTS = 50;
+const TEXTS_EACH = 200;
+const PASSWORD = "correct horse";
+const OWNER = userID(0);
+
+/** What the client allows before it gives up. */
+const READ_DEADLINE_MS = 12_000;
+const SYNC_DEADLINE_MS = 15_000;
+
+/** A full server against the deadlines of its clients, and how fast texts travel. */
+export async function run(): Promise<Measurement[]> {
+  const dataDir = await mkdtemp(join(tmpdir(), "pelio-bench-"));
+  await fill(dataDir);
+  const opened = await timed(() =>
+    startServer({ port: 0, host: "127.0.0.1", dataDir, webDir: dataDir }),
+  );
+  const server = opened.result;
+  try {
+    const signedIn = await timed(() => signIn(server.origin, "login", { username: "owner" }));
+    const synced = await timed(() => connect(server.origin, signedIn.result));
+    const library = synced.result;
+    const listed = await timed(() => readChatList(library));
+    const read = await timed(() =>
+      library.getAdvancedHistoryMessageList({
+        conversationID: directConversationID(OWNER, userID(1)),
+        startClientMsgID: "",
+        count: 100,
+        viewType: 0,
+      }),
+    );
+    await library.logout();
+    const texts = CLIENTS * TEXTS_EACH;
+    const sent = await sendTexts(server.origin);
+    const show = ({ ms }: { ms: number }) => `${Math.round(ms)} ms`;
+    console.log(
+      `local server, ${CONVERSATIONS} chats with ${CONVERSATIONS * MESSAGES_EACH} messages: ` +
+        `start ${show(opened)}, sign-in ${show(signedIn)}, first sync ${show(synced)}, ` +
+        `whole chat list ${show(listed)}, history page ${show(read)}; ` +
+        `${Math.round((texts * 1000) / sent.ms)} texts a second with ${CLIENTS} clients`,
+    );
+    const firstMinute = signedIn.ms + synced.ms;
+    return [
+      measured("server start / read deadline", opened.ms / READ_DEADLINE_MS),
+      measured("sign-in and first sync / sync deadline", firstMinute / SYNC_DEADLINE_MS),
+      measured("whole chat list / read deadline", listed.ms / READ_DEADLINE_MS),
+      measured("history page / read deadline", read.ms / READ_DEADLINE_MS),
+    ];
+  } finally {
+    await server.close();
+    await rm(dataDir, { recursive: true });
+  }
+}
+
+/** "Far below" the deadline, on slower machines too. */
+function measured(name: string, ratio: number): Measurement {
+  return { name, ratio, aim: 0.5 };
+}
+
+async function timed<Result>(step: () => Promise<Result>): Promise<{ ms: number; result: Result }> {
+  const start = performance.now();
+  const result = await step();
+  return { ms: performance.now() - start, result };
+}
+
+function userID(index: number): string {
+  return index.toString(16).padStart(64, "0");
+}
+
+/** One account that chats with everybody else. */
+async function fill(dataDir: string): Promise<void> {
+  const store = new Store(dataDir);
+  const password = await hashPassword(PASSWORD);
+  const now = Date.now();
+  for (let index = 0; index <= CONVERSATIONS; index += 1) {
+    store.put("account", userID(index), "", {
+      id: randomUUID(),
+      userID: userID(index),
+      username: index === 0 ? "owner" : `peer${index}`,
+      displayName: index === 0 ? "Owner" : `Peer ${index}`,
+      password,
+      createdAt: now,
+      preferences: DEFAULT_ACCOUNT_PREFERENCES,
+      acceptedRevision: 0,
+    });
+    if (index === 0) continue;
+    const chat = directConversationID(OWNER, userID(index));
+    const view = { isPinned: false, recvMsgOpt: 0, readSeq: 0, minSeq: 0, deleted: [] };
+    store.put("view", OWNER, chat, view);
+    for (let seq = 1; seq <= MESSAGES_EACH; seq += 1) {
+      store.put("message", chat, "", {
+        clientMsgID: randomUUID(),
+        sendID: userID(index),
+        senderNickname: `Peer ${index}`,
+        sendTime: now + seq,
+        createTime: now + seq,
+        seq,
+        contentType: MessageType.TextMessage,
+        element: { content: `Message ${seq} of chat ${index}, about as long as most of them are.` },
+      });
+    }
+    store.save();
+  }
+  store.close();
+}
+
+async function signIn(
+  origin: string,
+  path: "login" | "register",
+  names: Record<string, string>,
+): Promise<AuthSession> {
+  const body = JSON.stringify({ ...names, password: PASSWORD });
+  const response = await fetch(`${origin}/v1/auth/${path}`, { method: "POST", body });
+  return (await response.json()) as AuthSession;
+}
+
+async function connect(origin: string, { im }: AuthSession): Promise<OpenImLibrary> {
+  const library = createOpenImLibrary({ transport: webSocketTransport(WebSocket) });
+  const synced = new Promise<void>((resolve) => library.on("OnSyncServerFinish", () => resolve()));
+  await library.initSDK({
+    apiAddr: `${origin}/im`,
+    wsAddr: `${origin.replace("http", "ws")}/im`,
+    dataDir: "",
+    logFilePath: "",
+    logLevel: 2,
+    isLogStandardOutput: false,
+  });
+  await library.login({ userID: im.userId, token: im.token });
+  await synced;
+  return library;
+}
+
+async function readChatList(library: OpenImLibrary): Promise<void> {
+  for (let offset = 0; offset < CONVERSATIONS; offset += 100) {
+    await library.getConversationListSplit({ offset, count: 100 });
+  }
+}
+
+/** Pairs of friends write to each other, a few texts at a time; ends when all have arrived. */
+async function sendTexts(origin: string): Promise<{ ms: number }> {
+  const clients = await Promise.all(
+    Array.from({ length: CLIENTS }, async (_, index) => {
+      const names = { requestId: randomUUID(), displayName: `Client ${index}` };
+      const auth = await signIn(origin, "register", names);
+      return { id: auth.im.userId, library: await connect(origin, auth) };
+    }),
+  );
+  const peerOf = (index: number) => clients[index ^ 1] as (typeof clients)[number];
+  for (const [index, { id, library }] of clients.entries()) {
+    if (index % 2 === 1) continue;
+    await library.addFriend({ toUserID: peerOf(index).id, reqMsg: "" });
+    await peerOf(index).library.acceptFriendApplication({ toUserID: id, handleMsg: "" });
+  }
+  const sent = await timed(() =>
+    Promise.all(
+      clients.map(async ({ library }, index) => {
+        const arrived = countTexts(library);
+        const recvID = peerOf(index).id;
+        for (let text = 0; text < TEXTS_EACH; text += 1) {
+          const message = await library.createTextMessage(`Text ${text}`);
+          await library.sendMessage({ recvID, groupID: "", message });
+        }
+        await arrived;
+      }),
+    ),
+  );
+  await Promise.all(clients.map(({ library }) => library.logout()));
+  return sent;
+}
+
+function countTexts(library: OpenImLibrary): Promise<void> {
+  return new Promise((resolve) => {
+    let count = 0;
+    library.on("OnRecvNewMessages", (messages) => {
+      count += messages.filter(({ contentType }) => contentType === MessageType.TextMessage).length;
+      if (count === TEXTS_EACH) resolve();
+    });
+  });
+}
