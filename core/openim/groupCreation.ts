@@ -40,7 +40,7 @@ export function groupCreation(
   };
   return {
     input,
-    groupId: groupIdForCreation(clientRequestId, input.numberFormat === "short"),
+    groupId: groupIdForCreation(clientRequestId, input.numberFormat),
     binding,
     ex: JSON.stringify(binding),
   };

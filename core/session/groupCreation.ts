@@ -52,7 +52,7 @@ function includesOwn(core: SessionCore, { memberUserIds }: CreateGroupInput): bo
 }
 
 function createdGroupId({ clientRequestId, numberFormat }: CreateGroupInput): string {
-  return groupIdForCreation(clientRequestId, numberFormat === "short");
+  return groupIdForCreation(clientRequestId, numberFormat);
 }
 
 function confirmCreatedGroup(

@@ -102,7 +102,7 @@ export class FakeGroups {
   async createGroup(input: CreateGroupInput): Promise<GroupSummary> {
     this.changes.push("create");
     const { groupIdForCreation } = await import("../../social/groupRecords");
-    const id = groupIdForCreation(input.clientRequestId, input.numberFormat === "short");
+    const id = groupIdForCreation(input.clientRequestId, input.numberFormat);
     if (!this.groups.has(id)) {
       this.addGroup(id, [this.ownUserId, ...input.memberUserIds], { name: input.name });
     }
@@ -111,7 +111,7 @@ export class FakeGroups {
 
   async findCreatedGroup(input: CreateGroupInput): Promise<GroupSummary | null> {
     const { groupIdForCreation } = await import("../../social/groupRecords");
-    const id = groupIdForCreation(input.clientRequestId, input.numberFormat === "short");
+    const id = groupIdForCreation(input.clientRequestId, input.numberFormat);
     return this.groups.get(id)?.summary ?? null;
   }
 

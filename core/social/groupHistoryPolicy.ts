@@ -1,0 +1,2 @@
+export * from "./GroupHistoryEditor";
+export * from "./groupHistoryRecords";
