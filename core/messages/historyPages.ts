@@ -73,7 +73,10 @@ export function insertHistoryRows(
   rows: HistoryRows,
   start: number,
 ): HistoryRows {
-  const next = [...history.slice(0, start), ...rows, ...history.slice(start)];
+  const next =
+    start === history.length
+      ? history.concat(rows)
+      : history.slice(0, start).concat(rows, history.slice(start));
   if (!Number.isInteger(start) || start < 0 || start > history.length) {
     dropHistoryFacts(history);
     startHistoryFacts(next);
