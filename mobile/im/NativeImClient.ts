@@ -1,4 +1,10 @@
-import type { ImClient, ImClientEvent, MessageReceptionReceipt, OpenImLoader } from "../../core";
+import type {
+  GroupManagementRequest,
+  ImClient,
+  ImClientEvent,
+  MessageReceptionReceipt,
+  OpenImLoader,
+} from "../../core";
 import { AdapterCore, type AdapterDevice } from "./AdapterCore";
 import { logout, recoverConnection } from "./connection";
 import * as conversations from "./conversations";
@@ -7,7 +13,7 @@ import * as edits from "./edits";
 import * as friends from "./friends";
 import * as groupAdmission from "./groupAdmission";
 import * as groupLifecycle from "./groupLifecycle";
-import { type GroupManagementRequest, manageGroup } from "./groupManagement";
+import { manageGroup } from "./groupManagement";
 import * as groupMembers from "./groupMembers";
 import * as groups from "./groups";
 import * as history from "./history";

@@ -1,8 +1,8 @@
 import {
+  type GroupManagementRequest,
   type GroupMemberPresence,
   GroupMemberRole,
   type GroupOperationReading,
-  type GroupOperationRequest,
   groupAvatarFaceUrl,
   groupManagementAllowed,
   groupMutationTargetIds,
@@ -26,11 +26,6 @@ import { assertUnchanged, lookupGroupMembers } from "./groupMembers";
 import { getGroupDetails } from "./groups";
 import { groupRequest } from "./libraryRequest";
 import { requestService } from "./serviceRequest";
-
-export type GroupManagementRequest = Exclude<
-  GroupOperationRequest,
-  { kind: "join" | "respond-application" }
->;
 
 const SCHEMAS = {
   "update-info": UpdateGroupInfoInputSchema,
