@@ -87,7 +87,9 @@ function changed(organization: ChatOrganization, change: ChatOrganizationChange)
 function put<Item>(items: readonly Item[], item: Item, keyOf: (item: Item) => string): Item[] {
   const key = keyOf(item);
   const position = items.findIndex((other) => keyOf(other) === key);
-  return position === -1 ? [...items, item] : items.with(position, item);
+  return position === -1
+    ? [...items, item]
+    : items.map((other, index) => (index === position ? item : other));
 }
 
 function reordered(

@@ -1,8 +1,8 @@
 import { CoreError } from "../kernel/CoreError";
 import { MAX_CHAT_FOLDERS } from "../kernel/limits";
 import {
+  type ChatOrganizationTarget,
   MAX_CHAT_FOLDER_TARGETS,
-  type OrganizationTarget,
   organizationTargetKey,
 } from "../messages/chatOrganization";
 
@@ -10,7 +10,7 @@ export { missingFolderTargets, selectMissingFolderTargets } from "./missingFolde
 
 const MAX_OPENS = 2;
 
-type Targets = readonly OrganizationTarget[];
+type Targets = readonly ChatOrganizationTarget[];
 
 export interface FolderHydrationProgress {
   /** Targets whose opening has ended, well or not. */
@@ -24,7 +24,7 @@ export interface FolderHydration {
   readonly cancel: () => void;
 }
 
-type ReadTarget = (target: OrganizationTarget) => Promise<unknown>;
+type ReadTarget = (target: ChatOrganizationTarget) => Promise<unknown>;
 type UpdateProgress = (progress: FolderHydrationProgress) => void;
 
 interface Run {
@@ -32,7 +32,7 @@ interface Run {
   readonly read: ReadTarget;
   readonly isCurrent: () => boolean;
   readonly update: UpdateProgress;
-  readonly failed: OrganizationTarget[];
+  readonly failed: ChatOrganizationTarget[];
   cursor: number;
   completed: number;
   active: number;
@@ -124,7 +124,7 @@ export class OrganizationFolderHydrationScheduler {
     }
   }
 
-  async #open(run: Run, target: OrganizationTarget): Promise<void> {
+  async #open(run: Run, target: ChatOrganizationTarget): Promise<void> {
     await null;
     try {
       if (this.#isWanted(run)) await run.read(target);

@@ -1,9 +1,9 @@
-import { type OrganizationTarget, organizationTargetKey } from "../messages/chatOrganization";
+import { type ChatOrganizationTarget, organizationTargetKey } from "../messages/chatOrganization";
 import { conversationChange, conversationPageAppended } from "../messages/conversationChanges";
 import { sameRecipient } from "../messages/recipient";
 import type { ConversationSummary } from "./ConversationSummary";
 
-type Targets = readonly OrganizationTarget[];
+type Targets = readonly ChatOrganizationTarget[];
 type Conversations = readonly ConversationSummary[];
 
 interface Answer {
@@ -18,7 +18,7 @@ interface Answer {
  * changes of the list, and an unchanged answer is the same list.
  */
 export function selectMissingFolderTargets(
-  keyOf: (target: OrganizationTarget) => string = organizationTargetKey,
+  keyOf: (target: ChatOrganizationTarget) => string = organizationTargetKey,
 ): (targets: Targets, rows: Conversations, left?: ReadonlySet<string>) => Targets {
   let known = new Set<string>();
   let list: Conversations | undefined;

@@ -1,0 +1,4 @@
+export * from "./GroupAdmissionDrafts";
+export * from "./GroupManagementDrafts";
+export * from "./groupDraftRules";
+export * from "./groupReceiptVisibility";
