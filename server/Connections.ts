@@ -47,6 +47,11 @@ export class Connections {
     return [...(this.#byUser.get(userID) ?? [])];
   }
 
+  /** Cuts an account's connections as a bad network would. */
+  cut(userID: string): void {
+    for (const connection of this.of(userID)) connection.close();
+  }
+
   isOnline(userID: string): boolean {
     return this.#byUser.has(userID);
   }

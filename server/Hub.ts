@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { Connections } from "./Connections";
+import { tidy } from "./housekeeping";
 import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
@@ -14,8 +15,6 @@ export interface HubOptions {
   now?: () => number;
 }
 
-const RECEIPT_LIFE_MS = 86_400_000;
-
 /** The state that every operation of the server works on. */
 export class Hub {
   readonly store: Store;
@@ -27,7 +26,7 @@ export class Hub {
   readonly dataDir: string | undefined;
   isClosed = false;
 
-  constructor({ dataDir, name = "Pelio", now = Date.now }: HubOptions = {}) {
+  constructor({ dataDir, name = "Pelio Chat", now = Date.now }: HubOptions = {}) {
     this.dataDir = dataDir;
     this.now = now;
     this.store = new Store(dataDir);
@@ -37,7 +36,7 @@ export class Hub {
     if (!this.tables.instance.get("")) {
       this.store.put("instance", "", "", { instanceId: randomUUID(), name });
     }
-    this.#dropOldReceipts();
+    tidy(this);
     this.save();
   }
 
@@ -70,12 +69,5 @@ export class Hub {
     this.isClosed = true;
     for (const connection of this.connections.all()) connection.close();
     this.store.close();
-  }
-
-  #dropOldReceipts(): void {
-    const oldest = this.now() - RECEIPT_LIFE_MS;
-    for (const [userID, id, receipt] of [...this.tables.receipt.entries()]) {
-      if (receipt.at < oldest) this.store.drop("receipt", userID, id);
-    }
   }
 }

@@ -5,9 +5,9 @@ export interface Switch {
   /** How many requests are hit; every one when absent. */
   times?: number;
   delayMs?: number;
-  /** Answers a home route with this failure and changes nothing. */
+  /** Answers with this HTTP status and changes nothing. */
   status?: number;
-  /** The home server's error code, or the messaging service's number. */
+  /** With a status the home server's error code, else the number that the messaging service gives. */
   code?: string | number;
   message?: string;
   /** Applies the change, but the answer never arrives. */
@@ -17,6 +17,9 @@ export interface Switch {
   /** Answers with this text in place of the record. */
   body?: string;
 }
+
+/** The change was made, but nobody is to hear of it. */
+export class LostAnswer extends Error {}
 
 /** Failures that tests provoke. With none set the server behaves as always. */
 export class Switches {
@@ -54,5 +57,23 @@ export class Switches {
       if (found.times <= 0) this.#switches = this.#switches.filter((item) => item !== found);
     }
     return found;
+  }
+
+  /** Answers an HTTP request, or does what a switch for it wants instead. */
+  async around(name: string, run: () => Promise<Response>): Promise<Response> {
+    const change = this.take(name);
+    if (!change) return run();
+    if (change.delayMs) await new Promise((resolve) => setTimeout(resolve, change.delayMs));
+    if (change.redirect) return Response.redirect(change.redirect, 302);
+    if (change.status) {
+      const body = { code: String(change.code ?? "NOT_FOUND"), message: change.message ?? "" };
+      return Response.json(body, { status: change.status });
+    }
+    if (change.code !== undefined) {
+      return Response.json({ errCode: Number(change.code), errMsg: change.message ?? "" });
+    }
+    const answer = await run();
+    if (change.loseAnswer) throw new LostAnswer();
+    return change.body === undefined ? answer : new Response(change.body);
   }
 }

@@ -26,10 +26,13 @@ export async function answer(hub: Hub, request: Request): Promise<Response> {
   const readBytes = (limit: number) => readBody(request, limit);
   const readText = async (limit = Number.MAX_SAFE_INTEGER) =>
     new TextDecoder().decode(await readBytes(limit));
-  const { headers } = request;
-  const response = path.startsWith("/im/")
-    ? await answerRest(hub, path.slice("/im".length), headers, readText)
-    : await answerHome(hub, request.method, { origin, path, query, headers, readText, readBytes });
+  const { headers, method } = request;
+  const restPath = path.startsWith("/im/") ? path.slice("/im".length) : undefined;
+  const response = await hub.switches.around(restPath ?? `${method} ${path}`, () =>
+    restPath === undefined
+      ? answerHome(hub, method, { origin, path, query, headers, readText, readBytes })
+      : answerRest(hub, restPath, headers, readText),
+  );
   return withHeaders(hub, response);
 }
 

@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import WebSocket from "ws";
-import { createApiClient } from "../core/api/apiClient";
+import { createApiClient } from "../core/index";
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
 import { createServerHandler, type ServerHandler } from "./http";

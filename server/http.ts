@@ -6,8 +6,8 @@ import type { ReadableStream } from "node:stream/web";
 import { WebSocketServer } from "ws";
 import { answer, isServerPath } from "./answer";
 import { Hub } from "./Hub";
-import { LostAnswer } from "./home/router";
 import { openService } from "./im/service";
+import { LostAnswer } from "./Switches";
 
 export interface ServerHandler {
   /** The state behind it, for tests that want to look or to provoke failures. */

@@ -1,6 +1,6 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type ApiClient, createApiClient } from "../core/api/apiClient";
+import { type ApiClient, createApiClient } from "../core/index";
 import { mediaBodyBuffer } from "../core/api/mediaBytes";
 import {
   createTestService,

@@ -43,7 +43,7 @@ test("a lost connection brings what was missed, once, between start and end of t
   ben.events.length = 0;
 
   service.hub.switches.offline = true;
-  for (const connection of service.hub.connections.of(ben.id)) connection.close();
+  service.hub.connections.cut(ben.id);
   await ben.next("OnConnectFailed");
   for (const text of ["one", "two"]) await ann.send({ user: ben.id }, text);
   const reply = ben.send({ user: ann.id }, "three");

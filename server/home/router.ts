@@ -37,24 +37,14 @@ export async function answerHome(
   method: string,
   request: Omit<HomeRequest, "hub" | "params">,
 ): Promise<Response> {
-  const change = hub.switches.take(`${method} ${request.path}`);
   try {
-    if (change?.delayMs) await new Promise((resolve) => setTimeout(resolve, change.delayMs));
-    if (change?.redirect) return Response.redirect(change.redirect, 302);
-    if (change?.status) throw new HomeError(change.status, String(change.code ?? "NOT_FOUND"));
     const answer = await run(hub, method, request);
     hub.save();
-    if (change?.loseAnswer) throw new LostAnswer();
-    if (change?.body !== undefined) return new Response(change.body);
     return toResponse(answer);
   } catch (error) {
-    if (error instanceof LostAnswer) throw error;
     return errorResponse(error);
   }
 }
-
-/** The change was made, but nobody is to hear of it. */
-export class LostAnswer extends Error {}
 
 async function run(
   hub: Hub,

@@ -52,11 +52,15 @@ export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
 }
 
 /** The device is told, and its connections end. */
-export function revokeSession(hub: Hub, session: SessionRow): void {
+export function revokeSession(
+  hub: Hub,
+  session: SessionRow,
+  reason: "kicked" | "expired" = "kicked",
+): void {
   hub.store.drop("session", session.id);
   for (const connection of hub.connections.of(session.userID)) {
     if (connection.sessionID !== session.id) continue;
-    connection.send({ type: "refused", reason: "kicked" });
+    connection.send({ type: "refused", reason });
     connection.close();
   }
 }

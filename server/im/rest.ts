@@ -42,9 +42,10 @@ const CALLS: Record<string, RestCall> = {
     (hub, own, { conversationIDs }) => ({
       seqs: Object.fromEntries(
         conversationIDs.map((id) => {
-          ownPlace(hub, own, id);
-          const hasReadSeq = hub.tables.view.get(own, id)?.readSeq ?? 0;
-          return [id, { maxSeq: hub.store.messages.maxSeq(id), hasReadSeq }];
+          const place = ownPlace(hub, own, id);
+          const isGroup = place.sessionType === SessionType.Group;
+          const member = isGroup ? hub.tables.member.get(place.groupID, own) : undefined;
+          return [id, { maxSeq: member?.leftSeq ?? hub.store.messages.maxSeq(id) }];
         }),
       ),
     }),
@@ -151,15 +152,9 @@ export async function answerRest(
   headers: Headers,
   readText: (limit: number) => Promise<string>,
 ): Promise<Response> {
-  const change = hub.switches.take(path);
-  if (change?.delayMs) await new Promise((resolve) => setTimeout(resolve, change.delayMs));
-  if (change?.redirect) return Response.redirect(change.redirect, 302);
-  if (change?.status) return new Response(null, { status: change.status });
-  if (change?.body !== undefined) return new Response(change.body);
   const found = Object.hasOwn(CALLS, path) ? CALLS[path] : undefined;
   if (!found) return new Response(null, { status: 404 });
   try {
-    if (change?.code) throw new ServiceError(Number(change.code), change.message ?? "");
     const session = sessionOfImToken(hub, headers.get("token") ?? "");
     if (!session || session.expiresAt <= hub.now()) {
       throw new ServiceError(OpenImErrorCode.TokenInvalid, "TokenInvalidError");

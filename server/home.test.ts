@@ -1,0 +1,254 @@
+import { randomUUID } from "node:crypto";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type ApiClient, createApiClient } from "../core/index";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  TEST_PASSWORD,
+  type TestService,
+  type TestUser,
+} from "../e2e/testService";
+import { publishPolicy } from "./home/safety";
+
+let service: TestService;
+let ann: TestUser;
+let ben: TestUser;
+let api: ApiClient;
+
+beforeEach(async () => {
+  service = createTestService();
+  ann = await service.user("Ann");
+  ben = await service.user("Ben");
+  await service.befriend(ann, ben);
+  api = await signIn("Ann");
+});
+afterEach(() => service.close());
+
+async function signIn(username: string, password = TEST_PASSWORD): Promise<ApiClient> {
+  const { fetch } = service;
+  const options = { serverOrigin: TEST_ORIGIN, allowInsecureHttp: true, platform: "android" };
+  const client = createApiClient({ ...options, fetch } as Parameters<typeof createApiClient>[0]);
+  await client.discover();
+  await client.login({ username, password });
+  return client;
+}
+
+test("one registration makes one account, however often it is sent", async () => {
+  const input = { requestId: randomUUID(), displayName: "Cleo", password: TEST_PASSWORD };
+  const [first, second] = await Promise.all([api.register(input), api.register(input)].map(settle));
+  expect([first, second].filter(Boolean)).not.toHaveLength(0);
+  const third = await api.register(input);
+  const accounts = [...service.hub.tables.account.entries()];
+  expect(accounts.filter(([, , { displayName }]) => displayName === "Cleo")).toHaveLength(1);
+  await expect(
+    api.register({ ...input, requestId: randomUUID(), displayName: "CLEO" }),
+  ).rejects.toMatchObject({ serverCode: "DISPLAY_NAME_TAKEN" });
+  expect((await signIn(third.user.username)).serverOrigin).toBe(TEST_ORIGIN);
+});
+
+const settle = <Value>(promise: Promise<Value>) => promise.catch(() => undefined);
+
+test("a saved login comes back, until the password changes elsewhere", async () => {
+  const ticket = api.captureSessionResumeTicket();
+  const later = createApiClient({
+    serverOrigin: TEST_ORIGIN,
+    allowInsecureHttp: true,
+    platform: "android",
+    fetch: service.fetch,
+  });
+  const { auth } = await later.restoreSession(ticket);
+  expect(auth.user.displayName).toBe("Ann");
+  const other = await signIn("Ann");
+  await expect(
+    other.changePassword({ currentPassword: "wrong horse", newPassword: "new password" }),
+  ).rejects.toMatchObject({ serverCode: "CURRENT_PASSWORD_INVALID" });
+  await other.changePassword({ currentPassword: TEST_PASSWORD, newPassword: "new password" });
+  await expect(later.me()).rejects.toMatchObject({ serverCode: "AUTH_EXPIRED" });
+  await expect(signIn("Ann")).rejects.toMatchObject({ serverCode: "AUTH_INVALID_CREDENTIALS" });
+  await signIn("ann", "new password");
+});
+
+test("profile, settings and devices are kept and shown", async () => {
+  const { user } = await api.getAccountProfile();
+  await api.updateProfile({ username: user.username, displayName: "Anna" });
+  expect((await ben.next("OnFriendInfoChanged")).payload).toMatchObject({ nickname: "Anna" });
+  await expect(
+    api.updateProfile({ username: "someone_else", displayName: "Anna" }),
+  ).rejects.toMatchObject({ serverCode: "USERNAME_IMMUTABLE" });
+
+  await api.changeAccountPreference({ section: "privacy", key: "discoverable", value: false });
+  expect((await api.getAccountPreferences()).privacy.discoverable).toBe(false);
+  const bensApi = await signIn("Ben");
+  await expect(bensApi.findUser(user.username)).rejects.toMatchObject({
+    serverCode: "USER_NOT_FOUND",
+  });
+
+  const first = await api.listDevices({ limit: 1 });
+  const cursor = first.nextCursor ?? "";
+  const second = await api.listDevices({ limit: 1, cursor });
+  const devices = [...first.items, ...second.items];
+  expect(devices.map(({ current }) => current).sort()).toEqual([false, true]);
+});
+
+test("new rules ask for consent; reports and deletion requests are taken once", async () => {
+  expect(await api.safety.policy()).toMatchObject({ revision: 0, policy: null });
+  const texts = { operator: "Ann", terms: "Be kind" };
+  const rest = { contactEmail: "", privacyUrl: "", deletionUrl: "", privacy: "", retention: "" };
+  const more = { deletionInstructions: "", dataDisclosure: "" };
+  publishPolicy(service.hub, { ...texts, ...rest, ...more });
+  expect(await api.safety.consent()).toEqual({ requiredRevision: 1, acceptedRevision: 0 });
+  expect(await api.safety.accept(1)).toEqual({ requiredRevision: 1, acceptedRevision: 1 });
+
+  const target = { kind: "user" as const, userId: ben.id };
+  const report = { requestId: randomUUID(), target, reason: "spam" as const, details: "Ads" };
+  const { id } = await api.safety.report(report);
+  expect((await api.safety.report(report)).id).toBe(id);
+  expect((await api.safety.reports()).items).toMatchObject([{ id, status: "open" }]);
+
+  const proof = { id: randomUUID(), secret: "s".repeat(64) };
+  const request = { ...proof, confirm: "DELETE" as const };
+  await expect(
+    api.safety.requestDeletion({ ...request, password: "wrong horse" }),
+  ).rejects.toMatchObject({ serverCode: "AUTH_INVALID_CREDENTIALS" });
+  await api.safety.requestDeletion({ ...request, password: TEST_PASSWORD });
+  expect(await api.safety.deletionStatus(proof)).toMatchObject({ status: "requested" });
+});
+
+test("blocks, shared groups and the directory", async () => {
+  await ann.im.addBlack({ toUserID: ben.id, ex: "" });
+  expect(await api.getPeerRelationship(ben.id)).toEqual({ isFriend: true, isBlocked: true });
+  expect((await api.listBlockedUsers({ limit: 10 })).items).toMatchObject([{ userId: ben.id }]);
+
+  for (const groupID of ["one", "two"]) {
+    const groupInfo = { groupID, groupName: groupID, groupType: 2, ex: "" };
+    await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
+  }
+  const shared = await api.listMutualGroups({ peerUserId: ben.id, limit: 1 });
+  const { nextCursor: cursor } = shared;
+  const others = await api.listMutualGroups({ peerUserId: ben.id, limit: 1, cursor });
+  expect([...shared.items, ...others.items].map(({ id }) => id)).toEqual(["one", "two"]);
+
+  expect((await api.listPublicGroups({ limit: 10 })).items).toEqual([]);
+  const visibility = await api.getGroupVisibility("one");
+  await api.setGroupVisibility({ ...visibility, isPublic: true });
+  expect((await api.listPublicGroups({ limit: 10 })).items).toMatchObject([{ id: "one" }]);
+  const bensApi = await signIn("Ben");
+  await expect(
+    bensApi.setGroupVisibility({ ...visibility, revision: 1, isPublic: false }),
+  ).rejects.toMatchObject({ serverCode: "GROUP_FORBIDDEN" });
+});
+
+test("who joins later reads as much as the group allows", async () => {
+  const cleo = await service.user("Cleo");
+  const groupInfo = { groupID: "g", groupName: "g", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
+  await ann.send({ group: "g" }, "Before Cleo");
+  const settings = await api.getGroupHistoryPolicy("g");
+  await api.setGroupHistoryPolicy({ ...settings, policy: { mode: "none" } });
+  const cleosApi = await signIn("Cleo");
+  const none = { groupId: "g", minSequence: 2, maxSequence: 1, sinceMs: 0 };
+  expect(await cleosApi.getGroupHistoryWindow("g")).toEqual(none);
+
+  await ann.im.inviteUserToGroup({ groupID: "g", userIDList: [cleo.id], reason: "" });
+  const [member] =
+    (await ann.im.getSpecifiedGroupMembersInfo({ groupID: "g", userIDList: [cleo.id] })) ?? [];
+  const open = { groupId: "g", minSequence: 0, maxSequence: 0 };
+  expect(await cleosApi.getGroupHistoryWindow("g")).toEqual({ ...open, sinceMs: member?.joinTime });
+  expect(await api.getGroupHistoryWindow("g")).toEqual({ ...open, sinceMs: 0 });
+  const { messageList } = await cleo.im.getAdvancedHistoryMessageList({
+    conversationID: "group_g",
+    startClientMsgID: "",
+    count: 20,
+    viewType: 0,
+  });
+  expect(messageList.map(({ contentType }) => contentType)).toEqual([1509]);
+});
+
+test("pins show their message until it is gone", async () => {
+  const sent = await ann.send({ user: ben.id }, "Remember this");
+  const conversationId = `direct_${[ann.id, ben.id].sort().join("_")}`;
+  const recipient = { kind: "user" as const, id: ben.id };
+  const { clientMsgID: clientMsgId, serverMsgID: serverMsgId, seq: sequence } = sent;
+  const message = { clientMsgId, serverMsgId, sequence };
+  const chat = { conversationId, recipient };
+  await api.setMessagePin({ ...chat, message, visibility: "personal" });
+  await api.setMessagePin({ ...chat, message, visibility: "shared" });
+  const mine = await api.listMessagePins(chat);
+  expect(mine.items).toMatchObject([
+    { preview: "Remember this", available: true },
+    { preview: "Remember this", available: true },
+  ]);
+  const bensApi = await signIn("Ben");
+  const bensChat = { conversationId, recipient: { kind: "user" as const, id: ann.id } };
+  expect((await bensApi.listMessagePins(bensChat)).items).toHaveLength(1);
+  await ann.im.revokeMessage({ conversationID: conversationId, clientMsgID: clientMsgId });
+  const [pin] = (await bensApi.listMessagePins(bensChat)).items;
+  expect(pin).toMatchObject({ preview: "", available: false });
+  await bensApi.removeMessagePin({ ...bensChat, id: pin?.id ?? "" });
+  expect((await api.listMessagePins(chat)).items).toHaveLength(1);
+});
+
+test("presence shows as much as each account shares", async () => {
+  const cleo = await service.register("Cleo");
+  const ids = [ben.id, cleo.im.userId];
+  expect((await api.getPresence(ids)).items).toEqual([
+    { userId: ben.id, status: "online" },
+    { userId: cleo.im.userId, status: "offline", lastSeenAtMs: null },
+  ]);
+  const bensApi = await signIn("Ben");
+  const change = { section: "privacy", key: "sharePresence", value: false } as const;
+  await bensApi.changeAccountPreference(change);
+  expect((await api.getPresence([ben.id])).items).toEqual([{ userId: ben.id, status: "recently" }]);
+});
+
+test("folders change from the revision they were read at, each request once", async () => {
+  const folder = { id: randomUUID(), name: "Family", targets: [{ kind: "user", id: ben.id }] };
+  const change = { type: "save-folder", folder };
+  const mutation = { requestId: randomUUID(), expectedRevision: 0, change };
+  const update = api.updateChatOrganization as (input: unknown) => Promise<unknown>;
+  expect(await update(mutation)).toMatchObject({ appliedRevision: 1, replayed: false });
+  expect(await update(mutation)).toMatchObject({ appliedRevision: 1, replayed: true });
+  await expect(
+    update({ ...mutation, change: { type: "delete-folder", folderId: folder.id } }),
+  ).rejects.toMatchObject({ serverCode: "CHAT_ORGANIZATION_REQUEST_REUSED" });
+  await expect(update({ ...mutation, requestId: randomUUID() })).rejects.toMatchObject({
+    serverCode: "CHAT_ORGANIZATION_CONFLICT",
+  });
+  expect((await api.getChatOrganization()).folders).toMatchObject([{ name: "Family" }]);
+});
+
+test("a device registers for notifications and takes it back", async () => {
+  const identity = {
+    installationId: randomUUID(),
+    appId: "com.example.chat",
+    provider: "fcm" as const,
+    environment: "production" as const,
+  };
+  // The client takes one request for a device at a time, to its very end.
+  const ended = () => new Promise((resolve) => setTimeout(resolve));
+  const { callerSessionId } = await api.getPushDevice(identity);
+  await ended();
+  const request = { ...identity, requestId: randomUUID(), expectedSessionId: callerSessionId };
+  const registration = { ...request, expectedRevision: 0, token: "token-of-the-device" };
+  expect((await api.registerPushDevice(registration)).binding.state).toBe("registered");
+  await ended();
+  expect((await api.registerPushDevice(registration)).replayed).toBe(true);
+  await ended();
+  const revocation = { ...request, requestId: randomUUID(), expectedRevision: 1 };
+  expect((await api.revokePushDevice(revocation)).binding.state).toBe("revoked");
+});
+
+test.each([
+  ["a redirect", { redirect: "http://localhost/" }, "NETWORK_ERROR"],
+  ["no JSON", { body: "<html>" }, "INVALID_RESPONSE"],
+  ["an ended session", { status: 401, code: "AUTH_EXPIRED" }, "HTTP_ERROR"],
+  ["a lost answer", { loseAnswer: true }, "NETWORK_ERROR"],
+])("a test can provoke %s", async (_what, change, code) => {
+  service.hub.switches.set({ on: "GET /v1/account/preferences", ...change });
+  await expect(api.getAccountPreferences()).rejects.toMatchObject({ code });
+});
+
+test("a test can provoke another identity", async () => {
+  service.hub.switches.instanceId = randomUUID();
+  await expect(api.safety.policy()).rejects.toMatchObject({ code: "INVALID_RESPONSE" });
+});

@@ -1,0 +1,24 @@
+import type { Hub } from "./Hub";
+import { changeMedia, isExpired } from "./home/mediaItems";
+
+const RECEIPT_LIFE_MS = 86_400_000;
+
+/** At each start: lets go of what has run out, and ends what the last stop interrupted. */
+export function tidy(hub: Hub): void {
+  const { receipt, session, media } = hub.tables;
+  const now = hub.now();
+  for (const [userID, id, { at }] of [...receipt.entries()]) {
+    if (at < now - RECEIPT_LIFE_MS) hub.store.drop("receipt", userID, id);
+  }
+  for (const [id, , { expiresAt }] of [...session.entries()]) {
+    if (expiresAt <= now) hub.store.drop("session", id);
+  }
+  for (const [id, , item] of [...media.entries()]) {
+    if (item.state === "processing") changeMedia(hub, id, { state: "failed" });
+    if (item.state !== "staged" || !isExpired(hub, item)) continue;
+    changeMedia(hub, id, { state: "cancelled" });
+    for (const variant of ["full", "thumbnail", "original", "preview"]) {
+      void hub.blobs.remove(`${id}.${variant}`);
+    }
+  }
+}
