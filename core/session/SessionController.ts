@@ -47,12 +47,15 @@ import type {
   GroupPageRequest,
   GroupSummary,
 } from "../social/groupRecords";
+import { listConversationAssets } from "./assetPages";
 import type { ConversationSummary } from "./ConversationSummary";
 import { connect, logout, recoverConnection } from "./connection";
 import * as contacts from "./contactOperations";
 import * as conversations from "./conversations";
-import { exits, groups, listConversationAssets, management } from "./directChatsOnly";
+import * as exits from "./groupExits";
 import type { PersistedGroupJoin } from "./groupJoinJournal";
+import * as management from "./groupManagement";
+import * as groups from "./groupReads";
 import type {
   GroupExitCheck,
   GroupExitState,

@@ -130,6 +130,13 @@ export class SessionCore {
     return result;
   }
 
+  /** Waits for work that goes on by itself when the wait ends early. */
+  wait<Result>(lease: SessionLease, task: Promise<Result>): Promise<Result> {
+    // Nobody may be left to hear of its failure.
+    task.catch(() => {});
+    return this.run(lease, () => task);
+  }
+
   async runRead<Result>(
     lease: SessionLease,
     operation: () => Result | PromiseLike<Result>,

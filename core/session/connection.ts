@@ -11,7 +11,7 @@ import type { SessionLease } from "../kernel/SessionScope";
 import { ConnectionWatcher } from "./ConnectionWatcher";
 import { detach, EMPTY_SESSION, endSession } from "./connectionEnd";
 import { SdkInitialSyncTimer, SessionRecoveryTimer } from "./connectionTimers";
-import { clearGroupJoinIntents, restoreGroupJoins } from "./directChatsOnly";
+import { clearGroupJoinIntents, restoreGroupJoins } from "./groupJoins";
 import type { SessionCore } from "./SessionCore";
 import type { ConnectInput, LogoutOptions } from "./SessionSnapshot";
 import { clearTextEditJournals, restoreTextEdits } from "./textEditRestore";
@@ -200,11 +200,9 @@ function startRecovery(core: SessionCore, lease: SessionLease, revision: number)
     core.scope.assertCurrent(lease);
   };
   const completion = request();
-  const task = core
-    .run(lease, () => completion)
-    .catch((failure: unknown) => {
-      throw toCoreError(failure);
-    });
+  const task = core.wait(lease, completion).catch((failure: unknown) => {
+    throw toCoreError(failure);
+  });
   const pending = { lease, revision, completion, task };
   connection.pendingRecovery = pending;
   const forget = () => {

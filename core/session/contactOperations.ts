@@ -203,7 +203,7 @@ async function mutateContact(
   };
   task.then(forget, forget);
   try {
-    await core.run(lease, () => task);
+    await core.wait(lease, task);
   } catch (failure) {
     const error = toCoreError(failure);
     if (error.code !== "REQUEST_TIMEOUT") throw error;

@@ -123,7 +123,7 @@ export async function markConversationRead(
   }
   const { task } = pending;
   try {
-    await core.run(lease, () => task);
+    await core.wait(lease, task);
   } catch (failure) {
     throw toCoreError(failure);
   }
@@ -224,7 +224,7 @@ async function conversationAction<Result>(
   const pending = { lease, task: start() };
   actions.set(id, pending);
   forgetWhenSettled(actions, id, pending);
-  return core.run(lease, () => pending.task);
+  return core.wait(lease, pending.task);
 }
 
 function forgetWhenSettled<Entry extends { readonly task: Promise<unknown> }>(

@@ -22,7 +22,7 @@ export async function mutateGroup<Output>(
     if (running.identity !== identity) {
       throw new CoreError("INVALID_GROUP", "此群的上一项操作尚未确认，请等待后再试。");
     }
-    return groupResponse(schema, await core.run(lease, () => running.task));
+    return groupResponse(schema, await core.wait(lease, running.task));
   }
   const start = async () => {
     await null;
@@ -34,7 +34,7 @@ export async function mutateGroup<Output>(
   const task = start();
   registerGroupChange(core, groupId, { lease, identity, task });
   try {
-    return await core.run(lease, () => task);
+    return await core.wait(lease, task);
   } catch (failure) {
     const error = toCoreError(failure);
     if (error.code !== "REQUEST_TIMEOUT") throw error;

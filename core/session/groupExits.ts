@@ -136,7 +136,7 @@ async function observeSubmittedGroupExit(
 async function waitForGroupExit(core: SessionCore, receipt: GroupExitReceipt): Promise<void> {
   const { lease, task } = receipt;
   try {
-    await core.run(lease, () => task);
+    if (task) await core.wait(lease, task);
   } catch (failure) {
     const error = toCoreError(failure);
     if (error.code !== "REQUEST_TIMEOUT") throw error;

@@ -55,7 +55,7 @@ export async function revokeMessage(core: SessionCore, given: TextMessage): Prom
   };
   task.then(forget, forget);
   try {
-    await core.run(lease, () => task);
+    await core.wait(lease, task);
   } catch (failure) {
     if (!(failure instanceof CoreError) || failure.code !== "REQUEST_TIMEOUT") {
       throw toCoreError(failure);

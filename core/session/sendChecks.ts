@@ -12,8 +12,9 @@ import type {
 } from "../messages/mediaReferences";
 import { type GroupMentions, GroupMentionsSchema } from "../messages/mentions";
 import { sameRecipient } from "../messages/recipient";
+import { canSendGroupText } from "../social/groupPermissions";
 import type { GroupDetails } from "../social/groupRecords";
-import { canSendGroupText, getGroupDetails, lookupGroupMembers } from "./directChatsOnly";
+import { getGroupDetails, lookupGroupMembers } from "./groupReads";
 import { messageById } from "./history";
 import type { SessionCore } from "./SessionCore";
 

@@ -88,7 +88,7 @@ export async function editTextMessage(
 
   const submission = submitEdit(core, edit, loaded);
   try {
-    return await core.run(lease, () => submission);
+    return await core.wait(lease, submission);
   } catch (failure) {
     if (core.scope.isCurrent(lease) && edit.running && edit.state === "pending") {
       edit.state = "uncertain";

@@ -73,7 +73,7 @@ export async function sendTracked<Message extends SentMessage>(
 
   return core.measured(lease, "message-submit", async () => {
     try {
-      return await core.run(lease, () => submission);
+      return await core.wait(lease, submission);
     } catch (failure) {
       if (!core.scope.isCurrent(lease)) throw toCoreError(failure);
       const { conversationId, clientMsgId, sentAtMs } = message;

@@ -9,17 +9,18 @@ import type {
   SetGroupMuteInput,
   UpdateGroupInfoInput,
 } from "../../social/groupPermissions";
-import type {
-  CreateGroupInput,
-  GroupDetails,
-  GroupMember,
-  GroupMemberLookupRequest,
-  GroupMemberPage,
-  GroupMemberPresence,
-  GroupMembersRequest,
-  GroupPage,
-  GroupPageRequest,
-  GroupSummary,
+import {
+  type CreateGroupInput,
+  type GroupDetails,
+  type GroupMember,
+  type GroupMemberLookupRequest,
+  type GroupMemberPage,
+  type GroupMemberPresence,
+  type GroupMembersRequest,
+  type GroupPage,
+  type GroupPageRequest,
+  type GroupSummary,
+  groupIdForCreation,
 } from "../../social/groupRecords";
 
 interface StoredGroup {
@@ -101,7 +102,6 @@ export class FakeGroups {
 
   async createGroup(input: CreateGroupInput): Promise<GroupSummary> {
     this.changes.push("create");
-    const { groupIdForCreation } = await import("../../social/groupRecords");
     const id = groupIdForCreation(input.clientRequestId, input.numberFormat);
     if (!this.groups.has(id)) {
       this.addGroup(id, [this.ownUserId, ...input.memberUserIds], { name: input.name });
@@ -110,7 +110,6 @@ export class FakeGroups {
   }
 
   async findCreatedGroup(input: CreateGroupInput): Promise<GroupSummary | null> {
-    const { groupIdForCreation } = await import("../../social/groupRecords");
     const id = groupIdForCreation(input.clientRequestId, input.numberFormat);
     return this.groups.get(id)?.summary ?? null;
   }

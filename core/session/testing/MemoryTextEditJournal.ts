@@ -1,5 +1,6 @@
 import type { AccountScope } from "../../kernel/accountScope";
 import type { PersistedTextEdit, TextEditJournal } from "../textEditJournal";
+import { operationId } from "./account";
 
 /** Holds the journal of one device; it outlives the sessions that use it. */
 export class MemoryTextEditJournal implements TextEditJournal {
@@ -26,6 +27,6 @@ export class MemoryTextEditJournal implements TextEditJournal {
 
   createOperationId(): string {
     this.#created += 1;
-    return `00000000-0000-4000-8000-${String(this.#created).padStart(12, "0")}`;
+    return operationId(this.#created);
   }
 }

@@ -72,3 +72,7 @@ export function text(fields: Partial<TextMessage> = {}): TextMessage {
     ...fields,
   };
 }
+
+export function operationId(number: number): string {
+  return `00000000-0000-4000-8000-${String(number).padStart(12, "0")}`;
+}
