@@ -92,3 +92,5 @@ export { createApiClient } from "./api/apiClient";
 export * from "./session/folderHydration";
 export * from "./social/groupDrafts";
 export * from "./social/GroupAvatarWorkflow";
+export * from "./messages/unreadCounts";
+export * from "./messages/VisiblePresence";

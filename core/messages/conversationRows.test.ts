@@ -5,8 +5,11 @@ import {
   rememberAppendedConversations,
   rememberSingleConversation,
 } from "../session/snapshotConversations";
+import { createChatOrganizationLookup } from "./ChatOrganizationLookup";
 import { chatRowChanges, moveRow } from "./chatRowChanges";
 import {
+  ATTENTION_FOLDER_ID,
+  attentionChange,
   type LatestMessageOverrides,
   matchesChatListFilter,
   selectConversationRows,
@@ -151,3 +154,27 @@ function checkChange(before: readonly unknown[], after: readonly unknown[]): voi
   else applied.splice(change.to, 0, ...after.slice(change.to, change.to + change.count));
   expect(applied).toEqual(after);
 }
+
+it("adds a favourite at the end, and keeps the rest of their folder", () => {
+  const [ann, bob] = [
+    { kind: "user" as const, id: "ann" },
+    { kind: "user" as const, id: "bob" },
+  ];
+  const folder = { id: ATTENTION_FOLDER_ID, name: "mine", targets: [ann, bob] };
+  const organization = { revision: 1, folders: [folder], notes: [] };
+  expect(attentionChange(organization, ann, true).folder).toEqual({
+    ...folder,
+    targets: [bob, ann],
+  });
+  expect(attentionChange(organization, ann, false).folder.targets).toEqual([bob]);
+  expect(attentionChange({ ...organization, folders: [] }, ann, true).folder).toEqual({
+    id: ATTENTION_FOLDER_ID,
+    name: "★ 特别关注",
+    targets: [ann],
+  });
+  const favourites = createChatOrganizationLookup(organization);
+  const chat = { id: "c", title: "", unreadCount: 0, recipient: ann };
+  expect(matchesChatListFilter("attention", chat, favourites)).toBe(true);
+  expect(matchesChatListFilter("attention", chat)).toBe(false);
+  expect(matchesChatListFilter("folders", chat, favourites)).toBe(false);
+});

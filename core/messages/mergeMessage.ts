@@ -28,7 +28,8 @@ export function mergeMessage(existing: ChatMessage, incoming: ChatMessage): Chat
   const replyTo = revokedQuote(existing, candidate);
   if (replyTo) return lay(candidate, { ...ids, replyTo });
   if (existing.kind !== candidate.kind) return lay(candidate, ids);
-  return lay(existing, { ...candidate, ...ids, ...mediaOf(existing) });
+  const merged = lay(existing, { ...candidate, ...ids, ...mediaOf(existing) });
+  return sameReplay(existing, merged) ? existing : merged;
 }
 
 function isConfirmed(message: ChatMessage): boolean {

@@ -9,7 +9,35 @@ import {
 } from "./historyChanges";
 import { historyOrder, mergeNormalizedMessages } from "./historyOrder";
 import { text } from "./messageFixtures";
-import { mergeKnownHistoryRows, mergeSessionHistory, projectHistoryRows } from "./sessionHistory";
+import {
+  isCanonicalHistory,
+  mergeKnownHistoryRows,
+  mergeSessionHistory,
+  projectHistoryRows,
+} from "./sessionHistory";
+
+describe("common pages", () => {
+  const message = (sentAtMs: number) => text({ clientMsgId: `c${sentAtMs}`, sentAtMs });
+  const pending = text({ clientMsgId: "own", sentAtMs: 35, status: "sending" });
+  const confirmed = text({ clientMsgId: "own", serverMsgId: "s", sentAtMs: 38 });
+  it.each([
+    ["a live message", [message(60)], { start: 4, count: 1 }],
+    ["older messages, newest first", [message(9), message(8)], { start: 0, count: 2 }],
+    ["a page that overlaps", [message(50), message(60)], { start: 4, count: 1 }],
+    ["a page that fills a gap", [message(20), message(25), message(30)], { start: 1, count: 1 }],
+    [
+      "the confirmation of an own message",
+      [confirmed],
+      { replacements: new Map([[2, confirmed]]) },
+    ],
+  ])("tell what changed: %s", (_name, page, change) => {
+    const start = mergeSessionHistory([], [message(20), message(30), pending]);
+    const history = mergeSessionHistory(start, [message(50)]);
+    selectChatMessages("chat")(history);
+    expect(historyChange(history, mergeSessionHistory(history, page))).toEqual(change);
+    expect(isCanonicalHistory(history)).toBe(false);
+  });
+});
 
 describe("random changes of a history", () => {
   it.each(Array.from({ length: 25 }, (_, seed) => seed))(
