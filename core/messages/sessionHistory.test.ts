@@ -58,6 +58,8 @@ describe("random changes of a history", () => {
           const expected = mergeNormalizedMessages(history, page);
           history = mergeKnownHistoryRows(history, page) ?? mergeSessionHistory(history, page);
           expect(history).toEqual(expected);
+          // A list that has been merged into is out of date, but never wrong.
+          if (before !== history) expect(mergeSessionHistory(before, page)).toEqual(expected);
         }
         checkChange(before, history);
         const rows = select(history);
