@@ -114,3 +114,60 @@ export interface BackdropBlurProps {
   /** How strong the blur is from top (0) to bottom (1), as pairs of place and opacity. */
   readonly fade: readonly (readonly [place: number, opacity: number])[];
 }
+
+/** Small texts in files of the app's own. Paths are addresses that begin with "file://". */
+export interface FilesDoor {
+  /** Ends with "/"; absent where the device offers none. */
+  readonly documentDirectory: string | undefined;
+  /** Nothing for a path where nothing is. */
+  readonly info: (
+    path: string,
+  ) => Promise<{ readonly size: number; readonly isDirectory: boolean } | undefined>;
+  /** Nothing for a file that does not exist. */
+  readonly readText: (path: string) => Promise<string | undefined>;
+  /** Replaces the file. */
+  readonly writeText: (path: string, text: string) => Promise<void>;
+  /** Makes the missing parents too. */
+  readonly makeDirectory: (path: string) => Promise<void>;
+  /** Replaces the target. */
+  readonly move: (from: string, to: string) => Promise<void>;
+  /** Succeeds when nothing is there. */
+  readonly remove: (path: string) => Promise<void>;
+}
+
+/** When a stored secret can be read: while the device is unlocked, or ever since its first unlock. */
+export type SecretAccess = "unlocked" | "after-first-unlock";
+
+/** Texts that only this device can read, and only through this app. */
+export interface SecureStoreDoor {
+  /** False where the device can't encrypt: values then last as long as the program runs. */
+  readonly lasting: boolean;
+  readonly get: (key: string) => Promise<string | null>;
+  readonly set: (key: string, text: string, access?: SecretAccess) => Promise<void>;
+  readonly remove: (key: string) => Promise<void>;
+}
+
+/** As the secure store, for texts of any length. */
+export interface PrivateTextsDoor {
+  readonly read: (key: string) => Promise<string | undefined>;
+  readonly write: (key: string, text: string) => Promise<void>;
+}
+
+export interface DigestDoor {
+  /** SHA-256 of a text as 64 lower-case hexadecimal digits. */
+  readonly sha256Hex: (text: string) => Promise<string>;
+  readonly randomUuid: () => string;
+}
+
+export interface DeviceFactsDoor {
+  /** The person's languages, the preferred one first. The same list until it changes. */
+  readonly localeTags: () => readonly string[];
+  readonly subscribeLocales: (listener: () => void) => Unsubscribe;
+  readonly applicationId: string;
+  readonly version: string;
+}
+
+export interface BackButtonDoor {
+  /** The last handler is asked first; one that answers false leaves the press to those before it. */
+  readonly subscribe: (handler: () => boolean) => Unsubscribe;
+}

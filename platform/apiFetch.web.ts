@@ -1,0 +1,1 @@
+export const apiFetch: typeof globalThis.fetch = (...request) => fetch(...request);

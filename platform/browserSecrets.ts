@@ -1,0 +1,69 @@
+import { addEntry, readEntry, removeEntry, writeEntry } from "./browserStorage";
+
+interface SealedText {
+  readonly iv: Uint8Array<ArrayBuffer>;
+  readonly data: ArrayBuffer;
+}
+
+/** Plain http addresses other than this machine get no encryption from the browser. */
+export const canEncrypt = globalThis.crypto?.subtle !== undefined;
+
+const remembered = new Map<string, string>();
+let key: Promise<CryptoKey> | undefined;
+
+/**
+ * Texts in the browser's database, encrypted with a key that never leaves the browser's own keeping.
+ * Where the browser can't encrypt they stay in memory.
+ */
+export async function readSecret(name: string): Promise<string | undefined> {
+  if (!canEncrypt) return remembered.get(name);
+  const sealed = (await readEntry("secrets", name)) as SealedText | undefined;
+  if (!sealed) return undefined;
+  const bytes = await crypto.subtle.decrypt(
+    cipher(name, sealed.iv),
+    await secretKey(),
+    sealed.data,
+  );
+  return new TextDecoder().decode(bytes);
+}
+
+export async function writeSecret(name: string, text: string): Promise<void> {
+  if (!canEncrypt) {
+    remembered.set(name, text);
+    return;
+  }
+  const iv = crypto.getRandomValues(new Uint8Array(12));
+  const bytes = new TextEncoder().encode(text);
+  const data = await crypto.subtle.encrypt(cipher(name, iv), await secretKey(), bytes);
+  await writeEntry("secrets", name, { iv, data } satisfies SealedText);
+}
+
+export async function removeSecret(name: string): Promise<void> {
+  remembered.delete(name);
+  if (canEncrypt) await removeEntry("secrets", name);
+}
+
+/** The name is sealed in: a value that was moved to another name does not open. */
+function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
+  return { name: "AES-GCM", iv, additionalData: new TextEncoder().encode(name) };
+}
+
+function secretKey(): Promise<CryptoKey> {
+  key ??= makeKey().catch((failure: unknown) => {
+    key = undefined;
+    throw failure;
+  });
+  return key;
+}
+
+async function makeKey(): Promise<CryptoKey> {
+  const present = await readEntry("keys", "secrets");
+  if (present) return present as CryptoKey;
+  const extractable = false;
+  const made = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, extractable, [
+    "encrypt",
+    "decrypt",
+  ]);
+  // Another window may have made one meanwhile.
+  return (await addEntry("keys", "secrets", made)) as CryptoKey;
+}

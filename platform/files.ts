@@ -1,0 +1,30 @@
+import {
+  deleteAsync,
+  documentDirectory,
+  getInfoAsync,
+  makeDirectoryAsync,
+  moveAsync,
+  readAsStringAsync,
+  writeAsStringAsync,
+} from "expo-file-system/legacy";
+import type { FilesDoor } from "./doors";
+
+const remove = (path: string) => deleteAsync(path, { idempotent: true });
+
+export const files: FilesDoor = {
+  documentDirectory: documentDirectory ?? undefined,
+  async info(path) {
+    const info = await getInfoAsync(path);
+    return info.exists ? { size: info.size, isDirectory: info.isDirectory } : undefined;
+  },
+  async readText(path) {
+    return (await getInfoAsync(path)).exists ? readAsStringAsync(path) : undefined;
+  },
+  writeText: (path, text) => writeAsStringAsync(path, text),
+  makeDirectory: (path) => makeDirectoryAsync(path, { intermediates: true }),
+  async move(from, to) {
+    await remove(to);
+    await moveAsync({ from, to });
+  },
+  remove,
+};

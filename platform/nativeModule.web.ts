@@ -1,0 +1,3 @@
+export function nativeModule<Module>(_name: string): Module | undefined {
+  return undefined;
+}
