@@ -51,6 +51,7 @@ import type {
   RevokeDeviceResult,
 } from "./accountRecords";
 import type { ClientMetricsReporter } from "./ClientMetrics";
+import type { ApiFetch, ProgressListener, UploadTransport } from "./http";
 import type { PresenceResult, WebPushSubscription } from "./presenceRecords";
 import type {
   PushDeviceIdentity,
@@ -81,6 +82,8 @@ import type {
   SessionResumeTicket,
   User,
 } from "./signInRecords";
+
+export type * from "./http";
 
 /**
  * The road to one home server. Members are plain functions: any of them may be taken from the object and
@@ -312,8 +315,6 @@ export interface MediaLocation {
   readonly mediaId: string;
 }
 
-export type ProgressListener = (sentBytes: number, totalBytes: number) => void;
-
 export interface UploadOptions {
   readonly signal?: AbortSignal | undefined;
   readonly onProgress?: ProgressListener | undefined;
@@ -330,49 +331,3 @@ export interface ApiClientOptions extends EndpointOptions {
   /** Called after the server or the clock has ended a sign-in for which a revocation capture exists. */
   readonly onAccountSessionExpired?: ((capture: SessionRevocationCapture) => void) | undefined;
 }
-
-export interface ApiRequest {
-  readonly method: "GET" | "POST";
-  readonly headers: Readonly<Record<string, string>>;
-  readonly body?: string;
-  readonly redirect: "error";
-  readonly credentials: "omit";
-  readonly signal: AbortSignal;
-}
-
-export type ApiFetch = (url: string, request: ApiRequest) => Promise<ApiResponse>;
-
-/** What is read of an answer; every standard response fits. */
-export interface ApiAnswer {
-  readonly status: number;
-  readonly redirected: boolean;
-  readonly type?: string | undefined;
-  readonly headers: { get(name: string): string | null | undefined };
-  json(): Promise<unknown>;
-}
-
-export interface ApiResponse extends ApiAnswer {
-  readonly body?: ByteStream | null | undefined;
-}
-
-export interface ByteStream {
-  getReader(): ByteStreamReader;
-}
-
-export interface ByteStreamReader {
-  read(): Promise<{ readonly done: boolean; readonly value?: Uint8Array | undefined }>;
-  cancel(reason?: unknown): Promise<void>;
-  releaseLock(): void;
-}
-
-export interface UploadRequest {
-  readonly method: "POST";
-  readonly headers: Readonly<Record<string, string>>;
-  readonly body: Uint8Array;
-  readonly redirect: "error";
-  readonly credentials: "omit";
-  readonly signal: AbortSignal;
-  readonly onProgress?: ProgressListener | undefined;
-}
-
-export type UploadTransport = (url: string, request: UploadRequest) => Promise<ApiAnswer>;

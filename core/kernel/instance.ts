@@ -13,7 +13,7 @@ export interface EndpointOptions {
 const positive = z.number().int().positive();
 const protocolFlag = z.literal(1).optional();
 
-export const InstanceCapabilitiesSchema = z
+const InstanceCapabilitiesSchema = z
   .object({
     clientMetricsProtocol: protocolFlag,
     generatedUsernameProtocol: protocolFlag,
