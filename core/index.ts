@@ -60,7 +60,6 @@ export {
   isSessionRevocationProofFor,
 } from "./api/captures";
 export * from "./social/shareLinks";
-export * from "./social/groupInvitationLink";
 export * from "./session/cachedHistory";
 export * from "./session/chatSearch";
 export * from "./session/chatSelection";
@@ -94,3 +93,10 @@ export * from "./social/groupDrafts";
 export * from "./social/GroupAvatarWorkflow";
 export * from "./messages/unreadCounts";
 export * from "./messages/VisiblePresence";
+export * from "./kernel/recentServers";
+export * from "./social/groupInvitations";
+export * from "./social/memberSearch";
+export * from "./social/profilePreviews";
+export * from "./social/contactIndex";
+export * from "./social/requestBadge";
+export * from "./social/contactQr";

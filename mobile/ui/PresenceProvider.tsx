@@ -73,6 +73,6 @@ export function usePresenceAvailability(
 
 function useWatched(watcher: VisiblePresence | undefined, userId: string | undefined): void {
   useEffect(() => {
-    if (userId !== undefined) return watcher?.watch(userId);
+    return userId === undefined ? undefined : watcher?.watch(userId);
   }, [watcher, userId]);
 }

@@ -7,8 +7,8 @@ import type {
   ColorSchemeId,
   Contact,
   ConversationSummary,
-  CreatedGroup,
   CreateGroupInput,
+  GroupSummary,
   ImRecipient,
   InstanceDescriptor,
   PeerRelationship,
@@ -185,7 +185,7 @@ export type ProductAppProps = {
 export type GroupCreationReceipt = {
   generation: number;
   input: CreateGroupInput;
-  created?: CreatedGroup;
+  created?: GroupSummary;
 };
 
 /** What every signed-in page can see and do; one value per drawn page. */

@@ -1,0 +1,4 @@
+export * from "./friendInvitations";
+export * from "./groupInvitationLink";
+export * from "./openGroupInvitation";
+export * from "./shareGroupInvitation";

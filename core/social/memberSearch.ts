@@ -1,0 +1,2 @@
+export * from "./GroupMentionSearch";
+export { readServerGroupMemberSearch, type ServerMemberSearch } from "./serverMemberSearch";
