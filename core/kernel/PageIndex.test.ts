@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import { seededRandom } from "../../lib/seededRandom";
 import { isPageAppend, mergePagesBy, PageIndex, selectPageRows } from "./PageIndex";
 
 interface Row {
@@ -35,11 +36,7 @@ describe("PageIndex", () => {
   });
 
   it("agrees with the plain computation over random pages", () => {
-    let seed = 7;
-    const random = (below: number) => {
-      seed = (seed * 48_271) % 2_147_483_647;
-      return seed % below;
-    };
+    const random = seededRandom(7);
     const plainMerge = (previous: readonly Row[], page: readonly Row[]) => {
       const rows = new Map<number, Row>();
       for (const item of [...previous, ...page]) rows.set(item.id, item);
