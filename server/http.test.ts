@@ -69,10 +69,14 @@ test("people sign in under either address of the machine and chat over a socket"
   expect(found.openImUserId).toBe(ann.id);
 
   await ben.library.addFriend({ toUserID: ann.id, reqMsg: "It's Ben" });
+  const greeted = new Promise((resolve) => ben.library.on("OnRecvNewMessages", resolve));
   await ann.library.acceptFriendApplication({ toUserID: ben.id, handleMsg: "" });
-  const received = new Promise((resolve) => ben.library.on("OnRecvNewMessages", resolve));
+  await greeted;
+  const received = new Promise((resolve) =>
+    ben.library.on("OnRecvNewMessages", ([message]) => resolve(message?.textElem?.content)),
+  );
   const message = await ann.library.createTextMessage("你好");
   await ann.library.sendMessage({ recvID: ben.id, groupID: "", message });
-  expect(await received).toMatchObject([{ textElem: { content: "你好" } }]);
+  expect(await received).toBe("你好");
   await Promise.all([ann.library.logout(), ben.library.logout()]);
-});
+}, 20_000);

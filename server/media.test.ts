@@ -1,7 +1,7 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type ApiClient, createApiClient } from "../core/index";
 import { mediaBodyBuffer } from "../core/api/mediaBytes";
+import { type ApiClient, createApiClient } from "../core/index";
 import {
   createTestService,
   TEST_ORIGIN,

@@ -25,8 +25,11 @@ export type OpenImClientFrame =
 export type OpenImServerFrame =
   | { type: "accepted" }
   | { type: "refused"; reason: "expired" | "invalid" | "kicked" }
-  /** Events of one change arrive together, so that a lost connection never splits them. */
-  | { type: "events"; events: OpenImEvent[]; position: number }
+  /**
+   * Events of one change arrive together, so that a lost connection never splits them. During a
+   * sync only the last frame has a position: one that breaks off starts from the old one again.
+   */
+  | { type: "events"; events: OpenImEvent[]; position?: number }
   | { type: "result"; id: string; value?: unknown }
   | { type: "failure"; id: string; code: number; message: string }
   | { type: "pong" };

@@ -49,6 +49,8 @@ export class ServiceLink {
   #address = "";
   #credentials: Credentials | undefined;
   #position: number | undefined;
+  /** Messages that a sync has brought which is not complete yet. */
+  readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
   #isAccepted = false;
   #hasAnswered = true;
@@ -201,8 +203,10 @@ export class ServiceLink {
         this.#refused(frame.reason);
         return;
       case "events":
-        for (const event of frame.events) this.#options.onEvent(event);
+        for (const event of frame.events) this.#options.onEvent(this.#withoutRepeats(event));
+        if (frame.position === undefined) return;
         this.#position = frame.position;
+        this.#inSync.clear();
         this.#options.onPosition(frame.position);
         return;
       case "result":
@@ -212,6 +216,14 @@ export class ServiceLink {
       case "pong":
         return;
     }
+  }
+
+  /** A sync that broke off brings its messages again; those that have arrived are left out. */
+  #withoutRepeats(event: OpenImEvent): OpenImEvent {
+    if (event.name !== "OnRecvOfflineNewMessages") return event;
+    const payload = event.payload.filter(({ clientMsgID }) => !this.#inSync.has(clientMsgID));
+    for (const { clientMsgID } of payload) this.#inSync.add(clientMsgID);
+    return { name: event.name, payload };
   }
 
   #accepted(): void {

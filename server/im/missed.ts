@@ -2,14 +2,12 @@ import {
   ApplicationHandleResult,
   GroupMemberRole,
   MessageType,
-  type OpenImConversation,
   type OpenImEvent,
-  type OpenImMessage,
   type OpenImRevocation,
 } from "../../core/index";
 import type { Hub } from "../Hub";
-import type { MessageRow, Stored } from "../store/records";
-import { conversationRow, placeOf, visibility } from "./conversations";
+import type { MessageRow } from "../store/records";
+import { conversationRow, type Place, placeOf, visibility } from "./conversations";
 import { friendApplicationRecord, friendRecord } from "./friends";
 import { groupApplicationRecord } from "./groupApplications";
 import { groupRecord } from "./groups";
@@ -17,53 +15,56 @@ import { messageRecord } from "./messageRecords";
 
 const MESSAGES_PER_EVENT = 100;
 
-/** What a device has to be told that was last connected at `position`, read from the state. */
-export function missedEvents(hub: Hub, own: string, position: number): OpenImEvent[] {
-  if (position >= hub.store.order) return [];
-  const { messages, revocations, conversations } = missedInChats(hub, own, position);
-  const events: OpenImEvent[] = [];
+/**
+ * What a device has to be told that was last connected at `position`, read from the state and
+ * handed out in pieces: a long absence can leave many thousand messages.
+ */
+export function* missedEvents(hub: Hub, own: string, position: number): Iterable<OpenImEvent[]> {
+  if (position >= hub.store.order) return;
+  const { messages, changes, conversationIDs } = missedInChats(hub, own, position);
   for (let start = 0; start < messages.length; start += MESSAGES_PER_EVENT) {
-    events.push({
-      name: "OnRecvOfflineNewMessages",
-      payload: messages.slice(start, start + MESSAGES_PER_EVENT),
-    });
+    const payload = messages
+      .slice(start, start + MESSAGES_PER_EVENT)
+      .map(({ place, row }) => messageRecord(hub, own, place, row));
+    yield [{ name: "OnRecvOfflineNewMessages", payload }];
   }
-  for (const payload of revocations) events.push({ name: "OnNewRecvMessageRevoked", payload });
-  events.push(...missedFriends(hub, own, position), ...missedGroups(hub, own, position));
-  if (conversations.length > 0) {
-    events.push({ name: "OnConversationChanged", payload: conversations });
-  }
-  return events;
+  yield [...changes, ...missedFriends(hub, own, position), ...missedGroups(hub, own, position)];
+  const rows = conversationIDs.flatMap((id) => conversationRow(hub, own, id) ?? []);
+  if (rows.length > 0) yield [{ name: "OnConversationChanged", payload: rows }];
+}
+
+interface MissedMessage {
+  order: number;
+  place: Place;
+  row: MessageRow;
 }
 
 function missedInChats(hub: Hub, own: string, position: number) {
-  const found: { order: number; message: OpenImMessage }[] = [];
-  const revocations: OpenImRevocation[] = [];
-  const conversations: OpenImConversation[] = [];
+  const messages: MissedMessage[] = [];
+  const changes: OpenImEvent[] = [];
+  const conversationIDs: string[] = [];
+  let hasEdits = false;
   for (const [id, view] of hub.tables.view.of(own)) {
     const log = hub.store.messages.of(id);
     const hasNews = log !== undefined && log.lastOrder > position;
-    if (!hasNews && view.order <= position) continue;
-    const row = conversationRow(hub, own, id);
-    if (row) conversations.push(row);
+    if (hasNews || view.order > position) conversationIDs.push(id);
     if (!hasNews) continue;
     const place = placeOf(id);
     const isVisible = visibility(hub, own, place);
-    for (const message of log.rows) {
-      if (message.order <= position || !isVisible(message)) continue;
-      const born = message.born ?? message.order;
-      if (born > position) {
-        found.push({ order: born, message: messageRecord(hub, own, place, message) });
-      } else if (message.contentType === MessageType.RevokeMessage) {
-        revocations.push(revocationOf(message));
-      }
+    for (const row of log.rows) {
+      if (row.order <= position || !isVisible(row)) continue;
+      const order = row.born ?? row.order;
+      if (order > position) messages.push({ order, place, row });
+      else if (row.contentType !== MessageType.RevokeMessage) hasEdits = true;
+      else changes.push({ name: "OnNewRecvMessageRevoked", payload: revocationOf(row) });
     }
   }
-  found.sort((a, b) => a.order - b.order);
-  return { messages: found.map(({ message }) => message), revocations, conversations };
+  if (hasEdits) changes.push({ name: "OnRecvCustomBusinessMessage", payload: undefined });
+  messages.sort((a, b) => a.order - b.order);
+  return { messages, changes, conversationIDs };
 }
 
-function revocationOf(message: Stored<MessageRow>): OpenImRevocation {
+function revocationOf(message: MessageRow): OpenImRevocation {
   return JSON.parse((message.element as { detail: string }).detail) as OpenImRevocation;
 }
 

@@ -3,6 +3,7 @@ import {
   type OpenImClientFrame,
   type OpenImConnectionHandlers,
   OpenImErrorCode,
+  type OpenImEvent,
   type OpenImRemoteCallName,
   type OpenImServerFrame,
   type OpenImTransport,
@@ -57,21 +58,26 @@ export function openService(
     }
     connection = { userID, sessionID: session.id, send, close };
     send({ type: "accepted" });
-    const events = position === undefined ? [] : missedEvents(hub, userID, position);
-    send({
-      type: "events",
-      events: [
-        { name: "OnConnectSuccess", payload: undefined },
-        { name: "OnSyncServerStart", payload: undefined },
-        ...events,
-        { name: "OnSyncServerFinish", payload: undefined },
-      ],
-      position: hub.store.order,
-    });
+    const start: OpenImEvent[] = [
+      { name: "OnConnectSuccess", payload: undefined },
+      { name: "OnSyncServerStart", payload: undefined },
+    ];
+    send({ type: "events", events: start });
+    if (position !== undefined) {
+      for (const events of missedEvents(hub, userID, position)) send({ type: "events", events });
+    }
+    const end: OpenImEvent[] = [{ name: "OnSyncServerFinish", payload: undefined }];
+    send({ type: "events", events: end, position: hub.store.order });
     hub.connections.add(connection);
   }
 
   function answer(frame: OpenImClientFrame & { type: "call" }, from: ServiceConnection): void {
+    const session = hub.tables.session.get(from.sessionID);
+    if (!session || session.expiresAt <= hub.now()) {
+      send({ type: "refused", reason: "expired" });
+      close();
+      return;
+    }
     const { id, name, argument, operationID } = frame;
     const change = hub.switches.take(name);
     const reply = (result: OpenImServerFrame) => {

@@ -1,12 +1,14 @@
 import {
   closeSync,
   existsSync,
+  fstatSync,
   fsyncSync,
   ftruncateSync,
   mkdirSync,
   openSync,
   readSync,
   renameSync,
+  statSync,
   writeSync,
 } from "node:fs";
 import { dirname } from "node:path";
@@ -18,6 +20,7 @@ export class LogFile {
   readonly #path: string;
   #file: number;
   #size = 0;
+  #inode = 0;
 
   /** Opens the file and hands over every whole line; a torn last line is cut off. */
   constructor(path: string, onLine: (line: string) => void) {
@@ -26,10 +29,12 @@ export class LogFile {
     this.#file = openSync(path, existsSync(path) ? "r+" : "w+", 0o600);
     this.#size = readLines(this.#file, onLine);
     ftruncateSync(this.#file, this.#size);
+    this.#inode = fstatSync(this.#file).ino;
   }
 
   /** The line outlives the process once this returns. */
   append(line: string): void {
+    this.#assertAlone();
     const bytes = Buffer.from(`${line}\n`);
     try {
       writeAll(this.#file, bytes, this.#size);
@@ -42,6 +47,7 @@ export class LogFile {
 
   /** Puts other lines in the place of all; a crash leaves either the old file or the new one. */
   replace(lines: Iterable<string>): void {
+    this.#assertAlone();
     const next = `${this.#path}.new`;
     const file = openSync(next, "w+", 0o600);
     let size = 0;
@@ -65,10 +71,18 @@ export class LogFile {
     closeSync(this.#file);
     this.#file = file;
     this.#size = size;
+    this.#inode = fstatSync(file).ino;
   }
 
   close(): void {
     closeSync(this.#file);
+  }
+
+  /** A second server on the same folder would write over this one's lines. */
+  #assertAlone(): void {
+    const { ino, size } = statSync(this.#path);
+    if (size === this.#size && ino === this.#inode) return;
+    throw new Error(`Another server writes to ${this.#path}. Give each one a DATA_DIR of its own.`);
   }
 }
 

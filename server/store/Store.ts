@@ -88,8 +88,13 @@ export class Store {
   }
 
   compact(): void {
-    this.#log?.replace(this.#snapshot());
     this.#waste = 0;
+    try {
+      this.#log?.replace(this.#snapshot());
+    } catch (error) {
+      // The long file holds the same.
+      console.error("The data file could not be rewritten:", error);
+    }
   }
 
   close(): void {
