@@ -1,5 +1,11 @@
+import sharp from "sharp";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { type ChatMessage, createReplyReference, type TextMessage } from "../../core";
+import {
+  type ChatMessage,
+  createReplyReference,
+  type ImageMessage,
+  type TextMessage,
+} from "../../core";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp } from "./roadFixtures";
 
@@ -111,4 +117,29 @@ it("finds a chat by its name, pins and mutes it", async () => {
   });
   expect((await ben.session.listConversations({ limit: 5, query: "ANN" })).items).toHaveLength(1);
   expect((await ben.session.listConversations({ limit: 5, query: "zoe" })).items).toEqual([]);
+});
+
+it("sends a picture, and sends it again after a failure", async () => {
+  const bytes = await sharp({
+    create: { width: 40, height: 30, channels: 3, background: "teal" },
+  })
+    .png()
+    .toBuffer();
+  const { mediaId } = await ann.api.preparePrivateImage({
+    recipientUserId: ben.id,
+    clientUploadId: crypto.randomUUID(),
+    contentType: "image/png",
+    byteLength: bytes.byteLength,
+  });
+  const image = await ann.api.uploadPrivateImage(mediaId, new Uint8Array(bytes));
+  await ann.api.retainPrivateImage(mediaId);
+
+  const recipient = { kind: "user" as const, id: ben.id };
+  const { id: conversationId } = await ann.session.openConversation(recipient);
+  service.hub.switches.set({ on: "sendMessage", code: 1001, times: 1 });
+  await expect(ann.session.sendImage({ conversationId, recipient, image })).rejects.toThrow();
+  const failed = ann.session.snapshot.messages.find((message) => message.kind === "image");
+  expect(failed).toMatchObject({ status: "failed", image });
+  await ann.session.retryImage(failed as ImageMessage);
+  await ben.until(({ messages }) => messages.some((message) => message.kind === "image"));
 });

@@ -1,4 +1,4 @@
-import type { ChatMessage, SessionSnapshot } from "../../core";
+import type { ApiClient, ChatMessage, SessionSnapshot } from "../../core";
 import { createApiClient } from "../../core/api/apiClient";
 import { SessionController } from "../../core/session/SessionController";
 import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../../e2e/testService";
@@ -7,6 +7,7 @@ import { NativeImClient } from "./NativeImClient";
 /** One person with the whole program but its screens. */
 export interface Person {
   id: string;
+  api: ApiClient;
   im: NativeImClient;
   session: SessionController;
   /** Resolves once the snapshot shows what was asked for. */
@@ -22,6 +23,8 @@ export async function signUp(
     serverOrigin: TEST_ORIGIN,
     allowInsecureHttp: true,
     fetch: service.fetch,
+    uploadTransport: (url, { onProgress: _, body, ...request }) =>
+      service.fetch(url, { ...request, body: new Uint8Array(body) }),
   });
   const instance = await api.discover();
   const auth = await api.register({
@@ -36,6 +39,7 @@ export async function signUp(
   });
   const person: Person = {
     id: auth.im.userId,
+    api,
     im,
     session,
     until: (show) => until(session, show),
