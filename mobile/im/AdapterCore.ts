@@ -20,7 +20,7 @@ import {
   type OpenImMessage,
   OpenImMessageState,
 } from "../../core";
-import type { AppStateDoor } from "../../platform/doors";
+import type { AppStateDoor, DigestDoor } from "../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
@@ -28,10 +28,8 @@ import type { NotificationGaps } from "./NotificationGaps";
 import type { SyncTiming } from "./syncTiming";
 
 /** What the adapter needs of the device it runs on. */
-export interface AdapterDevice {
+export interface AdapterDevice extends DigestDoor {
   readonly files: AccountFiles;
-  readonly sha256Hex: (text: string) => Promise<string>;
-  readonly randomUuid: () => string;
   /** Absent where the program is always in front. */
   readonly appState?: AppStateDoor | undefined;
   readonly fetch: typeof fetch;

@@ -1,17 +1,11 @@
 import type { AccountScope } from "../../core";
+import type { FilesDoor } from "../../platform/doors";
 
-/** The files that the messaging library's data directories need. Paths are addresses of the device. */
-export interface AccountFiles {
-  /** Ends with "/"; absent where the device offers none. */
-  readonly documentDirectory: string | undefined;
-  /** Makes the missing parents too. */
-  readonly makeDirectory: (path: string) => Promise<void>;
-  /** Nothing for a file that does not exist. */
-  readonly readText: (path: string) => Promise<string | undefined>;
-  readonly writeText: (path: string, text: string) => Promise<void>;
-  /** Replaces the target. */
-  readonly move: (from: string, to: string) => Promise<void>;
-}
+/** What the data directories of the messaging library need of the device's files. */
+export type AccountFiles = Pick<
+  FilesDoor,
+  "documentDirectory" | "makeDirectory" | "readText" | "writeText" | "move"
+>;
 
 /** The library's directory of one account, guarded so that it is never opened for another one. */
 export async function prepareScopeDirectory(
