@@ -22,6 +22,7 @@ import {
 } from "../../core";
 import type { AppStateDoor, DigestDoor } from "../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
+import { BackgroundErrors } from "./BackgroundErrors";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 import type { NotificationGaps } from "./NotificationGaps";
@@ -82,6 +83,7 @@ export class AdapterCore {
   readonly pending = new Set<Promise<unknown>>();
   readonly removers: (() => void)[] = [];
 
+  readonly background = new BackgroundErrors((event) => this.emit(event));
   readonly listeners = new Set<(event: ImClientEvent) => void>();
   readonly liveListeners = new Set<(receipt: MessageReceptionReceipt) => void>();
   readonly recoveryListeners = new Set<(receipt: MessageReceptionReceipt) => void>();
@@ -96,7 +98,8 @@ export class AdapterCore {
       this.#markDispatch("dispatch-end", messages);
       for (const entry of entries) entry.published();
     } catch (failure) {
-      this.reportUnreadable("receive-messages", failure, "收到的消息无法读取。");
+      this.recordFailure("receive-messages", failure);
+      this.background.fail("messages", "收到的消息无法读取。");
     }
   });
   readonly liveReception: MessageReceptionGate;
@@ -123,8 +126,6 @@ export class AdapterCore {
 
   groupRevision = 0;
   groupConfirmationAbort = new AbortController();
-
-  readonly #unreadable = new Set<string>();
 
   constructor(loadLibrary: OpenImLoader, device: AdapterDevice) {
     this.#loadLibrary = loadLibrary;
@@ -240,26 +241,6 @@ export class AdapterCore {
 
   recordFailure(stage: string, failure: unknown): void {
     recordCallbackFailure(stage, failure, this.now());
-  }
-
-  /**
-   * A record that can't be read costs nothing but itself: the session goes on, and people are told once,
-   * until a delivery of that kind is read again.
-   */
-  reportUnreadable(stage: string, failure: unknown, text: string): void {
-    this.recordFailure(stage, failure);
-    if (this.#unreadable.has(stage)) return;
-    this.#unreadable.add(stage);
-    this.emit({ type: "error", recoverable: true, error: new Error(text) });
-  }
-
-  reportReadable(stage: string): void {
-    if (!this.#unreadable.delete(stage) || this.#unreadable.size > 0) return;
-    this.emit({ type: "message-authority-recovered" });
-  }
-
-  forgetUnreadable(): void {
-    this.#unreadable.clear();
   }
 
   /** Stores a message as the message authority knows it. `fromAuthority`: the message is its own record. */

@@ -30,12 +30,11 @@ export function createAuthority(
     },
     onError: () => {
       assertCurrent();
-      const error = new Error("消息更新暂未确认，请恢复连接后重试。");
-      core.emit({ type: "error", recoverable: true, error });
+      core.background.fail("authority", "消息更新暂未确认，请恢复连接后重试。");
     },
     onRecovered: () => {
       assertCurrent();
-      core.emit({ type: "message-authority-recovered" });
+      core.background.succeed("authority");
     },
   });
 }

@@ -60,11 +60,12 @@ export async function readMissingBoundaries(
     }
   } catch (failure) {
     assertCurrent();
-    core.reportUnreadable("clear-boundaries", failure, "会话摘要同步失败，请重试。");
+    core.recordFailure("conversation-summary", failure);
+    core.background.fail("boundaries", "会话摘要同步失败，请重试。");
     return;
   }
   assertCurrent();
-  if (missing.length > 0) core.reportReadable("clear-boundaries");
+  if (missing.length > 0) core.background.succeed("boundaries");
 }
 
 function missingTargets(core: AdapterCore, records: readonly unknown[]): ConversationTarget[] {

@@ -53,7 +53,7 @@ function latestMessage(
     if (!head) return { historyCleared: true };
     return { latestMessage: normalizeMessage(core, head, conversationId) };
   } catch (failure) {
-    core.recordFailure("conversation-head", failure);
+    core.recordFailure("conversation-summary", failure);
     return {};
   }
 }

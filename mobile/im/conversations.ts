@@ -85,7 +85,8 @@ export function readRow(core: AdapterCore, raw: unknown): ConversationSummary[] 
   try {
     return [normalizeConversation(core, raw)];
   } catch (failure) {
-    core.reportUnreadable("conversation-summary", failure, "会话摘要同步失败，请重试。");
+    core.recordFailure("conversation-summary", failure);
+    core.background.fail("conversations", "会话摘要同步失败，请重试。");
     return [];
   }
 }

@@ -171,7 +171,7 @@ function readWindowRow(core: AdapterCore, raw: unknown, conversationId: string):
     const options = { includeReply: false, remember: false };
     return [checkedMessage(normalizeMessage(core, raw, conversationId, options))];
   } catch (failure) {
-    core.recordFailure("history-window", failure);
+    core.recordFailure("history-page", failure);
     return [];
   }
 }

@@ -56,54 +56,41 @@ function bindMessages(core: AdapterCore): void {
   core.bind("OnRecvC2CReadReceipt", (receipts) => core.authority?.receipts(receipts));
   core.bind("OnRecvCustomBusinessMessage", () => core.authority?.invalidate());
   core.bind("OnNewRecvMessageRevoked", (notice) => receiveRevocation(core, notice));
-  core.bind("OnMsgDeleted", (notice) =>
-    run(core, "OnMsgDeleted", "删除通知暂未处理，请重新同步。", (generation) =>
-      receiveDeletedMessage(core, notice, generation),
-    ),
-  );
+  core.bind("OnMsgDeleted", (notice) => {
+    const { generation } = core;
+    receiveDeletedMessage(core, notice, generation).catch((failure: unknown) => {
+      if (!core.isCurrent(generation)) return;
+      core.recordFailure("OnMsgDeleted", failure);
+      core.background.fail("messages", "删除通知暂未处理，请重新同步。");
+    });
+  });
 }
 
 /** The notice is about somebody's message: one that can't be read must not cost the session. */
 function receiveRevocation(core: AdapterCore, notice: unknown): void {
-  const stage = "OnNewRecvMessageRevoked";
   const { scope } = core.requireSession();
   let revocation: MessageRevocation;
   try {
     revocation = core.messageState.receiveRevocation(notice, scope.scopeKey);
   } catch (failure) {
-    core.reportUnreadable(stage, failure, "通讯数据校验失败，请重新连接。");
+    core.recordFailure("OnNewRecvMessageRevoked", failure);
+    core.background.fail("messages", "通讯数据校验失败，请重新连接。");
     return;
   }
-  core.reportReadable(stage);
   core.emit({ type: "messages-revoked", revocations: [revocation] });
 }
 
 function bindConversations(core: AdapterCore): void {
   for (const name of ["OnConversationChanged", "OnNewConversation"] as const) {
-    core.bind(name, (records) =>
-      run(core, "conversation-summary", "会话摘要同步失败，请重试。", (generation) =>
-        receiveConversations(core, records, generation),
-      ),
-    );
+    core.bind(name, (records) => {
+      const { generation } = core;
+      receiveConversations(core, records, generation).catch((failure: unknown) => {
+        if (!core.isCurrent(generation)) return;
+        core.recordFailure("conversation-summary", failure);
+        core.background.fail("conversations", "会话摘要同步失败，请重试。");
+      });
+    });
   }
-}
-
-/** A reading that fails leaves the session as it is: the next event of that kind brings it up to date. */
-function run(
-  core: AdapterCore,
-  stage: string,
-  text: string,
-  receive: (generation: number) => Promise<void>,
-): void {
-  const { generation } = core;
-  receive(generation).then(
-    () => {
-      if (core.isCurrent(generation)) core.reportReadable(stage);
-    },
-    (failure: unknown) => {
-      if (core.isCurrent(generation)) core.reportUnreadable(stage, failure, text);
-    },
-  );
 }
 
 const CONTACT_EVENTS: readonly OpenImEventName[] = [

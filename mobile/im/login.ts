@@ -60,7 +60,7 @@ function beginSession(core: AdapterCore, request: ImLoginRequest): number {
   core.hasCompletedSync = false;
   core.notificationHeads.clear();
   core.gaps.reset();
-  core.forgetUnreadable();
+  core.background.reset();
 
   core.scope = scope;
   core.admissionSession = request;

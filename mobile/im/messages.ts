@@ -108,7 +108,7 @@ export async function prepareQuotes(
       normalizeMessage(core, message, conversationId, { includeReply: false });
     } catch (failure) {
       // An unreadable original stays unavailable; the messages beside it are not touched.
-      core.recordFailure("quoted-message", failure);
+      core.recordFailure("receive-messages", failure);
     }
   }
 }

@@ -32,8 +32,6 @@ export interface Delivery {
   recoveryKeys: ReadonlySet<string>;
 }
 
-const UNREADABLE = "收到的消息无法读取。";
-
 /** Takes messages as the library delivers them, online or offline. */
 export function receiveDelivery(core: AdapterCore, records: unknown, online: boolean): void {
   if (!Array.isArray(records)) throw new Error("消息列表格式无效。");
@@ -49,10 +47,14 @@ export function receiveDelivery(core: AdapterCore, records: unknown, online: boo
   }
   receiveMessages(core, { records, generation, liveEpoch, keys, recoveryKeys }).catch(
     (failure: unknown) => {
-      if (core.isCurrent(generation))
-        core.reportUnreadable("receive-messages", failure, UNREADABLE);
+      if (core.isCurrent(generation)) reportUnreadable(core, failure);
     },
   );
+}
+
+function reportUnreadable(core: AdapterCore, failure: unknown): void {
+  core.recordFailure("receive-messages", failure);
+  core.background.fail("messages", "收到的消息无法读取。");
 }
 
 function markArrival(core: AdapterCore, records: readonly unknown[], online: boolean): void {
@@ -101,8 +103,8 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
     if (core.isCurrent(generation)) core.incoming.flush();
     release?.();
   }
-  if (unreadable !== undefined) core.reportUnreadable("receive-messages", unreadable, UNREADABLE);
-  else core.reportReadable("receive-messages");
+  if (unreadable !== undefined) reportUnreadable(core, unreadable);
+  else core.background.succeed("messages");
 }
 
 /** Known conversations without quotes need no wait, so that a burst is decoded in one go. */
@@ -201,7 +203,7 @@ export async function receiveConversations(
     });
   }
   if (conversations.length > 0) core.emit({ type: "conversations", conversations });
-  if (conversations.length === shown.length) core.reportReadable("conversation-summary");
+  if (conversations.length === shown.length) core.background.succeed("conversations");
   core.gaps.scan();
 }
 
