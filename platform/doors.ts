@@ -171,3 +171,6 @@ export interface BackButtonDoor {
   /** The last handler is asked first; one that answers false leaves the press to those before it. */
   readonly subscribe: (handler: () => boolean) => Unsubscribe;
 }
+
+/** Runs a task while no other window of the app runs one of that name. */
+export type Exclusively = <Result>(name: string, task: () => Promise<Result>) => Promise<Result>;

@@ -1,7 +1,8 @@
 /** Fixed when the bundle is built. */
 export const buildSettings = {
   /** The preview build may speak plain HTTP to a server on this machine or its network. */
-  allowLocalTestServers: process.env.EXPO_PUBLIC_PREVIEW_BUILD === "1",
+  isPreview: process.env.EXPO_PUBLIC_PREVIEW_BUILD === "1",
   /** What the server address field starts with: in a browser, the server that the page came from. */
   initialServerAddress: typeof document === "undefined" ? "" : document.location.origin,
-};
+  androidNotificationMode: "background",
+} as const;

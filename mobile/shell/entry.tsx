@@ -1,9 +1,5 @@
-import { Text, View } from "react-native";
+import { VelmarApplication } from "./VelmarApplication";
 
 export function Entry() {
-  return (
-    <View style={{ flex: 1, alignItems: "center", justifyContent: "center" }}>
-      <Text>Pelio Chat</Text>
-    </View>
-  );
+  return <VelmarApplication />;
 }

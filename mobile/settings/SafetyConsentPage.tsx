@@ -1,0 +1,20 @@
+import type { ReactNode } from "react";
+import { ScrollView, View } from "react-native";
+import { Header, s, useTheme } from "../ui/controls";
+
+export interface PolicyPageProps {
+  readonly title: string;
+  readonly back?: () => void;
+  readonly children: ReactNode;
+}
+
+/** The whole of a window that shows a server's rules. */
+export function PolicyPage({ title, back, children }: PolicyPageProps) {
+  const theme = useTheme();
+  return (
+    <View style={[s.screen, { backgroundColor: theme.background }]}>
+      <Header title={title} literalTitle back={back} />
+      <ScrollView contentContainerStyle={s.form}>{children}</ScrollView>
+    </View>
+  );
+}

@@ -1,0 +1,35 @@
+import { useEffect, useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { useLocale } from "../i18n/LocaleContext";
+import { s, useTheme } from "../ui/controls";
+import { Logo } from "./SignInIntro";
+
+const QUIET_MS = 250;
+
+/** Without a saved sign-in it goes before anything shows. */
+export function RestoringView() {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const [visible, setVisible] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setVisible(true), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <View aria-live="polite" style={[s.screen, styles.center]}>
+      {visible ? (
+        <>
+          <Logo size={64} />
+          <Text style={[styles.text, { color: theme.secondary }]}>
+            {choose("正在恢复登录…", "Restoring sign-in…")}
+          </Text>
+        </>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  center: { alignItems: "center", justifyContent: "center", gap: 16 },
+  text: { fontSize: 15, lineHeight: 22 },
+});

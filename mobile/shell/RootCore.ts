@@ -1,0 +1,155 @@
+import type {
+  ApiClient,
+  RecentServer,
+  SessionController,
+  SessionRevocationCapture,
+} from "../../core";
+import { Subscribable } from "../../lib/subscribable";
+import type { AppStateDoor } from "../../platform/doors";
+import type { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
+import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { Appearance } from "../ui/contracts";
+import type { SavedLoginOwner } from "./loginCleanup";
+import { RecentServerHistory, type RecentServerStorage } from "./RecentServerHistory";
+import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./RootState";
+import { nativeServerPickerAvailable } from "./recentServers";
+import type { RememberedPasswords } from "./rememberedPassword";
+import type { NativeSessionResume } from "./sessionResume";
+
+/** What the root needs of the rest of the program and of the device. */
+export interface RootSurroundings {
+  /** This build may speak plain http to servers on this machine or its network. */
+  readonly allowInsecureHttp: boolean;
+  readonly initialServerAddress: string;
+  readonly createApi: (options: {
+    readonly serverOrigin: string;
+    readonly allowInsecureHttp: boolean;
+    readonly onAccountSessionExpired: (capture: SessionRevocationCapture) => void;
+  }) => ApiClient;
+  readonly createSession: (api: ApiClient, allowInsecureHttp: boolean) => SessionController;
+  readonly sessionResume: NativeSessionResume;
+  readonly passwords: RememberedPasswords;
+  readonly recentServers: RecentServerStorage;
+  readonly appearance: {
+    readonly read: () => Promise<Appearance>;
+    readonly write: (appearance: Appearance) => Promise<void>;
+  };
+  readonly pushSession: NativeRemotePushSession;
+  readonly relayCleanup: BackgroundRelayCleanup;
+  readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
+  readonly appState: AppStateDoor;
+  readonly randomUuid: () => string;
+  /** A line for whoever looks into a fault; nobody has to act on it. */
+  readonly log: (line: string) => void;
+}
+
+/** One thing that the root does. The next one aborts it, and whatever it still answers changes nothing. */
+export interface RootOperation {
+  readonly signal: AbortSignal;
+}
+
+/** The state that all operations of the root share, and the rules for running one. */
+export class RootCore {
+  readonly device: RootSurroundings;
+  readonly recentServers: RecentServerHistory;
+  readonly #state: Subscribable<RootState>;
+  readonly subscribe: (listener: () => void) => () => void;
+  #operation = new AbortController();
+
+  savedLogin: SavedLoginOwner | undefined;
+  acceptedPolicy: { api: ApiClient; formId: string; revision: number } | undefined;
+  /** Raised by every edit of what a remembered password would fill in. */
+  credentialEdits = 0;
+  autoFilledUsername: string | undefined;
+
+  constructor(device: RootSurroundings) {
+    this.device = device;
+    this.#state = new Subscribable(initialState(device.initialServerAddress));
+    this.subscribe = this.#state.subscribe;
+    this.recentServers = new RecentServerHistory(device.recentServers, () =>
+      this.change({ recentServers: this.recentServers.view }),
+    );
+  }
+
+  get state(): RootState {
+    return this.#state.current();
+  }
+
+  change(change: Partial<RootState>): void {
+    this.#state.publish({ ...this.state, ...change });
+  }
+
+  changeForm(change: Partial<SignInForm>): void {
+    const { form, formId } = this.state;
+    const next = { ...form, ...change };
+    const isSame = (["username", "password", "displayName"] as const).every(
+      (field) => form[field] === next[field],
+    );
+    this.change({ form: next, formId: isSame ? formId : undefined });
+  }
+
+  beginOperation(): RootOperation {
+    const operation = this.supersede();
+    this.change({ busy: true, ...NO_MESSAGES });
+    return operation;
+  }
+
+  /** Ends the current operation in favour of one that does nothing yet. */
+  supersede(): RootOperation {
+    this.#operation.abort();
+    this.#operation = new AbortController();
+    return this.#operation;
+  }
+
+  isCurrent = (operation: RootOperation): boolean =>
+    operation === this.#operation && !operation.signal.aborted;
+
+  /** Does nothing while another operation runs. What supersedes an operation answers for the busy flag. */
+  async run(work: (operation: RootOperation) => Promise<void>): Promise<void> {
+    if (this.state.busy) return;
+    const operation = this.beginOperation();
+    try {
+      await work(operation);
+    } catch (cause) {
+      if (this.isCurrent(operation)) this.change({ failure: { cause } });
+    }
+    if (this.isCurrent(operation)) this.change({ busy: false });
+  }
+
+  clearSavedLogin = (): Promise<void> => {
+    this.savedLogin = undefined;
+    return this.device.sessionResume.clear();
+  };
+
+  /** Whether a person may choose, remove or look for servers now. */
+  canUseServerPicker(): boolean {
+    const { selected, user, busy, snapshot } = this.state;
+    return nativeServerPickerAvailable({
+      hasSelectedServer: selected !== undefined,
+      hasUser: user !== undefined,
+      busy,
+      phase: snapshot?.phase,
+    });
+  }
+
+  createApi(serverOrigin: string, allowInsecureHttp: boolean): ApiClient {
+    return this.device.createApi({
+      serverOrigin,
+      allowInsecureHttp,
+      onAccountSessionExpired: (expiredSession) => this.change({ expiredSession }),
+    });
+  }
+
+  /** The recent entry of the selected server. */
+  get selectedRecentServer(): RecentServer | undefined {
+    const { selected, recentServers } = this.state;
+    return (
+      selected &&
+      recentServers.servers.find(
+        (server) =>
+          server.serverOrigin === selected.api.serverOrigin &&
+          server.instanceId === selected.instance.instanceId.toLowerCase(),
+      )
+    );
+  }
+}

@@ -1,0 +1,134 @@
+import type { RecentServer, SessionSnapshot, User } from "../../core";
+import type { Appearance, SelectedServer } from "../ui/contracts";
+import * as authentication from "./authenticate";
+import * as credentials from "./credentials";
+import * as discovery from "./discovery";
+import { updateKeepSignedIn } from "./keepSignedIn";
+import * as launch from "./launchRestore";
+import { logout, releaseSelectedServer } from "./logout";
+import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
+import { RootCore, type RootSurroundings } from "./RootCore";
+import type { RootState } from "./RootState";
+
+/** Everything around the signed-in app: choosing a server, signing in, staying signed in, leaving. */
+export class RootOperations {
+  readonly #core: RootCore;
+  readonly #filler: credentials.PasswordFiller;
+  readonly #pushTarget: PushTargetFollower;
+  #appearanceWrites = 0;
+  #phase: SessionSnapshot["phase"] | undefined;
+  #following = false;
+
+  constructor(device: RootSurroundings) {
+    this.#core = new RootCore(device);
+    this.#filler = new credentials.PasswordFiller(this.#core);
+    this.#pushTarget = new PushTargetFollower(this.#core);
+  }
+
+  readonly state = (): RootState => this.#core.state;
+  readonly subscribe = (listener: () => void): (() => void) => this.#core.subscribe(listener);
+
+  /** Begins the work of the root; gives the operation that ends it. */
+  mount(): () => void {
+    const core = this.#core;
+    const { appState, pushSession, relayCleanup } = core.device;
+    const unfollow = core.subscribe(() => this.#followSoon());
+    pushSession.setForeground(appState.isActive());
+    const unlisten = appState.subscribe((active) => {
+      pushSession.setForeground(active);
+      if (active && !core.state.busy) void relayCleanup.retry();
+    });
+    void this.#readAppearance();
+    core.recentServers.attach();
+    void core.recentServers.load();
+    void launch.restoreSavedLogin(core);
+    return () => {
+      unfollow();
+      unlisten();
+      core.recentServers.detach();
+      core.supersede();
+      if (core.state.selected) releaseSelectedServer(core, core.state.selected);
+    };
+  }
+
+  // The server picker
+
+  setAddress = (address: string): void => this.#core.change({ address });
+  setAllowLocalHttp = (allowLocalHttp: boolean): void => this.#core.change({ allowLocalHttp });
+  canUseServerPicker = (): boolean => this.#core.canUseServerPicker();
+  discover = (): Promise<void> => discovery.discover(this.#core);
+  confirmPendingServer = (): Promise<void> => discovery.confirmPendingServer(this.#core);
+  cancelPendingServer = (): void => discovery.cancelPendingServer(this.#core);
+  chooseRecentServer = (server: RecentServer): Promise<void> =>
+    discovery.chooseRecentServer(this.#core, server);
+  removeRecentServer = (server: RecentServer): Promise<void> =>
+    discovery.removeRecentServer(this.#core, server);
+  retrySaveOfServers = (): void => this.#core.recentServers.retrySave();
+  retrySavedLogin = (): Promise<void> => launch.retrySavedLogin(this.#core);
+  backToServerPicker = (selected: SelectedServer): void =>
+    discovery.backToServerPicker(this.#core, selected);
+  backOnSignIn = (): void => discovery.backOnSignIn(this.#core);
+
+  // The sign-in form
+
+  editUsername = (text: string): void => credentials.editUsername(this.#core, text);
+  editPassword = (text: string): void => credentials.editPassword(this.#core, text);
+  editDisplayName = (displayName: string): void => this.#core.changeForm({ displayName });
+  switchMode = (): void => credentials.switchMode(this.#core);
+  setRememberAccount = (remember: boolean): Promise<void> =>
+    credentials.setRememberAccount(this.#core, remember);
+  setRememberPassword = (remember: boolean): Promise<void> =>
+    credentials.setRememberPassword(this.#core, remember);
+  authenticate = (): Promise<void> => authentication.authenticate(this.#core);
+  acceptPolicy = (revision: number): void => authentication.acceptPolicy(this.#core, revision);
+  closePolicyReview = (): void => this.#core.change({ policyReview: undefined });
+  showError = (error: string): void => this.#core.change({ error });
+
+  // Signed in
+
+  logout = (): Promise<void> => logout(this.#core);
+  updateUser = (user: User): void => this.#core.change({ user });
+  updateKeepSignedIn = (enabled: boolean): Promise<void> => updateKeepSignedIn(this.#core, enabled);
+  updateRemotePushEnabled = (enabled: boolean | undefined): void =>
+    updateRemotePushEnabled(this.#core, enabled);
+  retryChat = (selected: SelectedServer, user: User, snapshot: SessionSnapshot): Promise<void> =>
+    launch.retryChat(this.#core, selected, user, snapshot);
+
+  /** Shown once it is stored. */
+  savePreferences = async (appearance: Appearance): Promise<void> => {
+    this.#appearanceWrites += 1;
+    await this.#core.device.appearance.write(appearance);
+    this.#core.change({ appearance });
+  };
+
+  async #readAppearance(): Promise<void> {
+    const writes = this.#appearanceWrites;
+    try {
+      const appearance = await this.#core.device.appearance.read();
+      if (writes === this.#appearanceWrites) this.#core.change({ appearance });
+    } catch {
+      const notice = "本机外观偏好读取失败，已使用默认外观。可在设置中重新保存。";
+      this.#core.change({ notice });
+    }
+  }
+
+  /** After the running step, so that no operation sees another one begin in its middle. */
+  #followSoon(): void {
+    if (this.#following) return;
+    this.#following = true;
+    queueMicrotask(() => {
+      this.#following = false;
+      this.#follow();
+    });
+  }
+
+  #follow(): void {
+    const phase = this.#core.state.snapshot?.phase;
+    const isRefused = phase === "auth-expired" && this.#phase !== phase;
+    this.#phase = phase;
+    if (isRefused) void launch.forgetRefusedLogin(this.#core);
+    this.#filler.follow();
+    this.#pushTarget.follow();
+    void launch.handleExpiredSession(this.#core);
+  }
+}

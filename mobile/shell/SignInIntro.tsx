@@ -1,0 +1,50 @@
+import { memo } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import type { BundledPicture } from "../../platform/doors";
+import { useLocale } from "../i18n/LocaleContext";
+import type { SelectedServer } from "../ui/contracts";
+import { useTheme } from "../ui/controls";
+import { NativeImage } from "../ui/NativeImage";
+
+const logo: BundledPicture = require("../../assets/logo.png");
+
+export interface SignInIntroProps {
+  readonly selected?: SelectedServer | undefined;
+}
+
+/** Whose app this is; and then, whose server. */
+export const SignInIntro = memo(function SignInIntro({ selected }: SignInIntroProps) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const welcome = choose("欢迎来到栎聊", "Welcome to Pelio Chat");
+  const invitation = choose(
+    "选择你的服务器，和朋友保持联系。\n账号与消息仅属于所选服务器。",
+    "Choose your server and stay in touch. Your account and messages belong to this server.",
+  );
+  return (
+    <View style={styles.intro}>
+      <Logo size={86} />
+      <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
+        {selected?.instance.name ?? welcome}
+      </Text>
+      <Text style={[styles.subtitle, { color: theme.secondary }]}>
+        {selected?.api.serverOrigin ?? invitation}
+      </Text>
+    </View>
+  );
+});
+
+export function Logo({ size }: { readonly size: number }) {
+  const { language } = useLocale();
+  return (
+    <View role="img" aria-label={language === "zh-CN" ? "栎聊" : "Pelio Chat"}>
+      <NativeImage source={logo} memoryCache style={{ width: size, height: size }} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  intro: { alignItems: "center", gap: 12, paddingVertical: 12 },
+  title: { fontSize: 28, lineHeight: 36, fontWeight: "600", textAlign: "center" },
+  subtitle: { fontSize: 15, lineHeight: 22, textAlign: "center" },
+});

@@ -1,0 +1,108 @@
+import { useEffect } from "react";
+import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { productErrorMessage } from "../../core";
+import { backButton } from "../../platform/backButton";
+import { useLocale } from "../i18n/LocaleContext";
+import { Action, Feedback, Header, HeaderButton, PHASE_LABELS, s, useTheme } from "../ui/controls";
+import { GlassMaterial } from "../ui/GlassMaterial";
+import { ClientPrivacyLink } from "../ui/links";
+import { RecentServerIdentityConfirmation } from "./RecentServerIdentityConfirmation";
+import { isLeaving } from "./recentServers";
+import { type RootViewProps, ServerPicker, type ServerPickerProps } from "./ServerPicker";
+import { SignInForm } from "./SignInForm";
+import { SignInIntro } from "./SignInIntro";
+
+/** All that a person sees before an account is open. */
+export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerProps) {
+  const { selected, pendingChange, user } = state;
+  const takesBack = (selected !== undefined || pendingChange !== undefined) && !user;
+  useEffect(() => {
+    if (!takesBack) return undefined;
+    return backButton.subscribe(() => {
+      root.backOnSignIn();
+      return true;
+    });
+  }, [root, takesBack]);
+
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" radius={0} />
+      <SignInHeader root={root} state={state} />
+      <ScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[s.form, styles.content]}
+      >
+        <SignInIntro selected={selected} />
+        <SignInBody root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
+        <ClientPrivacyLink />
+        <RootFeedback state={state} />
+      </ScrollView>
+    </View>
+  );
+}
+
+function SignInHeader({ root, state }: RootViewProps) {
+  const { selected, form, busy, snapshot } = state;
+  if (!selected) return <Header title="栎聊" />;
+  const back = isLeaving(snapshot?.phase) ? undefined : (
+    <HeaderButton title="返回" disabled={busy} onPress={() => root.backToServerPicker(selected)} />
+  );
+  return <Header title={form.registering ? "创建账号" : "登录"} left={back} />;
+}
+
+function SignInBody({ root, state, allowInsecureHttp }: ServerPickerProps) {
+  const { selected, pendingChange, busy, snapshot } = state;
+  if (!selected) {
+    return pendingChange ? (
+      <RecentServerIdentityConfirmation
+        previous={pendingChange.previous}
+        discovered={pendingChange.recent}
+        disabled={busy}
+        onCancel={root.cancelPendingServer}
+        onConfirm={root.confirmPendingServer}
+      />
+    ) : (
+      <ServerPicker root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
+    );
+  }
+  if (snapshot && isLeaving(snapshot.phase)) {
+    return <PendingLogout label={PHASE_LABELS[snapshot.phase]} busy={busy} retry={root.logout} />;
+  }
+  return <SignInForm root={root} state={state} selected={selected} />;
+}
+
+interface PendingLogoutProps {
+  readonly label: string;
+  readonly busy: boolean;
+  readonly retry: () => void;
+}
+
+/** The messaging client is not released yet: no other server can be entered. */
+function PendingLogout({ label, busy, retry }: PendingLogoutProps) {
+  const theme = useTheme();
+  const { t } = useLocale();
+  return (
+    <View style={styles.pending}>
+      <Text aria-live="polite" style={[styles.phase, { color: theme.text }]}>
+        {t(label)}
+      </Text>
+      <Action title="重试退出" disabled={busy} onPress={retry} />
+    </View>
+  );
+}
+
+function RootFeedback({ state }: Pick<RootViewProps, "state">) {
+  const { language } = useLocale();
+  const { failure, error, notice } = state;
+  const context = failure?.registrationHint ? "registration" : undefined;
+  const message = failure ? productErrorMessage(failure.cause, language, context) : error;
+  return <Feedback error={message} notice={notice} />;
+}
+
+const styles = StyleSheet.create({
+  /** On a wide window the form keeps the width of a phone. */
+  content: { width: "100%", maxWidth: 480, alignSelf: "center" },
+  pending: { gap: 20 },
+  phase: { fontSize: 17, lineHeight: 24, textAlign: "center" },
+});

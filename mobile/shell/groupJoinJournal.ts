@@ -1,0 +1,23 @@
+import {
+  type GroupJoinJournal,
+  MAX_PENDING_GROUP_JOINS,
+  PersistedGroupJoinSchema,
+} from "../../core";
+import { createNativeJournal, type JournalDevice } from "./nativeJournal";
+
+/** Requests to join a group whose outcome is unknown. */
+export function createNativeGroupJoinJournal(device: JournalDevice): GroupJoinJournal {
+  return createNativeJournal(
+    {
+      prefix: "velmar.group-joins.v1.",
+      limit: MAX_PENDING_GROUP_JOINS,
+      maxChunks: 32,
+      failure: "尚未确认入群申请结果，请先检查原申请。",
+      parse: (value) => PersistedGroupJoinSchema.parse(value),
+      accountOf: ({ scopeKey }) => scopeKey,
+      targetOf: ({ request }) => request.groupId,
+      operationOf: ({ request }) => request.clientOperationId,
+    },
+    device,
+  );
+}

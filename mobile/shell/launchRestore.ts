@@ -1,0 +1,200 @@
+import {
+  type ApiClient,
+  CoreError,
+  createAccountScope,
+  type SessionSnapshot,
+  type User,
+  withDeadline,
+} from "../../core";
+import { notificationNeedsLogin } from "../notifications/notificationLogin";
+import type { SelectedServer } from "../ui/contracts";
+import { retryFailedNativeChat } from "./loginCleanup";
+import type { RootCore, RootOperation } from "./RootCore";
+import { NO_MESSAGES } from "./RootState";
+import { selectServer } from "./selection";
+import { handleNativeSessionResumeFailure, type SavedLogin } from "./sessionResume";
+
+const CLEAR_LOGIN_MS = 5000;
+const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退出。（MOBILE-RELAY-05）";
+
+/** Signs in with what the last run has saved. */
+export async function restoreSavedLogin(core: RootCore): Promise<void> {
+  const operation = core.supersede();
+  core.change({ busy: true, restoring: true, ...NO_MESSAGES, resumeOutcome: undefined });
+  await restore(core, operation);
+  if (core.isCurrent(operation)) core.change({ restoring: false, busy: false });
+}
+
+/** From the server picker, after a restore that could not be confirmed. */
+export async function retrySavedLogin(core: RootCore): Promise<void> {
+  if (core.canUseServerPicker() && !core.state.pendingChange) await restoreSavedLogin(core);
+}
+
+async function restore(core: RootCore, operation: RootOperation): Promise<void> {
+  const { sessionResume, relayCleanup, allowInsecureHttp } = core.device;
+  let saved: SavedLogin | undefined;
+  let api: ApiClient | undefined;
+  try {
+    if (!(await relayCleanup.retry()) && core.isCurrent(operation)) {
+      core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
+    }
+    saved = await sessionResume.readForLaunch("android");
+    if (!saved || !core.isCurrent(operation)) return;
+    const { serverOrigin } = savedIdentity(saved);
+    if (!allowInsecureHttp && serverOrigin.startsWith("http:")) {
+      core.change({ savedServerUsesHttp: true });
+      return;
+    }
+    const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
+    api = core.createApi(serverOrigin, allowInsecureHttp);
+    if (saved.kind === "expired") {
+      throw new CoreError("AUTH_REQUIRED", "保存的登录已过期，请重新登录。");
+    }
+    const { instance, auth } = await api.restoreSession(saved.ticket, operation.signal);
+    if (!core.isCurrent(operation)) {
+      api.clearSession();
+      return;
+    }
+    const session = core.device.createSession(api, allowInsecureHttp);
+    const revocation = api.captureSessionRevocation(scope);
+    core.savedLogin = { api, session };
+    selectServer(core, { api, instance, session, revocation });
+    core.changeForm({ password: "" });
+    core.change({ keepSignedIn: true, remotePushSetting: undefined, user: auth.user });
+    // The sign-in holds; a connection that fails is a matter of the signed-in app.
+    await session
+      .connect({ serverOrigin: api.serverOrigin, instance, auth })
+      .catch((cause: unknown) => {
+        if (core.isCurrent(operation)) core.change({ failure: { cause } });
+      });
+  } catch (failure) {
+    api?.clearSession();
+    await endFailedRestore(core, operation, failure, saved, api);
+  }
+}
+
+async function endFailedRestore(
+  core: RootCore,
+  operation: RootOperation,
+  failure: unknown,
+  saved: SavedLogin | undefined,
+  api: ApiClient | undefined,
+): Promise<void> {
+  const isCurrent = () => core.isCurrent(operation);
+  const outcome = await handleNativeSessionResumeFailure(failure, isCurrent, core.clearSavedLogin);
+  if (outcome === "superseded") return;
+  if (outcome === "cleanup-failed") {
+    core.change({ notice: CLEANUP_UNCONFIRMED });
+    return;
+  }
+  const isGone = outcome === "cleared" && notificationNeedsLogin(failure);
+  const selected =
+    isGone && saved && api ? await sameServer(core, operation, saved, api) : undefined;
+  if (!isCurrent()) return;
+  core.change({ keepSignedIn: false, user: undefined, resumeOutcome: outcome });
+  selectServer(core, selected);
+  if (selected) core.changeForm({ password: "", registering: false });
+}
+
+/** The server of the lost sign-in, when it still is the same one: its form is shown at once. */
+async function sameServer(
+  core: RootCore,
+  { signal }: RootOperation,
+  saved: SavedLogin,
+  api: ApiClient,
+): Promise<SelectedServer | undefined> {
+  try {
+    const instance = await api.discover(signal);
+    const { serverOrigin, instanceId } = savedIdentity(saved);
+    if (instance.instanceId !== instanceId || api.serverOrigin !== serverOrigin) return undefined;
+    const session = core.device.createSession(api, core.device.allowInsecureHttp);
+    return { api, instance, session };
+  } catch {
+    // Away or another one by now: the person chooses a server.
+    return undefined;
+  }
+}
+
+const savedIdentity = (saved: SavedLogin) => (saved.kind === "active" ? saved.ticket : saved);
+
+/** The server has ended the sign-in of the account in use. */
+export async function handleExpiredSession(core: RootCore): Promise<void> {
+  const { busy, selected, user, expiredSession: ended } = core.state;
+  if (!ended || busy) return;
+  core.change({ expiredSession: undefined });
+  if (!selected || !user || ended !== selected.revocation) return;
+  await core.run((operation) => returnToExpiredAccount(core, selected, user, operation));
+}
+
+/** Back to the form of the same server. Edits and joins of unknown outcome wait for the next sign-in. */
+async function returnToExpiredAccount(
+  core: RootCore,
+  selected: SelectedServer,
+  user: User,
+  operation: RootOperation,
+): Promise<void> {
+  core.acceptedPolicy = undefined;
+  core.changeForm({
+    registering: false,
+    username: user.username,
+    password: "",
+    displayName: "",
+    rememberAccount: core.selectedRecentServer?.rememberedUsername !== undefined,
+  });
+  core.change({
+    expiredSelection: selected,
+    keepSignedIn: false,
+    remotePushSetting: undefined,
+    policyReview: undefined,
+    user: undefined,
+  });
+  try {
+    await withDeadline(core.clearSavedLogin, {
+      signal: operation.signal,
+      timeoutMs: CLEAR_LOGIN_MS,
+    });
+  } catch {
+    if (core.isCurrent(operation)) {
+      core.change({ notice: "本机保存的登录尚未确认清除，重新登录时会再试一次。" });
+    }
+  }
+  if (!core.isCurrent(operation)) return;
+  await selected.session.logout({
+    preserveTextEditIntents: true,
+    preserveGroupJoinIntents: true,
+  });
+}
+
+/** Fails with the failure of the attempt, which the signed-in app shows. */
+export async function retryChat(
+  core: RootCore,
+  selected: SelectedServer,
+  user: User,
+  snapshot: SessionSnapshot,
+): Promise<void> {
+  if (core.state.busy) return;
+  const operation = core.beginOperation();
+  const { api, instance, session } = selected;
+  try {
+    const result = await retryFailedNativeChat(
+      api,
+      instance,
+      user,
+      session,
+      snapshot,
+      operation.signal,
+    );
+    const isWanted = core.isCurrent(operation) && session.snapshot === snapshot;
+    if (result === "sign-in-required" && isWanted) {
+      await returnToExpiredAccount(core, selected, user, operation);
+    }
+  } finally {
+    if (core.isCurrent(operation)) core.change({ busy: false });
+  }
+}
+
+/** The messaging service refuses the credentials: the saved sign-in goes, the signed-in app stays. */
+export async function forgetRefusedLogin(core: RootCore): Promise<void> {
+  core.change({ keepSignedIn: false });
+  await core.clearSavedLogin().catch(() => core.change({ notice: CLEANUP_UNCONFIRMED }));
+}

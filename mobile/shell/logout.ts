@@ -1,0 +1,103 @@
+import { CoreError, withDeadline } from "../../core";
+import type { SelectedServer } from "../ui/contracts";
+import {
+  beginNativePushSessionCleanup,
+  retainNativeLoginOnUnmount,
+  type SessionCleanupResult,
+} from "./loginCleanup";
+import type { RootCore } from "./RootCore";
+import { selectServer } from "./selection";
+
+const CLEAR_LOGIN_MS = 5000;
+
+/** Leaves the account: nothing on this device or on the server may go on for it. */
+export async function logout(core: RootCore): Promise<void> {
+  const { selected, busy } = core.state;
+  if (!selected || busy) return;
+  const operation = core.beginOperation();
+  try {
+    await withDeadline(core.clearSavedLogin, {
+      signal: operation.signal,
+      timeoutMs: CLEAR_LOGIN_MS,
+    });
+  } catch {
+    if (!core.isCurrent(operation)) return;
+    const cause = new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
+    core.change({ failure: { cause }, busy: false });
+    return;
+  }
+  if (!core.isCurrent(operation)) return;
+
+  const { api, session, revocation } = selected;
+  const scopeKey = session.snapshot.scope?.scopeKey ?? revocation?.scope.scopeKey;
+  const { pushSession } = core.device;
+  const release = beginNativePushSessionCleanup(
+    pushSession,
+    api,
+    revocation?.scope,
+    revocation,
+    "logout",
+  );
+  core.changeForm({ password: "" });
+  core.change({ keepSignedIn: false, remotePushSetting: undefined, user: undefined });
+
+  const hasLoggedOut = await session.logout().then(
+    () => true,
+    () => false,
+  );
+  if (scopeKey !== undefined) {
+    await core.device
+      .clearChatPreviewFiles(scopeKey)
+      .catch(() => core.device.log("Preview files could not be cleared."));
+  }
+  const released = await release;
+  if (!core.isCurrent(operation)) return;
+  core.change({ busy: false });
+  if (!hasLoggedOut) {
+    const error = "会话未完整退出，暂时无法切换服务器。请重试退出；仍失败时完全关闭应用后再打开。";
+    core.change({ error });
+    return;
+  }
+  core.changeForm({ username: "", displayName: "" });
+  core.change({ notice: releaseNotice(released) });
+  selectServer(core, undefined);
+}
+
+function releaseNotice({ deviceConfirmed, sessionConfirmed }: SessionCleanupResult): string {
+  if (!sessionConfirmed) {
+    return deviceConfirmed
+      ? "本机已退出；服务器会话撤销未确认，原凭据将在过期后失效。"
+      : "本机已退出；通知设备解绑和服务器会话撤销未确认，原绑定将在到期后失效。（MOBILE-PUSH-02）";
+  }
+  return deviceConfirmed ? "" : "服务器已确认退出；通知设备解绑尚未确认。（MOBILE-PUSH-02）";
+}
+
+/** Lets go of a server that is no longer selected. Nobody waits: what fails is logged. */
+export function releaseSelectedServer(core: RootCore, left: SelectedServer): void {
+  const { pushSession, log } = core.device;
+  const isKept = retainNativeLoginOnUnmount("android", left, core.state.selected, core.savedLogin);
+  core.supersede();
+
+  const reportDevice = () => log("MOBILE-PUSH-02: device cleanup was not confirmed.");
+  if (isKept) {
+    pushSession.stop().then(({ confirmed }) => confirmed || reportDevice(), reportDevice);
+  } else {
+    const { api, revocation } = left;
+    void beginNativePushSessionCleanup(
+      pushSession,
+      api,
+      revocation?.scope,
+      revocation,
+      "unmount",
+    ).then(({ deviceConfirmed, sessionConfirmed }) => {
+      if (!deviceConfirmed) reportDevice();
+      if (revocation && !sessionConfirmed) {
+        log("MOBILE-SESSION-02: server session revocation was not confirmed.");
+      }
+    });
+  }
+  // Only the person's own sign-out forgets edits and joins whose outcome is unknown.
+  left.session
+    .logout({ preserveTextEditIntents: true, preserveGroupJoinIntents: true })
+    .catch(() => log("MOBILE-CLEANUP-FAILED: fully restart before reconnecting."));
+}
