@@ -7,7 +7,7 @@ import {
   type TextMessage,
 } from "../../core";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp } from "./roadFixtures";
+import { befriend, type Person, signUp, start, textOf } from "./roadFixtures";
 
 let service: TestService;
 let ann: Person;
@@ -125,14 +125,14 @@ it("sends a picture, and sends it again after a failure", async () => {
   })
     .png()
     .toBuffer();
-  const { mediaId } = await ann.api.preparePrivateImage({
+  const { mediaId } = await ann.account.api.preparePrivateImage({
     recipientUserId: ben.id,
     clientUploadId: crypto.randomUUID(),
     contentType: "image/png",
     byteLength: bytes.byteLength,
   });
-  const image = await ann.api.uploadPrivateImage(mediaId, new Uint8Array(bytes));
-  await ann.api.retainPrivateImage(mediaId);
+  const image = await ann.account.api.uploadPrivateImage(mediaId, new Uint8Array(bytes));
+  await ann.account.api.retainPrivateImage(mediaId);
 
   const recipient = { kind: "user" as const, id: ben.id };
   const { id: conversationId } = await ann.session.openConversation(recipient);
@@ -142,4 +142,23 @@ it("sends a picture, and sends it again after a failure", async () => {
   expect(failed).toMatchObject({ status: "failed", image });
   await ann.session.retryImage(failed as ImageMessage);
   await ben.until(({ messages }) => messages.some((message) => message.kind === "image"));
+});
+
+it("finds an edit after the program was killed, and sends it no second time", async () => {
+  const sent = await write(ann, ben, "Frist");
+  const original = (await ann.until(() => {
+    const own = shown(ann, sent);
+    return own?.sequence ? own : undefined;
+  })) as TextMessage;
+  service.hub.switches.set({ on: "sendMessageNotOss", delayMs: 60_000 });
+  ann.session.editTextMessage(original, "First").catch(() => {});
+  await ben.until(() => textOf(shown(ben, sent) ?? original) === "First");
+
+  ann = await start(service, ann.account);
+  await ann.session.openConversation(original.recipient);
+  await ann.session.loadHistory({ conversationId: original.conversationId, limit: 20 });
+  expect(ann.session.textEditReceipt(original)).toMatchObject({ state: "uncertain" });
+  const edited = await ann.session.reconcileTextEdit(original);
+  expect(edited).toMatchObject({ text: "First", editRevision: 1 });
+  expect(ann.session.textEditReceipt(original)?.state).not.toBe("uncertain");
 });

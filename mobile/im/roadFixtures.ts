@@ -1,13 +1,21 @@
-import type { ApiClient, ChatMessage, SessionSnapshot } from "../../core";
+import type {
+  ApiClient,
+  AuthSession,
+  ChatMessage,
+  InstanceDescriptor,
+  SessionSnapshot,
+} from "../../core";
 import { createApiClient } from "../../core/api/apiClient";
 import { SessionController } from "../../core/session/SessionController";
+import { MemoryGroupJoinJournal } from "../../core/session/testing/MemoryGroupJoinJournal";
+import { MemoryTextEditJournal } from "../../core/session/testing/MemoryTextEditJournal";
 import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import { NativeImClient } from "./NativeImClient";
 
 /** One person with the whole program but its screens. */
 export interface Person {
   id: string;
-  api: ApiClient;
+  account: Account;
   im: NativeImClient;
   session: SessionController;
   /** Resolves once the snapshot shows what was asked for. */
@@ -15,10 +23,18 @@ export interface Person {
   texts(): string[];
 }
 
-export async function signUp(
-  service: Pick<TestService, "fetch" | "library">,
-  displayName: string,
-): Promise<Person> {
+/** What outlives the program: the account, and what the device keeps of it. */
+export interface Account {
+  api: ApiClient;
+  instance: InstanceDescriptor;
+  auth: AuthSession;
+  textEdits: MemoryTextEditJournal;
+  groupJoins: MemoryGroupJoinJournal;
+}
+
+type Service = Pick<TestService, "fetch" | "library">;
+
+export async function signUp(service: Service, displayName: string): Promise<Person> {
   const api = createApiClient({
     serverOrigin: TEST_ORIGIN,
     allowInsecureHttp: true,
@@ -32,14 +48,24 @@ export async function signUp(
     displayName,
     password: TEST_PASSWORD,
   });
+  const textEdits = new MemoryTextEditJournal();
+  const groupJoins = new MemoryGroupJoinJournal();
+  return start(service, { api, instance, auth, textEdits, groupJoins });
+}
+
+/** Starts the program for an account; once more, when the one before was killed. */
+export async function start(service: Service, account: Account): Promise<Person> {
+  const { api, instance, auth, textEdits, groupJoins } = account;
   const im = new NativeImClient(async () => service.library(), memoryDevice(service.fetch));
   const session = new SessionController(im, {
     allowInsecureHttp: true,
     readGroupHistoryWindow: api.getGroupHistoryWindow,
+    textEditJournal: textEdits,
+    groupJoinJournal: groupJoins,
   });
   const person: Person = {
     id: auth.im.userId,
-    api,
+    account,
     im,
     session,
     until: (show) => until(session, show),
