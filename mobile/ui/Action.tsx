@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./GlassMaterial";
 import { s } from "./styles";
@@ -39,6 +39,7 @@ export function Action({
       ]}
     >
       {secondary || danger ? null : <GlassMaterial amber wide radius={24} />}
+      {danger && !secondary ? <View style={s.dangerShade} /> : null}
       <Text style={[styles.title, { color: color ?? look.text }]}>{t(title)}</Text>
     </Pressable>
   );

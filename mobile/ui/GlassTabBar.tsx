@@ -83,7 +83,6 @@ export const GlassTabBar = memo(function GlassTabBar({
             <Pressable
               key={key}
               role="tab"
-              aria-label={t(title)}
               aria-selected={isSelected}
               tabIndex={interactive ? 0 : -1}
               onPressIn={() => {
@@ -97,7 +96,7 @@ export const GlassTabBar = memo(function GlassTabBar({
               <View>
                 <TabIcon kind={key} selected={isSelected} />
                 {count > 0 ? (
-                  <View style={styles.badge}>
+                  <View {...decoration} style={styles.badge}>
                     <UnreadBadge count={count} compact />
                   </View>
                 ) : null}

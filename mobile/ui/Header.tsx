@@ -59,6 +59,7 @@ function LargeHeader({ inset, ...props }: HeaderProps & Inset) {
       <View style={[styles.largeLine, { flexDirection: rowDirection }]}>
         <Text
           role="heading"
+          aria-level={1}
           numberOfLines={1}
           style={[s.grow, styles.largeTitle, { color: theme.text, textAlign }]}
         >
@@ -114,7 +115,7 @@ function StandardHeader({ inset, ...props }: HeaderProps & Inset) {
           <HeaderTitle {...props} />
         </Pressable>
       ) : (
-        <View role="heading" style={center}>
+        <View role="heading" aria-level={1} style={center}>
           {leading}
           <HeaderTitle {...props} />
         </View>
@@ -169,7 +170,15 @@ const styles = StyleSheet.create({
   large: { paddingHorizontal: 22, paddingBottom: 12 },
   largeSide: { minHeight: 40, alignItems: "center" },
   largeLine: { minHeight: 44, alignItems: "center", gap: 8 },
-  largeTitle: { fontSize: 30, lineHeight: 36, fontWeight: "700", letterSpacing: -0.6 },
+  largeTitle: {
+    // Room for what hangs below the line, which a single line would cut off.
+    paddingVertical: 4,
+    marginVertical: -4,
+    fontSize: 30,
+    lineHeight: 36,
+    fontWeight: "700",
+    letterSpacing: -0.6,
+  },
   largeSubtitle: { marginTop: 3, fontSize: 13, lineHeight: 19 },
   narrow: { width: 44 },
   led: { gap: 11, justifyContent: "flex-start" },

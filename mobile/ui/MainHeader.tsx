@@ -53,6 +53,7 @@ export function MainHeader({
       <View style={styles.slot}>{left}</View>
       <View
         role="heading"
+        aria-level={1}
         accessible
         aria-label={text}
         aria-live="polite"

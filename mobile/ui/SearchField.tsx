@@ -64,5 +64,13 @@ const styles = StyleSheet.create({
     alignItems: "center",
     gap: 12,
   },
-  input: { flex: 1, minWidth: 0, alignSelf: "stretch", fontSize: 16, padding: 0 },
+  input: {
+    // A browser would paint the glass over an input without a position.
+    position: "relative",
+    flex: 1,
+    minWidth: 0,
+    alignSelf: "stretch",
+    fontSize: 16,
+    padding: 0,
+  },
 });

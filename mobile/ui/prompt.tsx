@@ -11,6 +11,7 @@ import {
 import { useLocale } from "../i18n/LocaleContext";
 import { FeedbackCard } from "./FeedbackCard";
 import { MotionModal } from "./MotionModal";
+import { s } from "./styles";
 import { useTheme } from "./ThemeContext";
 
 export interface PromptButton {
@@ -69,12 +70,18 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
     <MotionModal
       visible
       transparent
+      aria-label={title}
       animationType={options.animationType ?? "fade"}
       onRequestClose={cancel}
     >
       <View style={styles.window}>
-        <Pressable aria-hidden tabIndex={-1} onPress={cancel} style={styles.backdrop} />
-        <View role="dialog" aria-modal aria-label={title} style={{ maxHeight: height * 0.8 }}>
+        {/* Not a button: the first focus belongs to the choices. */}
+        <View
+          onStartShouldSetResponder={() => true}
+          onResponderRelease={cancel}
+          style={styles.backdrop}
+        />
+        <View accessibilityViewIsModal style={{ maxHeight: height * 0.8 }}>
           <ScrollView
             bounces={false}
             showsVerticalScrollIndicator={false}
@@ -121,6 +128,7 @@ function PromptChoice({ button, press }: PromptChoiceProps) {
       onPress={press}
       style={({ pressed }) => [styles.button, { backgroundColor: fill }, pressed && styles.pressed]}
     >
+      {button.style === "destructive" ? <View style={s.dangerShade} /> : null}
       <Text style={[styles.label, { color }]}>{button.text}</Text>
     </Pressable>
   );
@@ -144,6 +152,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 16,
     paddingVertical: 10,
     borderRadius: 16,
+    overflow: "hidden",
     alignItems: "center",
     justifyContent: "center",
   },

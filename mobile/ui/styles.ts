@@ -30,8 +30,18 @@ export const s = StyleSheet.create({
     paddingHorizontal: 18,
     paddingVertical: 12,
     borderRadius: 24,
+    overflow: "hidden",
     alignItems: "center",
     justifyContent: "center",
+  },
+  /** Under white text on the danger colour, which alone is too light to read it well. */
+  dangerShade: {
+    position: "absolute",
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    backgroundColor: "#00000017",
   },
   row: { paddingStart: 14, flexDirection: "row", alignItems: "center", gap: 16 },
   rowContent: {

@@ -1,0 +1,13 @@
+import type { AxeResults } from "axe-core";
+import type { Page } from "playwright-core";
+
+/** What an accessibility check finds serious or worse on the page as it is now, one line each. */
+export async function seriousFaults(page: Page): Promise<string[]> {
+  await page.addScriptTag({ path: require.resolve("axe-core/axe.min.js") });
+  const { violations } = await page.evaluate<AxeResults>(
+    "axe.run({ resultTypes: ['violations'] })",
+  );
+  return violations
+    .filter(({ impact }) => impact === "serious" || impact === "critical")
+    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));
+}

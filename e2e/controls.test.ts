@@ -1,0 +1,129 @@
+import { describe, expect, it } from "vitest";
+import { seriousFaults } from "./accessibility";
+import { screenshot } from "./app";
+import { withGallery } from "./gallery";
+
+const gallery = withGallery();
+
+const looks = [
+  { theme: "light", language: "zh-CN", width: 390, height: 844 },
+  { theme: "dark", language: "en", width: 390, height: 844 },
+  { theme: "light", language: "ar", width: 1280, height: 800 },
+] as const;
+const pages = ["rows", "form", "icons", "tabs", "chat", "notice", "failure", "prompt"];
+
+describe.each(looks)("in $theme, $language, $width wide", (look) => {
+  it.concurrent.each(pages)("shows the %s without faults", async (name) => {
+    const { page, errors } = await gallery.open(name, {
+      ...look,
+      wallpaper: look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden",
+    });
+    // Notices and pages come with a short animation.
+    await page.waitForTimeout(800);
+    await screenshot(page, `controls ${name} ${look.theme} ${look.language} ${look.width}`);
+    expect(await page.evaluate("document.documentElement.scrollWidth")).toBe(look.width);
+    expect(await seriousFaults(page)).toEqual([]);
+    expect(errors).toEqual([]);
+    await page.close();
+  });
+});
+
+describe("a switch", () => {
+  it("turns by a tap, a drag and the space bar, and stays while it is busy", async () => {
+    const { page } = await gallery.open("rows", { language: "en" });
+    const sound = page.getByRole("switch", { name: "声音" });
+    const isOn = () => sound.getAttribute("aria-checked");
+    await sound.click();
+    await expect.poll(isOn).toBe("false");
+
+    const box = (await sound.boundingBox()) ?? { x: 0, y: 0 };
+    const drag = async (from: number, to: number) => {
+      await page.mouse.move(box.x + from, box.y + 22);
+      await page.mouse.down();
+      await page.mouse.move(box.x + to, box.y + 22, { steps: 12 });
+      await page.waitForTimeout(150);
+      await page.mouse.up();
+    };
+    await drag(16, 40);
+    await expect.poll(isOn).toBe("true");
+    await drag(40, 32);
+    await page.waitForTimeout(100);
+    expect(await isOn()).toBe("true");
+
+    await sound.focus();
+    await page.keyboard.press("Space");
+    await expect.poll(isOn).toBe("false");
+
+    const busy = page.getByRole("switch", { name: "锁定的开关" });
+    await busy.click({ force: true });
+    await page.waitForTimeout(100);
+    expect(await busy.getAttribute("aria-checked")).toBe("true");
+  });
+});
+
+describe("the dimming slider", () => {
+  it("follows a press and the arrow keys, not the enter key", async () => {
+    const { page } = await gallery.open("chat", { language: "en" });
+    const slider = page.getByRole("slider");
+    const percent = () => slider.getAttribute("aria-valuenow");
+    const box = (await slider.boundingBox()) ?? { x: 0, y: 0, width: 0 };
+    await page.mouse.click(box.x + box.width - 12, box.y + 24);
+    await expect.poll(percent).toBe("100");
+    await slider.focus();
+    await page.keyboard.press("ArrowLeft");
+    await page.keyboard.press("ArrowLeft");
+    await expect.poll(percent).toBe("90");
+    await page.keyboard.press("Enter");
+    await page.waitForTimeout(100);
+    expect(await percent()).toBe("90");
+  });
+});
+
+describe("a question", () => {
+  it("takes the focus and goes away with the escape key", async () => {
+    const { page } = await gallery.open("prompt", { language: "en" });
+    const dialog = page.getByRole("dialog", { name: "Sign out" });
+    await dialog.waitFor();
+    await expect.poll(() => page.evaluate("document.activeElement.textContent")).toBe("Cancel");
+    await page.keyboard.press("Escape");
+    await dialog.waitFor({ state: "detached" });
+  });
+});
+
+describe("a notice", () => {
+  it("shows the error first, then what waited behind it", async () => {
+    const { page } = await gallery.open("failure", { language: "zh-CN" });
+    const error = page.getByRole("alert");
+    await error.waitFor();
+    expect(await page.getByText("已保存").count()).toBe(0);
+    await error.waitFor({ state: "detached", timeout: 4000 });
+    await page.getByText("已保存").waitFor();
+    await page.getByRole("button", { name: "轻触收起提示" }).click();
+    await page.getByText("已保存").waitFor({ state: "detached" });
+  });
+});
+
+describe("a list with a search", () => {
+  it("narrows while typing and comes back where it was scrolled to", async () => {
+    const { page } = await gallery.open("tabs", { language: "en" });
+    const names = page.getByText("Omar Haddad", { exact: true });
+    await names.first().waitFor();
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, 600);
+    await page.waitForTimeout(300);
+    const place = () =>
+      names.evaluateAll((rows) => rows.map((row) => row.getBoundingClientRect().y));
+    const before = await place();
+    const field = page.getByRole("searchbox");
+    await field.fill("nobody");
+    await page.getByText("没有匹配的聊天").waitFor();
+    await field.fill("omar");
+    await page.getByText("没有匹配的聊天").waitFor({ state: "hidden" });
+    expect(await page.getByText("Anna Berg").filter({ visible: true }).count()).toBe(0);
+    await field.fill("");
+    await expect
+      .poll(() => page.getByText("Anna Berg").filter({ visible: true }).count())
+      .not.toBe(0);
+    expect(await place()).toEqual(before);
+  });
+});

@@ -1,0 +1,91 @@
+import { useState } from "react";
+import { FlatList, View } from "react-native";
+import type { Tab } from "../contracts";
+import { Avatar, Row, s, useTheme } from "../controls";
+import { Empty } from "../Empty";
+import { GlassMaterial } from "../GlassMaterial";
+import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../GlassTabBar";
+import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../MainHeader";
+import {
+  createListSearch,
+  createSearchDraft,
+  ListSearchField,
+  SearchListLayers,
+  useSearchSnapshot,
+} from "../SearchPanes";
+import { UnreadBadge } from "../UnreadBadge";
+
+const people = Array.from({ length: 40 }, (_, index) => ({
+  id: String(index),
+  name: ["Anna Berg", "林夏", "Omar Haddad", "Weekend Hikers", "Élise Martin"][index % 5] ?? "",
+  unread: index % 4 === 0 ? index + 1 : 0,
+}));
+
+const nothing = () => undefined;
+
+export function TabPage() {
+  const theme = useTheme();
+  const [tab, setTab] = useState<Tab>("chats");
+  const [draft] = useState(createSearchDraft);
+  const [search] = useState(() => createListSearch(people, ({ name }) => name));
+  const found = useSearchSnapshot(draft, search);
+  const rows = found ?? people;
+  return (
+    <View style={s.screen}>
+      <MainHeader
+        title="聊天"
+        updating
+        left={
+          <MainHeaderButton label="Sort" onPress={nothing} outlineOnly>
+            <MainHeaderIcon name="sort" color={theme.text} />
+          </MainHeaderButton>
+        }
+        right={
+          <MainHeaderButton label="Scan" onPress={nothing}>
+            <MainHeaderIcon name="scan" color={theme.text} />
+          </MainHeaderButton>
+        }
+      />
+      <ListSearchField draft={draft} placeholder="搜索聊天" />
+      <SearchListLayers
+        searching={found !== undefined}
+        hasMatches={rows.length > 0}
+        renderEmpty={() => <Empty title="没有匹配的聊天" icon="search" />}
+        renderList={(searching) => (
+          <FlatList
+            data={searching ? rows : people}
+            keyExtractor={({ id }) => id}
+            contentContainerStyle={{ paddingBottom: GLASS_TAB_BAR_MIN_HEIGHT + 32 }}
+            renderItem={({ item }) => (
+              <View>
+                {item.unread > 0 ? <GlassMaterial tone="row-unread" /> : null}
+                <Row
+                  leading={<Avatar name={item.name} userId={item.id} />}
+                  title={item.name}
+                  literalTitle
+                  subtitle="The bus leaves at seven."
+                  literalSubtitle
+                  chevron={false}
+                  trailing={<UnreadBadge count={item.unread} />}
+                  onPress={nothing}
+                />
+              </View>
+            )}
+          />
+        )}
+      />
+      <GlassTabBar
+        tabs={[
+          { key: "chats", title: "聊天" },
+          { key: "contacts", title: "联系人" },
+          { key: "settings", title: "设置" },
+        ]}
+        selected={tab}
+        unread={120}
+        contactsUnread={3}
+        bottom={12}
+        onSelect={setTab}
+      />
+    </View>
+  );
+}
