@@ -4,7 +4,6 @@ import {
   type GroupHistoryPolicy,
   GroupHistoryPolicySchema,
   type GroupHistorySettings,
-  sameGroupHistoryPolicy,
 } from "./groupHistoryRecords";
 
 export interface GroupHistoryEditorState {
@@ -44,10 +43,7 @@ export class GroupHistoryEditor {
   get canSave(): boolean {
     const { busy, problem, settings, draft } = this.snapshot;
     if (busy || problem || !settings || !draft) return false;
-    return (
-      GroupHistoryPolicySchema.safeParse(draft).success &&
-      !sameGroupHistoryPolicy(draft, settings.policy)
-    );
+    return GroupHistoryPolicySchema.safeParse(draft).success && !samePolicy(draft, settings.policy);
   }
 
   edit(draft: GroupHistoryPolicy): void {
@@ -119,8 +115,11 @@ export class GroupHistoryEditor {
       settings.groupId === this.#groupId &&
       settings.groupCreatedAtMs === this.#groupCreatedAtMs &&
       (!written ||
-        (settings.revision >= written.revision &&
-          sameGroupHistoryPolicy(settings.policy, written.policy)));
+        (settings.revision >= written.revision && samePolicy(settings.policy, written.policy)));
     if (!isAnswer) throw new Error("Another group or another setting");
   }
+}
+
+function samePolicy(a: GroupHistoryPolicy, b: GroupHistoryPolicy): boolean {
+  return a.mode === "since" ? b.mode === "since" && a.date === b.date : a.mode === b.mode;
 }

@@ -63,10 +63,6 @@ export const groupHistoryChoices: readonly GroupHistoryChoice[] = [
   { mode: "since", chinese: "从指定日期开始", english: "From a specific date" },
 ];
 
-export function sameGroupHistoryPolicy(a: GroupHistoryPolicy, b: GroupHistoryPolicy): boolean {
-  return a.mode === "since" ? b.mode === "since" && a.date === b.date : a.mode === b.mode;
-}
-
 /** Parsing alone is not enough: it takes the 30th of February for a day in March. */
 function isCalendarDate(text: string): boolean {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
