@@ -37,7 +37,6 @@ type Status = GroupApplication["status"];
 
 const MAX_MESSAGE = 1024;
 const MAX_EX_BYTES = 65_536;
-const MAX_NAME = 256;
 
 const HANDLE_RESULTS: Readonly<Record<Status, number>> = {
   pending: ApplicationHandleResult.Unprocessed,
@@ -66,7 +65,7 @@ export function parseGroupApplication(
   const handledMessage = envelope?.response && readHandledMessage(raw, envelope.response);
   return GroupApplicationSchema.parse({
     groupId: raw.groupID,
-    groupName: raw.groupName.trim().slice(0, MAX_NAME) || raw.groupID,
+    groupName: shownName(raw.groupName, raw.groupID),
     applicant: {
       userId: raw.userID,
       displayName: shownName(raw.nickname, raw.userID),

@@ -33,6 +33,8 @@ const GroupSettingsSchema = z.object({
   lookMemberInfo: z.union([z.literal(0), z.literal(1)]).optional(),
 });
 
+const MAX_ANNOUNCEMENT = 16_384;
+
 const STATUSES: ReadonlyMap<number, GroupSummary["status"]> = new Map([
   [GroupStatus.Normal, "active"],
   [GroupStatus.Banned, "banned"],
@@ -65,8 +67,8 @@ export function parseGroup(value: unknown): GroupSummary {
   const avatar = parseGroupAvatarFaceUrl(raw.faceURL ?? "", raw.createTime);
   return GroupSummarySchema.parse({
     id: raw.groupID,
-    name: raw.groupName.trim() || raw.groupID,
-    announcement: raw.notification,
+    name: shownName(raw.groupName, raw.groupID),
+    announcement: raw.notification.slice(0, MAX_ANNOUNCEMENT),
     ...(raw.ownerUserID !== "" && { ownerUserId: raw.ownerUserID }),
     memberCount: raw.memberCount,
     createdAtMs: raw.createTime,

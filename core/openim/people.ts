@@ -2,9 +2,12 @@ import { ContactSchema } from "../social/contacts";
 
 const MAX_NAME = 256;
 
-/** How a person of the messaging service is shown: by the nickname, or by the id without one. */
-export function shownName(nickname: string, userId: string): string {
-  return nickname.trim().slice(0, MAX_NAME).trim() || userId;
+/**
+ * How a person or group of the messaging service is shown: by its name, or by the id without one. Others
+ * choose these names: one that is too long is cut, so that it spoils no list.
+ */
+export function shownName(name: string, id: string): string {
+  return name.trim().slice(0, MAX_NAME).trim() || id;
 }
 
 /** People write their own face address: one that leads nowhere costs the picture, not the record. */

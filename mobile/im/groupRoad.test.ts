@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { GroupDetails, GroupMember } from "../../core";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp } from "./roadFixtures";
+import { befriend, type Person, signUp, start } from "./roadFixtures";
 
 let service: TestService;
 let ann: Person;
@@ -97,7 +97,8 @@ it("people ask to join, are let in, found, removed, and leave", async () => {
   expect(preview).toMatchObject({ membership: "not-joined", selfMember: null, name: "Hiking" });
   const asked: unknown[] = [];
   ann.im.subscribeApplications((application) => asked.push(application));
-  await cleo.session.requestJoinGroup({ ...operation(), message: "May I?" });
+  const groupCreatedAtMs = preview.createdAtMs;
+  await cleo.session.requestJoinGroup({ ...operation(), groupCreatedAtMs, message: "May I?" });
   await vi.waitFor(() => expect(asked).toMatchObject([{ applicantId: cleo.id }]));
 
   const open = await vi.waitFor(() =>
@@ -127,4 +128,30 @@ it("people ask to join, are let in, found, removed, and leave", async () => {
   await expect(ann.im.quitGroup(group.id)).rejects.toThrow("当前成员不能退出此群。");
   await ann.session.dismissGroup(group.id);
   expect(await details(ann)).toMatchObject({ status: "dismissed", membership: "not-joined" });
+});
+
+it("finds a request to join after the program was killed, and sends it no second time", async () => {
+  const groupCreatedAtMs = group.createdAtMs;
+  const request = { ...operation(), groupCreatedAtMs, message: "May I?" };
+  service.hub.switches.set({ on: "joinGroup", delayMs: 60_000 });
+  cleo.session.requestJoinGroup(request).catch(() => {});
+  const pending = { direction: "incoming", groupId: group.id, limit: 10 } as const;
+  const asked = () =>
+    vi.waitFor(async () => {
+      const { items } = await ann.session.listGroupApplications(pending);
+      expect(items).toHaveLength(1);
+      return items[0];
+    });
+  const first = await asked();
+
+  cleo = await start(service, cleo.account);
+  expect(cleo.session.getPendingGroupJoins()).toMatchObject([{ request: { groupId: group.id } }]);
+  const check = await vi.waitFor(() =>
+    cleo.session.reconcileGroupMutation({
+      groupId: group.id,
+      clientOperationId: request.clientOperationId,
+    }),
+  );
+  expect(check).toMatchObject({ admissionOutcome: "waiting-approval" });
+  expect(await asked()).toEqual(first);
 });
