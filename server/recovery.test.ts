@@ -161,17 +161,21 @@ test("after kill -9 every answered message is there, once, in order", async () =
   await ben.library.acceptFriendApplication({ toUserID: ann.id, handleMsg: "" });
 
   let answers = 0;
-  const sends = Array.from({ length: 400 }, async (_, index) => {
-    await new Promise((resolve) => setTimeout(resolve, index));
+  let exited: Promise<unknown> | undefined;
+  const sends: Promise<{ seq: number }>[] = [];
+  for (let index = 0; index < 400; index += 1) {
     const message = await ann.library.createTextMessage(String(index));
-    const sent = await ann.library.sendMessage({ recvID: ben.id, groupID: "", message });
-    answers += 1;
-    return sent;
-  });
-  await sends[100];
-  server.kill("SIGKILL");
-  expect(answers).toBeLessThan(400);
-  await once(server, "exit");
+    sends.push(ann.library.sendMessage({ recvID: ben.id, groupID: "", message }));
+    void sends[index]?.then(() => {
+      answers += 1;
+    });
+    if (index !== 200) continue;
+    await sends[100];
+    exited = once(server, "exit");
+    server.kill("SIGKILL");
+    expect(answers).toBeLessThan(200);
+  }
+  await exited;
   ({ server, origin } = await startProcess(dataDir, new URL(origin).port));
   const answered = await Promise.all(sends);
 

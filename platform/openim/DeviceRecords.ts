@@ -12,7 +12,8 @@ interface Kept {
 }
 
 const MAX_MESSAGES = 200;
-const POSITION_DELAY_MS = 1000;
+/** Most messages are confirmed before this, and never touch the store. */
+const WRITE_DELAY_MS = 300;
 
 /**
  * Own messages that the service has not confirmed, and the position up to which this device has
@@ -32,8 +33,7 @@ export class DeviceRecords {
 
   static async open(store: OpenImDeviceStore, userID: string): Promise<DeviceRecords> {
     const records = new DeviceRecords(store, `openim.${userID}`);
-    const text = await store.read(records.#key);
-    if (text) records.#kept = JSON.parse(text) as Kept;
+    records.#kept = await readKept(store, records.#key);
     // Whatever was on its way when the app ended is on its way no more.
     for (const messages of Object.values(records.#kept.messages)) {
       for (const message of messages) message.status = MessageStatus.Failed;
@@ -47,11 +47,7 @@ export class DeviceRecords {
 
   set position(position: number) {
     this.#kept.position = position;
-    this.#timer ??= setTimeout(() => this.#write(), POSITION_DELAY_MS);
-  }
-
-  get conversationIDs(): string[] {
-    return Object.keys(this.#kept.messages);
+    this.#writeSoon();
   }
 
   /** Oldest first. */
@@ -63,7 +59,7 @@ export class DeviceRecords {
     const others = this.#without(conversationID, message.clientMsgID);
     const messages = [...others, message].sort((a, b) => a.createTime - b.createTime);
     this.#kept.messages[conversationID] = messages.slice(-MAX_MESSAGES);
-    this.#write();
+    this.#writeSoon();
   }
 
   remove(conversationID: string, clientMsgID: string): void {
@@ -71,7 +67,7 @@ export class DeviceRecords {
     if (left.length === this.messages(conversationID).length) return;
     if (left.length > 0) this.#kept.messages[conversationID] = left;
     else delete this.#kept.messages[conversationID];
-    this.#write();
+    this.#writeSoon();
   }
 
   /** Resolves when everything is kept. */
@@ -84,6 +80,10 @@ export class DeviceRecords {
     return this.messages(conversationID).filter((message) => message.clientMsgID !== clientMsgID);
   }
 
+  #writeSoon(): void {
+    this.#timer ??= setTimeout(() => this.#write(), WRITE_DELAY_MS);
+  }
+
   #write(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
@@ -93,6 +93,16 @@ export class DeviceRecords {
       // A device that can't store loses a retry after the next start, not the message in hand.
       .catch(() => {});
   }
+}
+
+async function readKept(store: OpenImDeviceStore, key: string): Promise<Kept> {
+  try {
+    const text = await store.read(key);
+    if (text) return JSON.parse(text) as Kept;
+  } catch {
+    // An unreadable store costs old unsent messages; it must not keep anybody from signing in.
+  }
+  return { messages: {} };
 }
 
 /** For tests, and for devices without a store. */

@@ -1,35 +1,25 @@
 import {
-  OPENIM_CHANGES,
   OpenIMApiError,
   type OpenImConnection,
   OpenImErrorCode,
   type OpenImEvent,
+  type OpenImEventName,
   type OpenImRemoteCallName,
   type OpenImServerFrame,
   type OpenImTransport,
 } from "../../core/index";
+import { OpenCalls } from "./OpenCalls";
 
-/** Below the 12 s after which the app would give up its whole session. */
-const READ_TIMEOUT_MS = 8000;
 const LOGIN_TIMEOUT_MS = 8000;
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 5000;
 const PING_INTERVAL_MS = 20_000;
 
-export interface Credentials {
-  userID: string;
-  token: string;
-}
-
-interface PendingCall {
-  frame: { type: "call"; id: string } & Record<"name", OpenImRemoteCallName> & {
-      argument: unknown;
-      operationID: string;
-    };
-  resolve(value: unknown): void;
-  reject(error: OpenIMApiError): void;
-  timer: ReturnType<typeof setTimeout> | undefined;
-}
+const REFUSALS = {
+  expired: "OnUserTokenExpired",
+  invalid: "OnUserTokenInvalid",
+  kicked: "OnKickedOffline",
+} as const;
 
 interface LinkOptions {
   transport: OpenImTransport;
@@ -40,14 +30,14 @@ interface LinkOptions {
 }
 
 /**
- * The connection to the service and the calls that wait for it. A lost connection is made again;
- * calls that change something then go out once more under their old ids.
+ * The connection to the service. A lost one is made again; the calls that still wait then go out
+ * once more under their old ids.
  */
 export class ServiceLink {
   readonly #options: LinkOptions;
-  readonly #pending = new Map<string, PendingCall>();
+  readonly #calls = new OpenCalls();
   #address = "";
-  #credentials: Credentials | undefined;
+  #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
   /** Messages that a sync has brought which is not complete yet. */
   readonly #inSync = new Set<string>();
@@ -58,7 +48,8 @@ export class ServiceLink {
   #retryMs = FIRST_RETRY_MS;
   #retry: ReturnType<typeof setTimeout> | undefined;
   #ping: ReturnType<typeof setInterval> | undefined;
-  #login: { resolve(): void; reject(error: Error): void } | undefined;
+  /** Settles the login that waits to be accepted. */
+  #login: ((refusal?: OpenIMApiError) => void) | undefined;
 
   constructor(options: LinkOptions) {
     this.#options = options;
@@ -69,39 +60,34 @@ export class ServiceLink {
   }
 
   /** Resolves when the service has accepted the token. */
-  open(address: string, credentials: Credentials, position: number | undefined): Promise<void> {
+  open(
+    address: string,
+    credentials: { userID: string; token: string },
+    position: number | undefined,
+  ): Promise<void> {
     this.#address = address;
     this.#credentials = credentials;
     this.#position = position;
+    this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
-    const accepted = new Promise<void>((resolve, reject) => {
-      const timer = setTimeout(() => this.#refuse("Service can't be reached"), LOGIN_TIMEOUT_MS);
-      const settle = () => {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(
+        () => this.#end(OpenImErrorCode.ReadTimeout, "Service can't be reached"),
+        LOGIN_TIMEOUT_MS,
+      );
+      this.#login = (refusal) => {
         clearTimeout(timer);
         this.#login = undefined;
+        if (refusal) reject(refusal);
+        else resolve();
       };
-      this.#login = {
-        resolve: () => {
-          settle();
-          resolve();
-        },
-        reject: (error) => {
-          settle();
-          reject(error);
-        },
-      };
+      this.#connect();
     });
-    this.#connect();
-    return accepted;
   }
 
   /** Calls still open end with an unknown outcome. */
   close(): void {
-    this.#credentials = undefined;
-    this.#disconnect();
-    clearTimeout(this.#retry);
-    this.#login?.reject(this.#error(OpenImErrorCode.NetworkError, "Logged out"));
-    this.#abandonCalls();
+    this.#end(OpenImErrorCode.NetworkError, "Logged out");
   }
 
   /**
@@ -110,14 +96,7 @@ export class ServiceLink {
    */
   setListened(isListened: boolean): void {
     this.#isListened = isListened;
-    if (!isListened && !this.#isAccepted) this.#abandonCalls();
-  }
-
-  #abandonCalls(): void {
-    for (const call of [...this.#pending.values()]) {
-      this.#settle(call);
-      call.reject(this.#error(OpenImErrorCode.NetworkError, "Logged out", call.frame.operationID));
-    }
+    if (!isListened && !this.#isAccepted) this.#calls.abandon();
   }
 
   /** Makes the connection anew, so that its state shows again from the beginning. */
@@ -131,31 +110,19 @@ export class ServiceLink {
 
   call(name: OpenImRemoteCallName, argument: unknown, operationID: string): Promise<unknown> {
     if (!this.#credentials) {
-      return Promise.reject(this.#error(OpenImErrorCode.NotLoggedIn, "Not logged in", operationID));
+      const { NotLoggedIn } = OpenImErrorCode;
+      return Promise.reject(new OpenIMApiError(NotLoggedIn, "Not logged in", operationID));
     }
-    const id = this.#options.newId();
-    return new Promise((resolve, reject) => {
-      const call: PendingCall = {
-        frame: { type: "call", id, name, argument, operationID },
-        resolve,
-        reject,
-        timer: undefined,
-      };
-      if (!OPENIM_CHANGES.has(name)) {
-        call.timer = setTimeout(() => {
-          this.#settle(call);
-          reject(this.#error(OpenImErrorCode.ReadTimeout, "Read timed out", operationID));
-        }, READ_TIMEOUT_MS);
-      }
-      this.#pending.set(id, call);
-      if (this.#isAccepted) this.#connection?.send(call.frame);
-    });
+    const frame = { type: "call", id: this.#options.newId(), name, argument, operationID } as const;
+    const answer = this.#calls.add(frame);
+    if (this.#isAccepted) this.#connection?.send(frame);
+    return answer;
   }
 
   #connect(): void {
     const credentials = this.#credentials;
     if (!credentials) return;
-    this.#emit("OnConnecting");
+    this.#tell("OnConnecting");
     // An old connection may still report when a new one is open already.
     const isCurrent = () => this.#connection === connection;
     const connection = this.#options.transport.connect(this.#address, {
@@ -169,14 +136,19 @@ export class ServiceLink {
         if (isCurrent()) this.#receive(frame);
       },
       onClose: () => {
-        if (!isCurrent()) return;
-        this.#disconnect();
-        this.#emit("OnConnectFailed");
-        if (!this.#isListened) this.#abandonCalls();
-        this.#connectLater();
+        if (isCurrent()) this.#lost();
       },
     });
     this.#connection = connection;
+  }
+
+  #lost(): void {
+    this.#disconnect();
+    this.#tell("OnConnectFailed");
+    if (!this.#isListened) this.#calls.abandon();
+    if (!this.#credentials) return;
+    this.#retry = setTimeout(() => this.#connect(), this.#retryMs);
+    this.#retryMs = Math.min(this.#retryMs * 2, LAST_RETRY_MS);
   }
 
   #disconnect(): void {
@@ -187,10 +159,12 @@ export class ServiceLink {
     connection?.close();
   }
 
-  #connectLater(): void {
-    if (!this.#credentials) return;
-    this.#retry = setTimeout(() => this.#connect(), this.#retryMs);
-    this.#retryMs = Math.min(this.#retryMs * 2, LAST_RETRY_MS);
+  #end(code: number, message: string): void {
+    this.#credentials = undefined;
+    this.#disconnect();
+    clearTimeout(this.#retry);
+    this.#login?.(new OpenIMApiError(code, message, ""));
+    this.#calls.abandon();
   }
 
   #receive(frame: OpenImServerFrame): void {
@@ -199,9 +173,12 @@ export class ServiceLink {
       case "accepted":
         this.#accepted();
         return;
-      case "refused":
-        this.#refused(frame.reason);
+      case "refused": {
+        const wasLoggingIn = this.#login !== undefined;
+        this.#end(OpenImErrorCode.TokenInvalid, "Token is not valid");
+        if (!wasLoggingIn) this.#tell(REFUSALS[frame.reason]);
         return;
+      }
       case "events":
         for (const event of frame.events) this.#options.onEvent(this.#withoutRepeats(event));
         if (frame.position === undefined) return;
@@ -211,11 +188,19 @@ export class ServiceLink {
         return;
       case "result":
       case "failure":
-        this.#answered(frame);
+        this.#calls.answer(frame);
         return;
       case "pong":
         return;
     }
+  }
+
+  #accepted(): void {
+    this.#isAccepted = true;
+    this.#retryMs = FIRST_RETRY_MS;
+    this.#ping = setInterval(() => this.#checkAlive(), PING_INTERVAL_MS);
+    this.#login?.();
+    for (const frame of this.#calls.frames()) this.#connection?.send(frame);
   }
 
   /** A sync that broke off brings its messages again; those that have arrived are left out. */
@@ -224,47 +209,6 @@ export class ServiceLink {
     const payload = event.payload.filter(({ clientMsgID }) => !this.#inSync.has(clientMsgID));
     for (const { clientMsgID } of payload) this.#inSync.add(clientMsgID);
     return { name: event.name, payload };
-  }
-
-  #accepted(): void {
-    this.#isAccepted = true;
-    this.#retryMs = FIRST_RETRY_MS;
-    this.#ping = setInterval(() => this.#checkAlive(), PING_INTERVAL_MS);
-    this.#login?.resolve();
-    for (const { frame } of this.#pending.values()) this.#connection?.send(frame);
-  }
-
-  #refused(reason: "expired" | "invalid" | "kicked"): void {
-    this.#credentials = undefined;
-    this.#disconnect();
-    const login = this.#login;
-    if (login) {
-      login.reject(this.#error(OpenImErrorCode.TokenInvalid, "Token is not valid"));
-      return;
-    }
-    const names = {
-      expired: "OnUserTokenExpired",
-      invalid: "OnUserTokenInvalid",
-      kicked: "OnKickedOffline",
-    } as const;
-    this.#emit(names[reason]);
-    this.#abandonCalls();
-  }
-
-  #refuse(message: string): void {
-    const login = this.#login;
-    this.#credentials = undefined;
-    this.#disconnect();
-    clearTimeout(this.#retry);
-    login?.reject(this.#error(OpenImErrorCode.ReadTimeout, message));
-  }
-
-  #answered(frame: OpenImServerFrame & { type: "result" | "failure" }): void {
-    const call = this.#pending.get(frame.id);
-    if (!call) return;
-    this.#settle(call);
-    if (frame.type === "result") call.resolve(frame.value);
-    else call.reject(this.#error(frame.code, frame.message, call.frame.operationID));
   }
 
   /** A socket can stay open long after the network is gone. */
@@ -277,18 +221,10 @@ export class ServiceLink {
     this.#connection?.send({ type: "ping" });
   }
 
-  #settle(call: PendingCall): void {
-    clearTimeout(call.timer);
-    this.#pending.delete(call.frame.id);
-  }
-
-  #emit(name: "OnConnecting" | "OnConnectFailed" | TokenEvent): void {
+  #tell(name: PlainEventName): void {
     this.#options.onEvent({ name, payload: undefined });
-  }
-
-  #error(code: number, message: string, operationID = ""): OpenIMApiError {
-    return new OpenIMApiError(code, message, operationID);
   }
 }
 
-type TokenEvent = "OnUserTokenExpired" | "OnUserTokenInvalid" | "OnKickedOffline";
+type PlainEventName = Extract<OpenImEventName, "OnConnecting" | "OnConnectFailed"> | TokenEventName;
+type TokenEventName = (typeof REFUSALS)[keyof typeof REFUSALS];
