@@ -61,6 +61,34 @@ describe("login and logout", () => {
   });
 });
 
+describe("the connection", () => {
+  it("is looked at again when the app comes back to the front without one", async () => {
+    vi.useFakeTimers();
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.show(false);
+    fixture.show(true);
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(fixture.calls).not.toContain("networkStatusChanged");
+    fixture.show(false);
+    fixture.fire("OnConnectFailed");
+    fixture.show(true);
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(fixture.calls.filter((call) => call === "networkStatusChanged")).toHaveLength(1);
+  });
+
+  it("publishes what was decoded before it breaks", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.fire("OnConversationChanged", [rawConversation()]);
+    await settle();
+    fixture.events.length = 0;
+    fixture.fire("OnRecvNewMessages", [rawText("last")]);
+    fixture.fire("OnConnectFailed");
+    expect(fixture.types()).toEqual(["messages", "disconnected"]);
+  });
+});
+
 describe("messages from others", () => {
   it("publishes a burst in events of 64, and tells of each message once", async () => {
     const fixture = new ClientFixture({ getMultipleConversation: async () => [rawConversation()] });
@@ -156,6 +184,27 @@ describe("messages from others", () => {
   });
 });
 
+it("searches chats by the name that the list shows, page by page", async () => {
+  const names = ["Ann", "Bob", "Anna", "Joanna", "Zoe"];
+  const rows = names.map((showName, index) =>
+    rawConversation({ showName, conversationID: `c${index}`, userID: `u${index}` }),
+  );
+  const fixture = new ClientFixture({
+    native: { searchConversation: async () => rows },
+    getMultipleConversation: async (ids: string[]) =>
+      rows.filter((row) => ids.includes(row.conversationID)),
+  });
+  await fixture.ready();
+  const find = async (cursor?: string) =>
+    fixture.client.listConversations({ limit: 2, query: " ann ", ...(cursor && { cursor }) });
+  const first = await find();
+  expect(first.items.map((row) => row.title)).toEqual(["Ann", "Anna"]);
+  expect(first.nextCursor).toBe("3");
+  const second = await find(first.nextCursor);
+  expect(second.items.map((row) => row.title)).toEqual(["Joanna"]);
+  expect(second).not.toHaveProperty("nextCursor");
+});
+
 describe("sending", () => {
   const created = () => rawText("hello", { sendID: OWN, recvID: "", serverMsgID: "", seq: 0 });
   const confirmed = (raw: object) => ({ ...raw, status: 2, serverMsgID: "s", recvID: PEER });
@@ -176,6 +225,39 @@ describe("sending", () => {
     for (let attempt = 0; attempt < 2; attempt += 1) {
       await expect(fixture.client.sendText(message)).rejects.toThrow("消息发送结果尚未确认");
     }
+    expect(sendMessage).toHaveBeenCalledTimes(1);
+  });
+
+  it("finds a message that arrived after all, and does not send it again", async () => {
+    const sendMessage = vi.fn(async () => {
+      throw Object.assign(new Error("timeout"), { code: 10001 });
+    });
+    const raw = created();
+    const fixture = new ClientFixture({ createTextMessage: async () => raw, sendMessage });
+    await fixture.ready({ capabilities: { messageMutationProtocol: 1 } });
+    const conversationId = `si_${PEER}`;
+    const recipient = { kind: "user" as const, id: PEER };
+    const message = await fixture.client.createTextMessage({
+      conversationId,
+      recipient,
+      text: "hello",
+    });
+    await expect(fixture.client.sendText(message)).rejects.toThrow("消息发送结果尚未确认");
+
+    const content = Buffer.from(JSON.stringify({ content: "hello" })).toString("base64");
+    const row = { ...raw, serverMsgID: "s", recvID: PEER, seq: 7, content, textElem: undefined };
+    fixture.answers["/msg/get_conversations_has_read_and_max_seq"] = {
+      errCode: 0,
+      data: { seqs: { [conversationId]: { maxSeq: 7 } } },
+    };
+    fixture.answers["/msg/pull_msg_by_seq"] = {
+      errCode: 0,
+      data: { msgs: { [conversationId]: { Msgs: [row] } } },
+    };
+    expect(await fixture.client.sendText(message)).toMatchObject({
+      status: "server-confirmed",
+      sequence: 7,
+    });
     expect(sendMessage).toHaveBeenCalledTimes(1);
   });
 

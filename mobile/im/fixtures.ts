@@ -28,6 +28,8 @@ export class ClientFixture {
   readonly files = new Map<string, string>();
   readonly client: NativeImClient;
   readonly #handlers = new Map<string, Set<(payload: unknown) => void>>();
+  readonly #appStateListeners = new Set<(active: boolean) => void>();
+  #isActive = true;
   /** Answers of the messaging service, by path. */
   readonly answers: Record<string, unknown> = {
     "/conversation/get_conversations": { errCode: 0, data: {} },
@@ -63,6 +65,12 @@ export class ClientFixture {
 
   fire(name: OpenImEventName, payload?: unknown): void {
     for (const handler of [...(this.#handlers.get(name) ?? [])]) handler(payload);
+  }
+
+  /** Brings the app to the front, or sends it away. */
+  show(active: boolean): void {
+    this.#isActive = active;
+    for (const listener of this.#appStateListeners) listener(active);
   }
 
   types(): string[] {
@@ -121,6 +129,13 @@ export class ClientFixture {
       },
       sha256Hex: async (text) => String(text.length),
       randomUuid: () => crypto.randomUUID(),
+      appState: {
+        isActive: () => this.#isActive,
+        subscribe: (listener) => {
+          this.#appStateListeners.add(listener);
+          return () => this.#appStateListeners.delete(listener);
+        },
+      },
       fetch: async (url) => {
         const path = new URL(String(url)).pathname;
         const answer = this.answers[path];
