@@ -1,11 +1,18 @@
 import Constants from "expo-constants";
 import type { DeviceFactsDoor } from "./doors";
 
+// The browser may give another list at every question.
+let tags = navigator.languages;
+
 export const deviceFacts: DeviceFactsDoor = {
-  localeTags: () => navigator.languages,
+  localeTags: () => tags,
   subscribeLocales(listener) {
-    addEventListener("languagechange", listener);
-    return () => removeEventListener("languagechange", listener);
+    const report = () => {
+      tags = navigator.languages;
+      listener();
+    };
+    addEventListener("languagechange", report);
+    return () => removeEventListener("languagechange", report);
   },
   // The same build settings that name the Android app.
   applicationId: Constants.expoConfig?.android?.package ?? "",
