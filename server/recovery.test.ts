@@ -82,6 +82,26 @@ test("a change whose answer was lost is made once", async () => {
   expect(rows.filter(({ contentType }) => contentType === 101)).toHaveLength(1);
 });
 
+test("whoever stops listening need not wait for a lost connection", async () => {
+  const service = start();
+  const { im } = await service.register("Ann");
+  const library = service.library();
+  await library.initSDK({ wsAddr: TEST_ORIGIN } as Parameters<typeof library.initSDK>[0]);
+  await library.login({ userID: im.userId, token: im.token });
+  let onFailed = () => {};
+  const failed = new Promise<void>((resolve) => {
+    onFailed = resolve;
+  });
+  library.on("OnConnectFailed", onFailed);
+  service.hub.switches.offline = true;
+  service.hub.connections.cut(im.userId);
+  await failed;
+  const change = library.deleteFriend("somebody");
+  expect(await Promise.race([change, Promise.resolve("open")])).toBe("open");
+  library.off("OnConnectFailed", onFailed);
+  await expect(change).rejects.toMatchObject({ code: 10000 });
+});
+
 test("a refused message stays on the device and can be sent after a restart", async () => {
   const service = start();
   const auth = await service.register("Ann");

@@ -174,6 +174,9 @@ async function process(
   } catch (error) {
     changeMedia(hub, mediaId, { state: "failed" });
     hub.save();
+    if ((error as NodeJS.ErrnoException).code === "ENOSPC") {
+      throw new HomeError(507, "MEDIA_STORAGE_FULL");
+    }
     if (!(error instanceof UnreadableMedia)) throw error;
     throw new HomeError(422, `MEDIA_INVALID_${family === "image" ? "IMAGE" : "ATTACHMENT"}`);
   }
