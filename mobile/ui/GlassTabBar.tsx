@@ -5,7 +5,6 @@ import { useLocale } from "../i18n/LocaleContext";
 import type { Tab } from "./contracts";
 import { GlassMaterial } from "./GlassMaterial";
 import { decoration } from "./hidden";
-import { s } from "./styles";
 import { TabIcon } from "./TabIcon";
 import { useTheme } from "./ThemeContext";
 import { useTabPill } from "./tabPill";
@@ -71,7 +70,7 @@ export const GlassTabBar = memo(function GlassTabBar({
     >
       {visible ? <GlassMaterial blur liquid radius={33} /> : null}
       <Animated.View {...decoration} style={[styles.pill, { width: tabWidth }, pill.style]}>
-        <View style={s.grow}>
+        <View style={[styles.highlight, { backgroundColor: theme.accent }]}>
           <GlassMaterial amber wide radius={29} />
         </View>
       </Animated.View>
@@ -130,6 +129,7 @@ const styles = StyleSheet.create({
     borderRadius: 33,
   },
   pill: { position: "absolute", top: 4, bottom: 4, left: 4, padding: 2 },
+  highlight: { flex: 1, borderRadius: 29 },
   tab: {
     flex: 1,
     minHeight: 58,

@@ -5,6 +5,7 @@ import { translateLabel } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./GlassMaterial";
 import { NavigationGlyph } from "./NavigationGlyph";
+import { useReducedEffects } from "./reducedEffects";
 import { s } from "./styles";
 import { useTheme } from "./ThemeContext";
 
@@ -80,8 +81,10 @@ function LargeHeader({ inset, ...props }: HeaderProps & Inset) {
 }
 
 function StandardHeader({ inset, ...props }: HeaderProps & Inset) {
-  const { back, left, right, leading, onTitlePress, translucent } = props;
+  const { back, left, right, leading, onTitlePress } = props;
   const theme = useTheme();
+  const { reduceTransparency } = useReducedEffects();
+  const translucent = props.translucent && !reduceTransparency;
   const { rowDirection, rtl } = useLocale();
   const line = translucent ? (theme.dark ? "#ffebda1c" : theme.bubbleInBorder) : theme.line;
   const center = [

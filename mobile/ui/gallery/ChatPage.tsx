@@ -41,7 +41,13 @@ export function ChatPage() {
               return (
                 <View
                   key={text}
-                  style={[styles.bubble, { alignSelf: own !== rtl ? "flex-end" : "flex-start" }]}
+                  style={[
+                    styles.bubble,
+                    {
+                      alignSelf: own !== rtl ? "flex-end" : "flex-start",
+                      backgroundColor: own ? theme.outgoing : theme.incoming,
+                    },
+                  ]}
                 >
                   <GlassMaterial tone={own ? "bubble-out" : "bubble-in"} radius={18} />
                   <Text style={[styles.text, { color: own ? theme.outgoingText : theme.text }]}>
@@ -63,7 +69,7 @@ export function ChatPage() {
 
 const styles = StyleSheet.create({
   messages: { padding: 14, gap: 8 },
-  bubble: { maxWidth: "78%", paddingHorizontal: 14, paddingVertical: 9 },
+  bubble: { maxWidth: "78%", borderRadius: 18, paddingHorizontal: 14, paddingVertical: 9 },
   text: { fontSize: 17, lineHeight: 23 },
   dock: { position: "absolute", left: 0, right: 0, bottom: 0, padding: 16 },
 });
