@@ -5,9 +5,9 @@ import {
   type GroupOperationRequest,
   groupOperationBlocked,
   productErrorMessage,
-  type SessionController,
 } from "../../core/index";
 import { Listeners } from "../../lib/subscribable";
+import { type GroupWorkflowPort, submitGroupOperation } from "./groupOperationCalls";
 import {
   type GroupSettingsBase,
   type GroupSettingsKey,
@@ -20,27 +20,7 @@ export {
   nativeGroupApplicationPresentation,
   nativeGroupApplicationSnapshots,
 } from "./NativeGroupApplicationSnapshots";
-export type { GroupSettingsBase, GroupSettingsKey };
-
-export type GroupWorkflowPort = Pick<
-  SessionController,
-  | "snapshot"
-  | "getGroupMutationState"
-  | "getGroupExitState"
-  | "getPendingGroupJoins"
-  | "reconcileGroupMutation"
-  | "forgetGroupJoin"
-  | "updateGroupInfo"
-  | "inviteGroupMembers"
-  | "removeGroupMember"
-  | "setGroupMemberMute"
-  | "setGroupMute"
-  | "setGroupMemberRole"
-  | "setGroupMemberNickname"
-  | "transferGroupOwner"
-  | "requestJoinGroup"
-  | "respondGroupApplication"
->;
+export type { GroupSettingsBase, GroupSettingsKey, GroupWorkflowPort };
 
 /**
  * Runs the group operations of one sign-in, one at a time in each group, and keeps what every screen needs
@@ -281,7 +261,7 @@ export class NativeGroupWorkflowStore {
     return this.#locked(groupId, async () => {
       this.touch();
       try {
-        await this.#dispatch(record.request);
+        await submitGroupOperation(this.#port, record.request);
       } catch (cause) {
         this.#fail(groupId, record, cause);
         return false;
@@ -352,32 +332,6 @@ export class NativeGroupWorkflowStore {
   #clearFailure(record: GroupOperationRecord): void {
     this.#failures.delete(record);
     record.error = "";
-  }
-
-  #dispatch(request: GroupOperationRequest): Promise<void> {
-    const port = this.#port;
-    switch (request.kind) {
-      case "update-info":
-        return port.updateGroupInfo(request.input);
-      case "invite":
-        return port.inviteGroupMembers(request.input);
-      case "remove-member":
-        return port.removeGroupMember(request.input);
-      case "member-mute":
-        return port.setGroupMemberMute(request.input);
-      case "group-mute":
-        return port.setGroupMute(request.input);
-      case "member-role":
-        return port.setGroupMemberRole(request.input);
-      case "member-nickname":
-        return port.setGroupMemberNickname(request.input);
-      case "transfer-owner":
-        return port.transferGroupOwner(request.input);
-      case "join":
-        return port.requestJoinGroup(request.input);
-      case "respond-application":
-        return port.respondGroupApplication(request.input);
-    }
   }
 }
 
