@@ -140,10 +140,15 @@ export class OpenImMessageState {
 
   #findRevoked(revocation: MessageRevocation, sentAtMs: number): ChatMessage | undefined {
     const { conversationId, clientMsgId } = revocation;
-    const direct =
-      conversationId !== undefined && this.#known.get(this.key(conversationId, clientMsgId));
-    const candidates = conversationId === undefined ? this.#known.values() : direct ? [direct] : [];
-    const matches = [...candidates].filter((message) => isRevokedBy(message, revocation));
+    const matches: ChatMessage[] = [];
+    if (conversationId === undefined) {
+      for (const message of this.#known.values()) {
+        if (isRevokedBy(message, revocation)) matches.push(message);
+      }
+    } else {
+      const message = this.#known.get(this.key(conversationId, clientMsgId));
+      if (message && isRevokedBy(message, revocation)) matches.push(message);
+    }
     const sources = matches.filter((message) => message.sentAtMs === sentAtMs);
     if (sources.length > 1) throw new Error("撤回通知无法唯一对应已加载会话。");
     if (matches.length > 0 && sources.length === 0) {
@@ -152,9 +157,9 @@ export class OpenImMessageState {
     return sources[0];
   }
 
-  #redactKnown({ scopeKey, conversationId }: MessageRevocation): void {
+  #redactKnown({ scopeKey, conversationId, clientMsgId }: MessageRevocation): void {
     for (const [key, message] of this.#known) {
-      if (message.scopeKey !== scopeKey) continue;
+      if (message.scopeKey !== scopeKey || !isAbout(message, clientMsgId)) continue;
       if (conversationId !== undefined && message.conversationId !== conversationId) continue;
       const redacted = this.#revocations.redactNormalized(message);
       if (redacted !== message) this.#known.set(key, redacted);
@@ -212,10 +217,16 @@ function isSameMessage(stored: ChatMessage, quoted: ChatMessage): boolean {
   );
 }
 
+/** Whether it is that message, or quotes it. */
+function isAbout(message: ChatMessage, clientMsgId: string): boolean {
+  if (message.clientMsgId === clientMsgId) return true;
+  return message.kind === "text" && message.replyTo?.clientMsgId === clientMsgId;
+}
+
 function isRevokedBy(message: ChatMessage, revocation: MessageRevocation): boolean {
   return (
-    message.scopeKey === revocation.scopeKey &&
     message.clientMsgId === revocation.clientMsgId &&
+    message.scopeKey === revocation.scopeKey &&
     message.senderId === revocation.senderId &&
     (!message.sequence || message.sequence === revocation.sequence) &&
     message.recipient.kind === revocation.recipientKind &&

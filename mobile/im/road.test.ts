@@ -144,6 +144,32 @@ it("sends a picture, and sends it again after a failure", async () => {
   await ben.until(({ messages }) => messages.some((message) => message.kind === "image"));
 });
 
+it("publishes nothing while the server's record of the messages stays the same", async () => {
+  const sent = await write(ann, ben, "Hello");
+  await ann.until(() => shown(ann, sent)?.sequence);
+  const look = async () => {
+    let snapshots = -1;
+    const stop = ann.session.subscribe(() => {
+      snapshots += 1;
+    });
+    const polled = new Promise<void>((resolve) => {
+      const unsubscribe = ann.im.subscribe(({ type }) => {
+        if (type !== "messages") return;
+        unsubscribe();
+        resolve();
+      });
+    });
+    service.hub.connections.tell([ann.id], "OnRecvCustomBusinessMessage", undefined);
+    service.hub.save();
+    await polled;
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    stop();
+    return snapshots;
+  };
+  await look();
+  expect(await look()).toBe(0);
+});
+
 it("finds an edit after the program was killed, and sends it no second time", async () => {
   const sent = await write(ann, ben, "Frist");
   const original = (await ann.until(() => {
