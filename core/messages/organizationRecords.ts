@@ -12,20 +12,14 @@ export const MAX_FOLDER_ICON_BYTES = 65_536;
 const lowerUuid = uuid.toLowerCase();
 
 /** Texts that every store keeps unchanged. */
-function isPortable(text: string): boolean {
-  return !/[\0\p{Surrogate}]/u.test(text);
-}
+const PORTABLE = /^[^\0\p{Surrogate}]*$/u;
 
 export const ChatOrganizationTargetSchema = z
   .object({
     kind: z.enum(["user", "group"]),
     id: boundedText(1, 256)
-      .refine((text) => !/[\s\p{Cc}]/u.test(text), {
-        message: "Target ID contains whitespace or control characters",
-      })
-      .refine(isPortable, {
-        message: "Target ID contains NUL or an unpaired UTF-16 surrogate",
-      }),
+      .regex(/^[^\s\p{Cc}]*$/u, "Target ID contains whitespace or control characters")
+      .regex(PORTABLE, "Target ID contains NUL or an unpaired UTF-16 surrogate"),
   })
   .strict();
 /** A chat, as folders and notes name it. */
@@ -41,13 +35,15 @@ export const FolderIconSchema = boundedText(4, MAX_ICON_TEXT).refine(
 export const PreparedFolderIconSchema = z.object({ icon: FolderIconSchema }).strict();
 export type PreparedFolderIcon = z.infer<typeof PreparedFolderIconSchema>;
 
-export const FolderNameSchema = trimmedText(1, 24).refine(isPortable, {
-  message: "Folder name contains NUL or an unpaired UTF-16 surrogate",
-});
+export const FolderNameSchema = trimmedText(1, 24).regex(
+  PORTABLE,
+  "Folder name contains NUL or an unpaired UTF-16 surrogate",
+);
 
-const NoteLabelSchema = trimmedText(0, 64).refine(isPortable, {
-  message: "Note label contains NUL or an unpaired UTF-16 surrogate",
-});
+const NoteLabelSchema = trimmedText(0, 64).regex(
+  PORTABLE,
+  "Note label contains NUL or an unpaired UTF-16 surrogate",
+);
 
 export const ChatOrganizationFolderSchema = z
   .object({
