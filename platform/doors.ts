@@ -174,3 +174,19 @@ export interface BackButtonDoor {
 
 /** Runs a task while no other window of the app runs one of that name. */
 export type Exclusively = <Result>(name: string, task: () => Promise<Result>) => Promise<Result>;
+
+/** Files of the cache directory that are fetched and soon deleted. */
+export interface PrivateDownloadsDoor {
+  readonly available: boolean;
+  readonly create: (name: string) => PrivateDownloadFile;
+}
+
+export interface PrivateDownloadFile {
+  /** Fails when it is aborted. The size is absent when no file came of it. */
+  readonly download: (
+    url: string,
+    signal: AbortSignal,
+  ) => Promise<{ readonly uri: string; readonly status: number; readonly size?: number }>;
+  /** Does nothing when the file is gone. */
+  readonly remove: () => Promise<void>;
+}

@@ -10,11 +10,11 @@ import {
   useSyncExternalStore,
 } from "react";
 import type { ApiClient } from "../../core/index";
-import {
-  AccountAvatarCache,
-  type AvatarEntry,
-  type AvatarSurroundings,
-} from "./AccountAvatarCache";
+import { digest } from "../../platform/digest";
+import { MediaCacheScope } from "../chat/media/MediaCacheScope";
+import { downloadPrivateToCache } from "../chat/media/privateFiles";
+import { avatarCacheDiagnostic } from "../shell/deviceGates";
+import { AccountAvatarCache, type AvatarEntry } from "./AccountAvatarCache";
 import { useLatest } from "./useLatest";
 
 interface AvatarSource {
@@ -44,9 +44,6 @@ export interface AvatarProviderProps {
   readonly instanceId?: string | undefined;
   /** The person's own photo shows and loads whatever `enabled` and `available` say. */
   readonly ownAvatarId?: string | undefined;
-  /** Downloads for this account; without it groups keep their gradient. */
-  readonly download?: AvatarSurroundings["download"] | undefined;
-  readonly diagnose?: AvatarSurroundings["diagnose"] | undefined;
   readonly children?: ReactNode;
 }
 
@@ -58,39 +55,34 @@ export function AvatarProvider({
   enabled,
   available = enabled,
   revision = 0,
-  groups: supportsGroups = false,
+  groups = false,
   instanceId,
   ownAvatarId,
-  download,
-  diagnose,
   children,
 }: AvatarProviderProps) {
-  const groups = supportsGroups && download !== undefined;
   const owner = useMemo(
     () => ({ api, scopeKey, generation, groups, instanceId }),
     [api, scopeKey, generation, groups, instanceId],
   );
-  const newest = useLatest({ revision, download, diagnose });
+  const newestRevision = useLatest(revision);
   const [made, setMade] = useState<{ owner: object; cache: AccountAvatarCache }>();
   useEffect(() => {
+    const scope = new MediaCacheScope(owner.scopeKey, digest.sha256Hex);
     const cache = new AccountAvatarCache(
       owner.api,
       {
         groups: owner.groups,
         instanceId: owner.instanceId,
-        groupRevision: newest.current.revision,
+        groupRevision: newestRevision.current,
       },
       {
-        diagnose: (...event) => newest.current.diagnose?.(...event),
-        download: (...request) => {
-          const { download } = newest.current;
-          return download ? download(...request) : Promise.reject(new Error("No downloads"));
-        },
+        diagnose: avatarCacheDiagnostic,
+        download: (...request) => downloadPrivateToCache(...request, scope),
       },
     );
     setMade({ owner, cache });
     return () => cache.close();
-  }, [owner, newest]);
+  }, [owner, newestRevision]);
 
   // The cache of a former login is never offered, not even for one drawing.
   const cache = made?.owner === owner ? made.cache : undefined;
