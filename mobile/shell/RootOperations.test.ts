@@ -1,0 +1,297 @@
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { productErrorMessage } from "../../core";
+import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
+import { publishPolicy } from "../../server/home/safety";
+import { type RunningRoot, startRoot, TestDevice } from "./rootFixtures";
+
+let service: TestService;
+let device: TestDevice;
+let running: RunningRoot[] = [];
+
+beforeEach(() => {
+  service = createTestService();
+  device = new TestDevice();
+});
+
+afterEach(async () => {
+  for (const app of running) app.close();
+  running = [];
+  await service.close();
+});
+
+async function start(...change: [Parameters<typeof startRoot>[2]?]): Promise<RunningRoot> {
+  const app = startRoot(service, device, ...change);
+  running.push(app);
+  await app.until((state) => !state.busy && !state.recentServers.loading);
+  return app;
+}
+
+/** The program ends and begins again on the same device. */
+async function restart(app: RunningRoot): Promise<RunningRoot> {
+  app.close();
+  running = running.filter((other) => other !== app);
+  return start();
+}
+
+async function register(app: RunningRoot, name = "Ann"): Promise<void> {
+  await app.root.discover();
+  app.root.switchMode();
+  app.root.editDisplayName(name);
+  app.root.editPassword(TEST_PASSWORD);
+  await app.root.authenticate();
+}
+
+async function signIn(app: RunningRoot, name = "Ann", password = TEST_PASSWORD): Promise<void> {
+  app.root.editUsername(name);
+  app.root.editPassword(password);
+  await app.root.authenticate();
+}
+
+const failureText = (app: RunningRoot) => productErrorMessage(app.state.failure?.cause, "en");
+const isReady = (app: RunningRoot) => app.until((state) => state.snapshot?.phase === "ready");
+
+describe("signing in", () => {
+  it("registers, signs out and signs in; fills in what was remembered after a restart", async () => {
+    const app = await start();
+    await register(app);
+    await isReady(app);
+    await app.root.logout();
+    expect(app.state).toMatchObject({ busy: false, notice: "", user: undefined });
+    expect(app.state.selected).toBeUndefined();
+
+    await app.root.discover();
+    await app.root.setRememberPassword(true);
+    await signIn(app);
+    const { user } = await isReady(app);
+    await app.root.logout();
+
+    const next = await restart(app);
+    expect(next.state.recentServers.servers).toMatchObject([
+      { rememberedUsername: user?.username },
+    ]);
+    await next.root.discover();
+    const { form } = await next.until((state) => state.form.password !== "");
+    expect(form).toMatchObject({ password: TEST_PASSWORD, rememberPassword: true });
+    await next.root.authenticate();
+    await isReady(next);
+
+    // Another name is another account: its password is not this one.
+    await next.root.logout();
+    await next.root.discover();
+    await next.until((state) => state.form.password !== "");
+    next.root.editUsername(`${form.username}x`);
+    expect(next.state.form).toMatchObject({ password: "", rememberPassword: false });
+
+    await next.root.setRememberAccount(false);
+    expect(next.state.recentServers.servers[0]?.rememberedUsername).toBeUndefined();
+    expect(device.keptKeys.filter((key) => key.startsWith("velmar.password"))).toEqual([]);
+  });
+
+  it("says what is wrong and keeps what was typed", async () => {
+    const app = await start();
+    await register(app);
+    await app.root.logout();
+    await app.root.discover();
+
+    await signIn(app, "Ann", "wrong horse");
+    expect(failureText(app)).toContain("The username or password is incorrect.");
+    expect(app.state.form).toMatchObject({ username: "Ann", password: "wrong horse" });
+
+    app.root.switchMode();
+    app.root.editDisplayName("Ann");
+    app.root.editPassword(TEST_PASSWORD);
+    await app.root.authenticate();
+    expect(failureText(app)).toContain("already in use");
+    expect(app.state.form).toMatchObject({ displayName: "Ann", password: TEST_PASSWORD });
+  });
+
+  it("repeats a registration whose answer was lost, until the form is edited", async () => {
+    const app = await start();
+    service.hub.switches.set({ on: "POST /v1/auth/register", times: 1, loseAnswer: true });
+    await register(app);
+    const { requestId } = app.state.failure?.registrationHint ?? {};
+    expect(requestId).toBe(app.state.formId);
+    await app.root.authenticate();
+    await isReady(app);
+    expect([...service.hub.tables.account.entries()]).toHaveLength(1);
+    app.root.editDisplayName("Ann B");
+    expect(app.state.formId).toBeUndefined();
+  });
+
+  it("goes back to signing in when registration was closed meanwhile", async () => {
+    const app = await start();
+    service.hub.switches.set({
+      on: "POST /v1/auth/register",
+      times: 1,
+      status: 403,
+      code: "REGISTRATION_CLOSED",
+    });
+    await register(app);
+    expect(app.state).toMatchObject({ busy: false, notice: "已有账号仍可登录。" });
+    expect(app.state.selected?.instance.registration).toBe("closed");
+    expect(app.state.form.registering).toBe(false);
+  });
+
+  it("asks for the server's rules before a registration, anew for every change of the form", async () => {
+    publishPolicy(service.hub, policy);
+    const app = await start();
+    await register(app);
+    const revision = app.state.policyReview?.policy.revision ?? 0;
+    expect(revision).toBe(1);
+    app.root.closePolicyReview();
+    app.root.editPassword(`${TEST_PASSWORD}!`);
+    await app.root.authenticate();
+    app.root.acceptPolicy(revision);
+    await isReady(app);
+    expect(app.state.selected?.api).toBeDefined();
+    await expect(app.state.selected?.api.safety.consent()).resolves.toEqual({
+      requiredRevision: 1,
+      acceptedRevision: 1,
+    });
+  });
+});
+
+describe("choosing a server", () => {
+  it("asks before it enters a known address that has become another server", async () => {
+    const app = await start();
+    await register(app);
+    await app.root.logout();
+    service.hub.switches.instanceId = "00000000-0000-4000-8000-000000000001";
+    await app.root.discover();
+    expect(app.state.selected).toBeUndefined();
+    app.root.cancelPendingServer();
+    expect(app.state.pendingChange).toBeUndefined();
+
+    await app.root.discover();
+    await app.root.confirmPendingServer();
+    expect(app.state.selected?.instance.instanceId).toBe(service.hub.switches.instanceId);
+    expect(app.state.form).toMatchObject({ username: "", rememberAccount: false });
+  });
+
+  it("keeps the address when nothing answers there, and fills in a recent one", async () => {
+    const app = await start();
+    await app.root.discover();
+    app.root.backOnSignIn();
+    app.root.setAddress("http://localhost:1");
+    service.hub.switches.set({ on: "GET /v1/instance", times: 1, status: 500 });
+    await app.root.discover();
+    expect(app.state.failure).toBeDefined();
+    expect(app.state.address).toBe("http://localhost:1");
+
+    app.root.setAllowLocalHttp(false);
+    const [server] = app.state.recentServers.servers;
+    if (server) await app.root.chooseRecentServer(server);
+    expect(app.state).toMatchObject({ address: server?.serverOrigin, allowLocalHttp: true });
+  });
+});
+
+describe("a saved sign-in", () => {
+  async function startKept(): Promise<RunningRoot> {
+    const app = await start();
+    await register(app);
+    await isReady(app);
+    await app.root.updateKeepSignedIn(true);
+    return app;
+  }
+
+  it("is restored at launch, and gone after signing out", async () => {
+    const app = await restart(await startKept());
+    await isReady(app);
+    expect(app.state).toMatchObject({ keepSignedIn: true, user: { displayName: "Ann" } });
+    await app.root.logout();
+    const next = await restart(app);
+    expect(next.state.user).toBeUndefined();
+    expect(device.keptKeys).toEqual([]);
+  });
+
+  it("waits when the server can't be asked, and is restored on demand", async () => {
+    const app = await startKept();
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+    const next = await restart(app);
+    expect(next.state).toMatchObject({ resumeOutcome: "retained", user: undefined });
+    await next.root.retrySavedLogin();
+    await isReady(next);
+  });
+
+  it("leads to the form of its server when the server has ended it", async () => {
+    const app = await startKept();
+    app.close();
+    for (const [id] of service.hub.tables.session.entries()) service.hub.store.drop("session", id);
+    const next = await restart(app);
+    expect(next.state).toMatchObject({ resumeOutcome: "cleared", user: undefined });
+    expect(next.state.selected?.instance.name).toBe("Pelio Chat");
+    expect(device.secrets.has("ticket")).toBe(false);
+  });
+
+  it("goes back to the form when the server ends the session in use", async () => {
+    const app = await startKept();
+    const username = app.state.user?.username;
+    for (const [id] of service.hub.tables.session.entries()) service.hub.store.drop("session", id);
+    await app.state.selected?.api.getAccountPreferences().catch(() => undefined);
+    const { form, expiredSelection, selected } = await app.until(
+      (state) => !state.user && !state.busy,
+    );
+    expect(form).toMatchObject({ username, password: "" });
+    expect(expiredSelection).toBe(selected);
+    expect(device.secrets.has("ticket")).toBe(false);
+    await signIn(app);
+    await isReady(app);
+    expect(app.state.expiredSelection).toBeUndefined();
+  });
+});
+
+describe("signing out", () => {
+  it("stays signed in while the saved sign-in can't be removed", async () => {
+    const app = await start();
+    await register(app);
+    await isReady(app);
+    await app.root.updateKeepSignedIn(true);
+    device.locked = true;
+    await app.root.logout();
+    expect(app.state).toMatchObject({
+      busy: false,
+      failure: { cause: { code: "CLEANUP_FAILED" } },
+    });
+    expect(app.state.user).toBeDefined();
+    device.locked = false;
+    await app.root.logout();
+    expect(app.state.selected).toBeUndefined();
+  });
+
+  it("says so when the server could not be told", async () => {
+    const app = await start();
+    await register(app);
+    await isReady(app);
+    service.hub.switches.set({ on: "POST /v1/auth/logout", status: 503 });
+    await app.root.logout();
+    expect(app.state.notice).toBe("本机已退出；服务器会话撤销未确认，原凭据将在过期后失效。");
+  });
+
+  it("keeps the server selected until the messaging client is released", async () => {
+    const app = await start();
+    await register(app);
+    await isReady(app);
+    const session = app.state.selected?.session;
+    if (!session) throw new Error("Not signed in");
+    const { logout } = session;
+    session.logout = () => Promise.reject(new Error("Stuck"));
+    await app.root.logout();
+    expect(app.state.selected?.session).toBe(session);
+    expect(app.state.error).toContain("会话未完整退出");
+    session.logout = logout;
+    await app.root.logout();
+    expect(app.state.selected).toBeUndefined();
+  });
+});
+
+const policy = {
+  operator: "Ann's house",
+  contactEmail: "ann@example.org",
+  privacyUrl: "https://example.org/privacy",
+  deletionUrl: "https://example.org/deletion",
+  terms: "Be kind.",
+  privacy: "Nobody looks.",
+  retention: "Forever.",
+  deletionInstructions: "Ask Ann.",
+  dataDisclosure: "None.",
+};

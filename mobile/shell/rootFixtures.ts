@@ -1,0 +1,153 @@
+import { createHash, randomUUID } from "node:crypto";
+import { type ApiFetch, createApiClient, SessionController } from "../../core";
+import type { TestService } from "../../e2e/testService";
+import type { FilesDoor, SecureStoreDoor } from "../../platform/doors";
+import { NativeImClient } from "../im/NativeImClient";
+import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
+import {
+  NativeRemotePushSession,
+  unconfiguredNativeRemotePushProvider,
+} from "../notifications/NativeRemotePushSession";
+import { createNativeRelayPersistence } from "../notifications/relayLedger";
+import { readAppearance, writeAppearance } from "../product/appearanceFile";
+import { createNativeGroupJoinJournal } from "./groupJoinJournal";
+import type { RootSurroundings } from "./RootCore";
+import { RootOperations } from "./RootOperations";
+import type { RootState } from "./RootState";
+import { readNativeRecentServers, writeNativeRecentServers } from "./recentServers";
+import { createRememberedPasswords } from "./rememberedPassword";
+import { createNativeSessionResume } from "./sessionResume";
+import { createNativeTextEditJournal } from "./textEditJournal";
+
+export const sha256Hex = async (text: string) => createHash("sha256").update(text).digest("hex");
+
+/** A phone's storage: outlives the program that runs on it. */
+export class TestDevice {
+  readonly texts = new Map<string, string>();
+  readonly secrets = new Map<string, string>();
+  /** Secrets can neither be written nor removed. */
+  locked = false;
+
+  readonly files: FilesDoor = {
+    documentDirectory: "file:///documents/",
+    info: async (path) => {
+      const text = this.texts.get(path);
+      return text === undefined ? undefined : { size: text.length, isDirectory: false };
+    },
+    readText: async (path) => this.texts.get(path),
+    writeText: async (path, text) => void this.texts.set(path, text),
+    makeDirectory: async () => undefined,
+    move: async (from, to) => void this.texts.set(to, this.texts.get(from) ?? ""),
+    remove: async (path) => void this.texts.delete(path),
+  };
+
+  readonly secureStore: SecureStoreDoor = {
+    lasting: true,
+    get: async (key) => this.secrets.get(key) ?? null,
+    set: async (key, text) => {
+      if (this.locked) throw new Error("Locked");
+      this.secrets.set(key, text);
+    },
+    remove: async (key) => {
+      if (!this.locked) this.secrets.delete(key);
+    },
+  };
+
+  get keptKeys(): string[] {
+    return [...this.secrets.keys()];
+  }
+}
+
+export interface RunningRoot {
+  root: RootOperations;
+  log: string[];
+  readonly state: RootState;
+  /** Resolves with the state once it shows what was asked for. */
+  until(show: (state: RootState) => unknown): Promise<RootState>;
+  /** Ends the program as a phone does: at once. */
+  close(): void;
+}
+
+/** The root as the app runs it, against a server in the same process. */
+export function startRoot(
+  service: Pick<TestService, "fetch" | "library">,
+  device = new TestDevice(),
+  change: Partial<RootSurroundings> = {},
+): RunningRoot {
+  const { files, secureStore } = device;
+  const library = service.library();
+  const im = new NativeImClient(async () => library, {
+    files,
+    sha256Hex,
+    randomUuid: randomUUID,
+    fetch: service.fetch,
+  });
+  const journals = { storage: secureStore, sha256Hex, randomUuid: randomUUID };
+  const ticket = "ticket";
+  const log: string[] = [];
+  const root = new RootOperations({
+    allowInsecureHttp: true,
+    initialServerAddress: "http://localhost:4620",
+    createApi: (options) =>
+      createApiClient({ ...options, platform: "android", fetch: service.fetch as ApiFetch }),
+    createSession: (api, allowInsecureHttp) =>
+      new SessionController(im, {
+        allowInsecureHttp,
+        readGroupHistoryWindow: api.getGroupHistoryWindow,
+        textEditJournal: createNativeTextEditJournal(journals),
+        groupJoinJournal: createNativeGroupJoinJournal(journals),
+      }),
+    sessionResume: createNativeSessionResume({
+      get: () => secureStore.get(ticket),
+      set: (text) => secureStore.set(ticket, text),
+      remove: () => secureStore.remove(ticket),
+    }),
+    passwords: createRememberedPasswords(secureStore, sha256Hex),
+    recentServers: {
+      read: () => readNativeRecentServers(files, { allowInsecureHttp: true }),
+      write: (servers) => writeNativeRecentServers(files, servers, { allowInsecureHttp: true }),
+    },
+    appearance: {
+      read: () => readAppearance(files),
+      write: (appearance) => writeAppearance(files, appearance),
+    },
+    pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
+    relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
+    clearChatPreviewFiles: async () => undefined,
+    appState: { isActive: () => true, subscribe: () => () => undefined },
+    randomUuid: randomUUID,
+    log: (line) => log.push(line),
+    ...change,
+  });
+  const close = root.mount();
+  return {
+    root,
+    log,
+    get state() {
+      return root.state();
+    },
+    until: (show) => until(root, show),
+    close,
+  };
+}
+
+function until(root: RootOperations, show: (state: RootState) => unknown): Promise<RootState> {
+  return new Promise((resolve, reject) => {
+    const look = () => {
+      const state = root.state();
+      if (!show(state)) return;
+      clearTimeout(timer);
+      stop();
+      resolve(state);
+    };
+    const stop = root.subscribe(look);
+    const timer = setTimeout(() => {
+      stop();
+      const { busy, form, error, notice, failure, snapshot } = root.state();
+      const phase = snapshot?.phase;
+      const shown = { busy, phase, form, error, notice, failure: String(failure?.cause) };
+      reject(new Error(`Never shown: ${JSON.stringify(shown)}`));
+    }, 4000);
+    look();
+  });
+}
