@@ -10,6 +10,7 @@ export interface MessageAuthorityOptions {
   /** Fails once the login is no longer the current one. */
   assertCurrent: () => void;
   canPoll: () => boolean;
+  /** Called after every poll with the messages that it changed, which may be none. */
   apply: (updates: readonly ChatMessage[]) => void;
   onError: (failure: unknown) => void;
   onRecovered: () => void;
@@ -140,7 +141,7 @@ export class MessageAuthoritySession {
     const remembered = this.#rememberUpdates(response, targets);
     let result = remembered;
     if (projectPage) result = projectPage(remembered);
-    else this.#options.apply(remembered);
+    else this.#options.apply(remembered.filter((message) => !targets.includes(message)));
     this.#options.assertCurrent();
     if (this.#errorReported) {
       this.#errorReported = false;

@@ -153,24 +153,33 @@ function isRowOf(row: AuthorityRow, message: ChatMessage): boolean {
   return isSequence && isChat && row.serverMsgID === serverMsgId && row.sendID === message.senderId;
 }
 
+/** The very same message when the row tells nothing new: most polls find nothing else. */
 function applyRow(row: AuthorityRow, message: ChatMessage): ChatMessage {
   if (row.contentType === MessageType.RevokeMessage) {
-    return toRevokedMessage(message, { sequence: row.seq });
+    const isKnown = message.kind === "revoked" && message.sequence === row.seq;
+    return isKnown ? message : toRevokedMessage(message, { sequence: row.seq });
   }
-  const meta = readMeta(row.attachedInfo ?? "{}");
+  const news = readNews(row, message);
+  const isNew = Object.entries(news).some(([field, value]) => {
+    return message[field as keyof ChatMessage] !== value;
+  });
+  if (!isNew) return message;
   const base = normalizeMessage(message);
-  const isRead = row.isRead === true && base.recipient.kind === "user";
-  const update = {
-    ...base,
+  return mergeOne(base, { ...base, ...news } as ChatMessage);
+}
+
+function readNews(row: AuthorityRow, { kind, recipient }: ChatMessage) {
+  const meta = readMeta(row.attachedInfo ?? "{}");
+  const isRead = row.isRead === true && recipient.kind === "user";
+  return {
     sequence: row.seq,
     editRevision: meta.editRevision,
     ...(meta.editedAtMs !== undefined && { editedAtMs: meta.editedAtMs }),
     ...(meta.lastOperationId !== undefined && { editOperationId: meta.lastOperationId }),
     ...(isRead && { isRead: true }),
     ...(isRead && meta.firstReadAtMs !== undefined && { readAtMs: meta.firstReadAtMs }),
-    ...(base.kind === "text" && meta.text !== undefined && { text: meta.text }),
-  } as ChatMessage;
-  return mergeOne(base, update);
+    ...(kind === "text" && meta.text !== undefined && { text: meta.text }),
+  };
 }
 
 function readMeta(attachedInfo: string): MessageMeta {

@@ -151,7 +151,7 @@ describe("the session", () => {
     session.projection.remember(message);
     session.start();
     await vi.advanceTimersByTimeAsync(20_000);
-    expect(told).toEqual(["error", "apply 1", "recovered", "apply 1"]);
+    expect(told).toEqual(["error", "apply 1", "recovered", "apply 0"]);
     session.dispose();
     await vi.advanceTimersByTimeAsync(20_000);
     expect(read).toHaveBeenCalledTimes(4);

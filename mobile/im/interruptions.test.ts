@@ -2,7 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import type { ChatMessage, OpenImTransport } from "../../core";
+import type { ChatMessage, OpenImLibrary, OpenImTransport } from "../../core";
 import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
 import { directFetch } from "../../server/answer";
 import { Hub } from "../../server/Hub";
@@ -15,12 +15,24 @@ const CUTS = 20;
 it("loses and doubles no text while connections break and the server restarts", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "road-"));
   let hub = new Hub({ dataDir });
+  const libraries: OpenImLibrary[] = [];
   const transport: OpenImTransport = {
     connect: (address, handlers) => directTransport(hub).connect(address, handlers),
   };
   const service = {
     fetch: ((input, init) => directFetch(hub)(input, init)) as typeof fetch,
-    library: () => createOpenImLibrary({ transport }),
+    library: () => {
+      const library = createOpenImLibrary({ transport });
+      libraries.push(library);
+      return library;
+    },
+  };
+  const cut = async () => {
+    await pause(Math.random() * 4);
+    for (const connection of hub.connections.all()) connection.close();
+    await pause(Math.random() * 20);
+    // The devices notice that the network is back, and need not wait for their next attempt.
+    for (const library of libraries) await library.networkStatusChanged();
   };
   const [ann, ben] = await Promise.all([signUp(service, "Ann"), signUp(service, "Ben")]);
   await befriend(ann, ben);
@@ -32,10 +44,7 @@ it("loses and doubles no text while connections break and the server restarts", 
   const cutAt = new Set(Array.from({ length: CUTS }, () => Math.floor(Math.random() * MESSAGES)));
   for (const [index, text] of expected.entries()) {
     const sending = sendSurely(ann, { conversationId, recipient, text });
-    if (cutAt.has(index)) {
-      await pause(Math.random() * 4);
-      for (const connection of hub.connections.all()) connection.close();
-    }
+    if (cutAt.has(index)) await cut();
     if (index === MESSAGES / 2) {
       hub.close();
       hub = new Hub({ dataDir });
