@@ -231,7 +231,7 @@ export class AdapterCore {
       try {
         handle(payload);
       } catch (failure) {
-        recordCallbackFailure(name, failure, this.now());
+        this.recordFailure(name, failure);
         this.emit({ type: "error", error: new Error("通讯数据校验失败，请重新连接。") });
       }
     };
@@ -239,8 +239,10 @@ export class AdapterCore {
     this.removers.push(() => library.off(name, handler));
   }
 
+  /** For whoever looks for the reason later: the failure itself may hold what people wrote. */
   recordFailure(stage: string, failure: unknown): void {
-    recordCallbackFailure(stage, failure, this.now());
+    const line = { at: this.now(), stage, code: failureCode(failure) };
+    console.warn("[Pelio Chat recovery]", JSON.stringify(line));
   }
 
   /** Stores a message as the message authority knows it. `fromAuthority`: the message is its own record. */
@@ -287,10 +289,6 @@ export function deadline<Result>(operation: Promise<Result>): Promise<Result> {
     );
     operation.then(resolve, reject).finally(() => clearTimeout(timer));
   });
-}
-
-function recordCallbackFailure(stage: string, failure: unknown, at: number): void {
-  console.warn("[Pelio Chat recovery]", JSON.stringify({ at, stage, code: failureCode(failure) }));
 }
 
 function failureCode(failure: unknown): string | number {

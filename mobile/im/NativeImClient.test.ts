@@ -142,6 +142,24 @@ describe("messages from others", () => {
     expect(fixture.types()).toContain("message-authority-recovered");
   });
 
+  it("shows a reply although the quoted message can't be looked up", async () => {
+    const fixture = new ClientFixture({ findMessageList: () => Promise.reject(new Error("x")) });
+    await fixture.ready();
+    const quoteMessage = rawText("original");
+    const reply = rawText("", {
+      contentType: MessageType.QuoteMessage,
+      quoteElem: { text: "reply", quoteMessage },
+    });
+    fixture.fire("OnRecvNewMessage", reply);
+    fixture.fire("OnConversationChanged", [rawConversation({ latestMsg: JSON.stringify(reply) })]);
+    await settle();
+    expect(fixture.texts()).toEqual(["reply"]);
+    expect(fixture.events.at(-1)).toMatchObject({
+      type: "conversations",
+      conversations: [{ latestMessage: { replyTo: { state: "unavailable" } } }],
+    });
+  });
+
   it("reads a history page past a broken row", async () => {
     const rows = [rawText(""), rawText("shown")];
     const fixture = new ClientFixture({

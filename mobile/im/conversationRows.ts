@@ -128,8 +128,13 @@ export async function prepareConversationQuotes(
   };
   rememberHeads();
   await readMissingBoundaries(core, records, assertCurrent);
-  await prepareQuotes(core, headRecords(core, records), checkCurrent);
-  core.assertCurrent(generation);
+  try {
+    await prepareQuotes(core, headRecords(core, records), checkCurrent);
+  } catch (failure) {
+    // The rows are shown all the same; a quote that was not found is shown as unavailable.
+    core.recordFailure("conversation-summary", failure);
+  }
+  assertCurrent();
   rememberHeads();
 }
 

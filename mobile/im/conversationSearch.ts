@@ -2,7 +2,6 @@ import {
   conversationIdOf,
   isNotificationConversation,
   isWireRecord,
-  type OpenImLibrary,
   type WireRecord,
 } from "../../core";
 import type { AdapterCore } from "./AdapterCore";
@@ -13,20 +12,18 @@ const MIN_CHUNK = 30;
 /** Finds conversations by the name that the list shows. `offset` counts entries of the search result. */
 export async function searchConversationPage(
   core: AdapterCore,
-  sdk: OpenImLibrary,
-  generation: number,
   query: string,
   offset: number,
   limit: number,
 ): Promise<ConversationRecordPage> {
-  const results = await searchLibrary(core, sdk, generation, query);
+  const results = await searchLibrary(core, query);
   const needle = query.toLocaleLowerCase();
   const chunkSize = Math.max(MIN_CHUNK, limit);
   const items: WireRecord[] = [];
 
   for (let position = offset; position < results.length; position += chunkSize) {
     const ids = results.slice(position, position + chunkSize).map(conversationIdOf);
-    const rows = await readRows(core, sdk, generation, ids);
+    const rows = await readRows(core, ids);
     for (const [index, id] of ids.entries()) {
       const row = rows.get(id);
       if (!row || isNotificationConversation(row) || !nameOf(row).includes(needle)) continue;
@@ -39,12 +36,9 @@ export async function searchConversationPage(
   return { items };
 }
 
-async function searchLibrary(
-  core: AdapterCore,
-  { native }: OpenImLibrary,
-  generation: number,
-  query: string,
-): Promise<unknown[]> {
+async function searchLibrary(core: AdapterCore, query: string): Promise<unknown[]> {
+  const { sdk, generation } = core.requireSession();
+  const { native } = sdk;
   if (!native) throw new Error("通讯数据格式不正确。");
   if (!native.searchConversation) throw new Error("此版本暂不支持会话搜索。");
   const search = native.searchConversation.bind(native);
@@ -54,12 +48,8 @@ async function searchLibrary(
   return results ?? [];
 }
 
-async function readRows(
-  core: AdapterCore,
-  sdk: OpenImLibrary,
-  generation: number,
-  ids: string[],
-): Promise<Map<string, WireRecord>> {
+async function readRows(core: AdapterCore, ids: string[]): Promise<Map<string, WireRecord>> {
+  const { sdk, generation } = core.requireSession();
   const rows: unknown = await core.nativeCall(() => sdk.getMultipleConversation(ids));
   core.assertCurrent(generation);
   if (!Array.isArray(rows)) throw new Error("会话列表格式无效。");

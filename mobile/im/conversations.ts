@@ -35,14 +35,14 @@ export async function listConversations(
   validateLimit(limit);
   const offset = cursor === undefined ? 0 : Number(cursor);
   if (!Number.isSafeInteger(offset) || offset < 0) throw new Error("会话分页位置无效。");
-  const { sdk, generation } = core.requireSession();
+  const { generation } = core.requireSession();
   const revisions = core.conversationRevisions;
   const startedAt = revisions.current;
   const wanted = query?.trim() ?? "";
   if (wanted.length > 64) throw new Error("搜索内容过长。");
 
   const page = wanted
-    ? await searchConversationPage(core, sdk, generation, wanted, offset, limit)
+    ? await searchConversationPage(core, wanted, offset, limit)
     : await listPage(core, offset, limit);
   core.assertCurrent(generation);
 

@@ -132,7 +132,9 @@ function bindContactsAndGroups(core: AdapterCore): void {
   });
   core.bind("OnGroupApplicationAdded", (application) => {
     emitGroupsChanged(core);
-    void noticeGroupApplication(core, application);
+    noticeGroupApplication(core, application).catch((failure: unknown) =>
+      core.recordFailure("OnGroupApplicationAdded", failure),
+    );
   });
 }
 

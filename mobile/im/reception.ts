@@ -135,7 +135,12 @@ async function decodeSlowly(
   if (isQuoting(record)) {
     core.incoming.flush();
     core.assertCurrent(generation);
-    await prepareQuotes(core, [{ conversationId, messages: [record] }]);
+    try {
+      await prepareQuotes(core, [{ conversationId, messages: [record] }]);
+    } catch (failure) {
+      // Better a message whose quote can't be shown than none.
+      core.recordFailure("receive-messages", failure);
+    }
     core.assertCurrent(generation);
   }
   return normalizeMessage(core, record, conversationId);
