@@ -12,21 +12,25 @@ const looks = [
 ] as const;
 const pages = ["rows", "form", "icons", "tabs", "chat", "notice", "failure", "prompt"];
 
-describe.each(looks)("in $theme, $language, $width wide", (look) => {
-  it.concurrent.each(pages)("shows the %s without faults", async (name) => {
-    const { page, errors } = await gallery.open(name, {
-      ...look,
-      wallpaper: look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden",
-    });
-    // Notices and pages come with a short animation.
-    await page.waitForTimeout(800);
-    await screenshot(page, `controls ${name} ${look.theme} ${look.language} ${look.width}`);
-    expect(await page.evaluate("document.documentElement.scrollWidth")).toBe(look.width);
-    expect(await seriousFaults(page)).toEqual([]);
-    expect(errors).toEqual([]);
-    await page.close();
-  });
-});
+it.concurrent.each(looks)(
+  "shows no faults in $theme, $language, $width wide",
+  async (look) => {
+    for (const name of pages) {
+      const { page, errors } = await gallery.open(name, {
+        ...look,
+        wallpaper: look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden",
+      });
+      // Notices and pages come with a short animation.
+      await page.waitForTimeout(800);
+      await screenshot(page, `controls ${name} ${look.theme} ${look.language} ${look.width}`);
+      const width = await page.evaluate("document.documentElement.scrollWidth");
+      const faults = [...errors, ...(await seriousFaults(page))];
+      expect({ name, width, faults }).toEqual({ name, width: look.width, faults: [] });
+      await page.close();
+    }
+  },
+  240_000,
+);
 
 describe("a switch", () => {
   it("turns by a tap, a drag and the space bar, and stays while it is busy", async () => {
@@ -125,5 +129,36 @@ describe("a list with a search", () => {
       .poll(() => page.getByText("Anna Berg").filter({ visible: true }).count())
       .not.toBe(0);
     expect(await place()).toEqual(before);
+  });
+});
+
+describe("a list that can be refreshed", () => {
+  it("refreshes by a pull at its top, not lower down, and by a button for keyboards", async () => {
+    const { page } = await gallery.open("tabs", { language: "en" });
+    const touches = await page.context().newCDPSession(page);
+    const touch = (type: string, y?: number) =>
+      touches.send("Input.dispatchTouchEvent", {
+        type,
+        touchPoints: y === undefined ? [] : [{ x: 200, y }],
+      } as never);
+    const pull = async () => {
+      await touch("touchStart", 300);
+      for (let y = 320; y <= 520; y += 20) await touch("touchMove", y);
+      await touch("touchEnd");
+    };
+    const spinner = page.getByRole("progressbar", { name: "Reload" });
+    await pull();
+    await spinner.waitFor();
+    await spinner.waitFor({ state: "detached" });
+
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, 600);
+    await page.waitForTimeout(300);
+    await pull();
+    expect(await spinner.count()).toBe(0);
+
+    await page.getByRole("button", { name: "Reload" }).focus();
+    await page.keyboard.press("Enter");
+    await spinner.waitFor();
   });
 });

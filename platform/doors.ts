@@ -1,5 +1,5 @@
 import type { ReactNode, RefObject } from "react";
-import type { StyleProp, View, ViewStyle } from "react-native";
+import type { StyleProp, TextProps, View, ViewProps, ViewStyle } from "react-native";
 
 /** What the program needs of the device. Each door has two forms: `<door>.ts` and `<door>.web.ts`. */
 
@@ -189,4 +189,20 @@ export interface PrivateDownloadFile {
   ) => Promise<{ readonly uri: string; readonly status: number; readonly size?: number }>;
   /** Does nothing when the file is gone. */
   readonly remove: () => Promise<void>;
+}
+
+/** Around a list: its `refreshControl`, which the list gives its style and its content. */
+export interface PullControlProps extends ViewProps {
+  readonly refreshing: boolean;
+  readonly enabled: boolean;
+  readonly onRefresh: () => void;
+  readonly color: string;
+  readonly background: string;
+  /** What a refresh is called, for keyboards and screen readers. */
+  readonly label: string;
+}
+
+/** One line that shrinks to fit, as far as the given share of its size. */
+export interface FittedTextProps extends Omit<TextProps, "numberOfLines"> {
+  readonly smallest: number;
 }

@@ -57,7 +57,7 @@ export class ActionRunner {
   open(): void {
     this.#open = true;
     this.#forget();
-    this.#change(IDLE);
+    this.#state.publish(IDLE);
   }
 
   close(): void {

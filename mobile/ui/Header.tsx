@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, type StyleProp, StyleSheet, Text, type TextStyle, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { translateLabel } from "../../core/index";
+import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./GlassMaterial";
 import { NavigationGlyph } from "./NavigationGlyph";
@@ -134,16 +135,21 @@ function HeaderTitle(props: HeaderProps) {
   const { title, subtitle } = useTitles(props);
   const led = props.leading !== undefined;
   const textAlign = led ? locale.textAlign : "center";
+  const look: StyleProp<TextStyle> = [
+    led ? styles.ledTitle : styles.title,
+    { color: theme.text, textAlign },
+  ];
   return (
     <View style={led ? styles.ledTitles : styles.titles}>
-      <Text
-        numberOfLines={props.fitTitle ? 1 : 2}
-        adjustsFontSizeToFit={props.fitTitle}
-        minimumFontScale={0.75}
-        style={[led ? styles.ledTitle : styles.title, { color: theme.text, textAlign }]}
-      >
-        {title}
-      </Text>
+      {props.fitTitle ? (
+        <FittedText smallest={0.75} style={look}>
+          {title}
+        </FittedText>
+      ) : (
+        <Text numberOfLines={2} style={look}>
+          {title}
+        </Text>
+      )}
       {subtitle ? (
         <Text numberOfLines={1} style={[styles.subtitle, { color: theme.secondary, textAlign }]}>
           {subtitle}

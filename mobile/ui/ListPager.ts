@@ -61,7 +61,8 @@ export class ListPager<Item, Cursor> {
     const { identity, revision, enabled } = this.guard;
     this.guard.attach();
     if (identity === this.#resetTo) {
-      this.#change({ busy: false, failure: undefined });
+      const { busy, failure } = this.state();
+      if (busy || failure) this.#change({ busy: false, failure: undefined });
     } else {
       this.#resetTo = identity;
       this.#index = new PageIndex<Item>();

@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { translateLabel } from "../../core/index";
+import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./GlassMaterial";
 import { useTheme } from "./ThemeContext";
@@ -61,9 +62,9 @@ export function MainHeader({
         style={[styles.title, { flexDirection: rowDirection }]}
       >
         {busy ? <UpdatingIcon /> : null}
-        <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.text, { color: theme.text }]}>
+        <FittedText smallest={0.6} style={[styles.text, { color: theme.text }]}>
           {text}
-        </Text>
+        </FittedText>
       </View>
       <View style={[styles.slot, { alignItems: rtl ? "flex-start" : "flex-end" }]}>{right}</View>
     </View>

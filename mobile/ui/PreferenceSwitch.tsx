@@ -114,6 +114,9 @@ export function PreferenceSwitch({
         aria-checked={value}
         aria-disabled={locked}
         aria-busy={busy}
+        // Screen readers of phones press without a touch that gestures would see.
+        accessibilityActions={[{ name: "activate" }]}
+        onAccessibilityAction={() => request(!value)}
         style={styles.box}
       >
         <View style={[styles.track, { backgroundColor: track }]}>

@@ -1,9 +1,10 @@
-import { type ComponentProps, useRef, useState } from "react";
-import { RefreshControl } from "react-native";
+import { useRef, useState } from "react";
+import type { ViewProps } from "react-native";
+import { PullControl } from "../../platform/PullControl";
+import { useLocale } from "../i18n/LocaleContext";
 import { useTheme } from "./ThemeContext";
 
-export interface PullToRefreshProps
-  extends Omit<ComponentProps<typeof RefreshControl>, "onRefresh" | "refreshing"> {
+export interface PullToRefreshProps extends ViewProps {
   readonly onRefresh: () => Promise<unknown>;
   /** Refuses new pulls; a running refresh goes on. */
   readonly disabled?: boolean;
@@ -12,6 +13,7 @@ export interface PullToRefreshProps
 /** Give it to a list as `refreshControl`: one refresh at a time, its spinner for as long as it runs. */
 export function PullToRefresh({ onRefresh, disabled = false, ...control }: PullToRefreshProps) {
   const theme = useTheme();
+  const { choose } = useLocale();
   const [refreshing, setRefreshing] = useState(false);
   const running = useRef(false);
   const refresh = async () => {
@@ -27,11 +29,10 @@ export function PullToRefresh({ onRefresh, disabled = false, ...control }: PullT
     setRefreshing(false);
   };
   return (
-    <RefreshControl
-      colors={[theme.accentText]}
-      tintColor={theme.accentText}
-      progressBackgroundColor={theme.surface}
-      progressViewOffset={8}
+    <PullControl
+      color={theme.accentText}
+      background={theme.surface}
+      label={choose("重新加载", "Reload")}
       enabled={refreshing || !disabled}
       {...control}
       refreshing={refreshing}

@@ -6,6 +6,7 @@ import { Empty } from "../Empty";
 import { GlassMaterial } from "../GlassMaterial";
 import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../GlassTabBar";
 import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../MainHeader";
+import { PullToRefresh } from "../refresh";
 import {
   createListSearch,
   createSearchDraft,
@@ -22,6 +23,7 @@ const people = Array.from({ length: 40 }, (_, index) => ({
 }));
 
 const nothing = () => undefined;
+const refresh = () => new Promise((done) => setTimeout(done, 1000));
 
 export function TabPage() {
   const theme = useTheme();
@@ -54,6 +56,7 @@ export function TabPage() {
         renderList={(searching) => (
           <FlatList
             data={searching ? rows : people}
+            refreshControl={searching ? undefined : <PullToRefresh onRefresh={refresh} />}
             keyExtractor={({ id }) => id}
             contentContainerStyle={{ paddingBottom: GLASS_TAB_BAR_MIN_HEIGHT + 32 }}
             renderItem={({ item }) => (

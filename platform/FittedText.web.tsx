@@ -1,0 +1,24 @@
+import { useLayoutEffect, useRef } from "react";
+import { Text } from "react-native";
+import type { FittedTextProps } from "./doors";
+
+/** Browsers shrink no text by themselves: measured at its full size, then set to what fits. */
+export function FittedText({ smallest, ...text }: FittedTextProps) {
+  const line = useRef<Text>(null);
+  useLayoutEffect(() => {
+    const element = line.current as unknown as HTMLElement;
+    const parent = element.parentElement;
+    const shrink = () => {
+      element.style.fontSize = "";
+      const share = element.clientWidth / element.scrollWidth;
+      if (share >= 1) return;
+      const size = Number.parseFloat(getComputedStyle(element).fontSize);
+      element.style.fontSize = `${size * Math.max(smallest, share)}px`;
+    };
+    shrink();
+    const observer = new ResizeObserver(shrink);
+    if (parent) observer.observe(parent);
+    return () => observer.disconnect();
+  });
+  return <Text {...text} ref={line} numberOfLines={1} />;
+}

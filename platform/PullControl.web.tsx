@@ -1,0 +1,161 @@
+import { useEffect, useRef, useState } from "react";
+import { ActivityIndicator, StyleSheet, Text, View } from "react-native";
+import type { PullControlProps } from "./doors";
+
+/** The spinner follows the finger at this share of its way. */
+const RESISTANCE = 0.45;
+const FARTHEST = 84;
+const ENOUGH = 56;
+const SIZE = 40;
+
+/** A list that is pulled down at its top refreshes; a keyboard reaches a button for it. */
+export function PullControl({
+  refreshing,
+  enabled,
+  onRefresh,
+  color,
+  background,
+  label,
+  style,
+  children,
+  onLayout,
+}: PullControlProps) {
+  const frame = useRef<View>(null);
+  const [pulled, setPulled] = useState(0);
+  const latest = useRef({ enabled, refreshing, onRefresh });
+  useEffect(() => {
+    latest.current = { enabled, refreshing, onRefresh };
+  });
+
+  useEffect(() => {
+    const element = frame.current as unknown as HTMLElement;
+    let start: { x: number; y: number } | undefined;
+    let way = 0;
+    const move = (next: number) => {
+      way = next;
+      setPulled(next);
+    };
+    const begin = (event: TouchEvent) => {
+      const [touch, second] = event.touches;
+      const { enabled, refreshing } = latest.current;
+      const isAtTop = !scrolledBetween(event.target, element);
+      start = touch && !second && enabled && !refreshing && isAtTop ? place(touch) : undefined;
+    };
+    const pull = (event: TouchEvent) => {
+      const [touch] = event.touches;
+      if (!start || !touch) return;
+      const x = touch.clientX - start.x;
+      const y = touch.clientY - start.y;
+      if (way === 0 && y <= Math.abs(x)) {
+        // Scrolling or a swipe to the side: this touch is not a pull any more.
+        start = undefined;
+        return;
+      }
+      event.preventDefault();
+      move(Math.min(FARTHEST, Math.max(0, y * RESISTANCE)));
+    };
+    const end = () => {
+      if (way >= ENOUGH) latest.current.onRefresh();
+      start = undefined;
+      if (way > 0) move(0);
+    };
+    element.addEventListener("touchstart", begin, { passive: true });
+    element.addEventListener("touchmove", pull, { passive: false });
+    element.addEventListener("touchend", end);
+    element.addEventListener("touchcancel", end);
+    return () => {
+      element.removeEventListener("touchstart", begin);
+      element.removeEventListener("touchmove", pull);
+      element.removeEventListener("touchend", end);
+      element.removeEventListener("touchcancel", end);
+    };
+  }, []);
+
+  const way = refreshing ? ENOUGH : pulled;
+  return (
+    <View ref={frame} onLayout={onLayout} style={[styles.frame, style]}>
+      {enabled && !refreshing ? (
+        <KeyboardButton label={label} color={color} background={background} press={onRefresh} />
+      ) : null}
+      {children}
+      {way > 0 ? (
+        <View
+          role="progressbar"
+          aria-label={label}
+          style={[
+            styles.spinner,
+            {
+              backgroundColor: background,
+              opacity: Math.min(1, way / ENOUGH),
+              transform: [{ translateY: way - SIZE }],
+            },
+          ]}
+        >
+          <ActivityIndicator animating={refreshing} hidesWhenStopped={false} color={color} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+interface KeyboardButtonProps {
+  readonly label: string;
+  readonly color: string;
+  readonly background: string;
+  readonly press: () => void;
+}
+
+/** Seen only while it has the focus. */
+function KeyboardButton({ label, color, background, press }: KeyboardButtonProps) {
+  const [focused, setFocused] = useState(false);
+  return (
+    <button
+      type="button"
+      onClick={press}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
+      style={{
+        position: "absolute",
+        zIndex: 2,
+        top: 8,
+        left: "50%",
+        translate: "-50% 0",
+        padding: "10px 18px",
+        border: 0,
+        borderRadius: 20,
+        background,
+        opacity: focused ? 1 : 0,
+        pointerEvents: focused ? "auto" : "none",
+      }}
+    >
+      <Text style={{ color }}>{label}</Text>
+    </button>
+  );
+}
+
+const place = (touch: Touch) => ({ x: touch.clientX, y: touch.clientY });
+
+/** Whether anything between the touched element and the control has been scrolled down. */
+function scrolledBetween(target: EventTarget | null, end: HTMLElement): boolean {
+  for (let at = target; at instanceof Element && at !== end; at = at.parentElement) {
+    if (at.scrollTop > 0) return true;
+  }
+  return false;
+}
+
+const styles = StyleSheet.create({
+  frame: { flexGrow: 1, flexShrink: 1, overflow: "hidden" },
+  spinner: {
+    position: "absolute",
+    zIndex: 1,
+    top: 0,
+    alignSelf: "center",
+    width: SIZE,
+    height: SIZE,
+    borderRadius: SIZE / 2,
+    alignItems: "center",
+    justifyContent: "center",
+    boxShadow: "0px 2px 8px rgba(0, 0, 0, 0.18)",
+    pointerEvents: "none",
+  },
+});
