@@ -1,0 +1,170 @@
+import { useCallback, useEffect, useState } from "react";
+import { View } from "react-native";
+import type { Contact } from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { organizationDirectoryTitle } from "../product/ChatOrganizationStore";
+import {
+  useOrganizationDirectory,
+  useRememberDirectoryPage,
+} from "../product/OrganizationProvider";
+import { Feedback, Header, HeaderButton, NativeIcon, s, useTheme } from "../ui/controls";
+import { GlassMaterial } from "../ui/GlassMaterial";
+import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../ui/MainHeader";
+import { useProduct } from "../ui/productContext";
+import { createSearchDraft, ListSearchField } from "../ui/SearchPanes";
+import { useAction } from "../ui/useAction";
+import { useLatest } from "../ui/useLatest";
+import { usePage } from "../ui/usePage";
+import type { RenderContact } from "./ContactLayer";
+import { ContactRow } from "./ContactRow";
+import { ContactSortMenu } from "./ContactSortMenu";
+import { ContactsHeader } from "./ContactsHeader";
+import { contactItem } from "./contactItem";
+import { IndexedContacts } from "./IndexedContacts";
+
+export interface ContactsScreenProps {
+  /** Picks a friend to write to, in place of browsing them. */
+  readonly compose?: boolean;
+  readonly bottomInset?: number;
+}
+
+const PAGE = 30;
+
+/** The friends of the account on this server. */
+export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScreenProps) {
+  const { session, snapshot, ready, active, push, openChat, reconcileLoadedFriends } = useProduct();
+  const { scope, generation, contactsRevision, recoveryRevision } = snapshot;
+  const [draft] = useState(createSearchDraft);
+  const action = useAction();
+  const identity = JSON.stringify([
+    scope?.scopeKey ?? null,
+    generation,
+    contactsRevision,
+    recoveryRevision,
+  ]);
+  const page = usePage(
+    (cursor) => session.listFriends({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+    userIdOf,
+    identity,
+    ready && active,
+  );
+  const { items, cursor } = page;
+
+  const { organization, lookup, store } = useOrganizationDirectory();
+  const titleFor = useCallback(
+    (contact: Contact) => organizationDirectoryTitle(organization, contactItem(contact), lookup),
+    [organization, lookup],
+  );
+  useRememberDirectoryPage(store, items, active, contactItem);
+  const reconcile = useLatest(reconcileLoadedFriends);
+  useEffect(() => {
+    if (active) reconcile.current(items);
+  }, [active, items, reconcile]);
+
+  const press = useLatest((contact: Contact) => {
+    if (!compose) push({ kind: "contact", contact });
+    else {
+      void action.run(
+        () => session.openConversation({ kind: "user", id: contact.userId }),
+        openChat,
+      );
+    }
+  });
+  const disabled = !ready || action.busy;
+  const renderContact = useCallback<RenderContact>(
+    (contact, title, visible, dividerBefore) => (
+      <ContactRow
+        contact={contact}
+        title={title}
+        readAvatar={active && visible}
+        dividerBefore={dividerBefore}
+        disabled={disabled}
+        press={press}
+      />
+    ),
+    [active, disabled, press],
+  );
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      {compose ? <PickerBar /> : <TabBar updating={active && page.busy} />}
+      <ListSearchField
+        draft={draft}
+        placeholder={cursor === undefined ? "搜索联系人" : "搜索已加载的联系人"}
+      />
+      <Feedback error={action.error} busy={action.busy} />
+      <IndexedContacts
+        page={page}
+        titleFor={titleFor}
+        draft={draft}
+        scope={identity}
+        enabled={active && ready}
+        bottomInset={bottomInset}
+        header={(hasRows) => (
+          <ContactsHeader
+            compose={compose}
+            loaded={hasRows ? items.length : 0}
+            hasMore={cursor !== undefined}
+          />
+        )}
+        renderContact={renderContact}
+      />
+    </View>
+  );
+}
+
+const userIdOf = ({ userId }: Contact): string => userId;
+
+function TabBar({ updating }: { readonly updating: boolean }) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const { active, push } = useProduct();
+  const [sorting, setSorting] = useState(false);
+  useEffect(() => {
+    if (!active) setSorting(false);
+  }, [active]);
+  return (
+    <>
+      <MainHeader
+        title="通讯录"
+        updating={updating}
+        left={
+          <MainHeaderButton
+            label={choose("联系人排序", "Sort Contacts")}
+            expanded={sorting}
+            onPress={() => setSorting(true)}
+          >
+            <MainHeaderIcon name="sort" color={theme.text} />
+          </MainHeaderButton>
+        }
+        right={
+          <MainHeaderButton
+            label={choose("添加朋友", "Add Friend")}
+            onPress={() => push({ kind: "add-contact" })}
+          >
+            <NativeIcon name="user-plus" color={theme.text} />
+          </MainHeaderButton>
+        }
+      />
+      <ContactSortMenu visible={active && sorting} onClose={() => setSorting(false)} />
+    </>
+  );
+}
+
+function PickerBar() {
+  const { push, back } = useProduct();
+  return (
+    <Header
+      title="新建消息"
+      back={back}
+      right={
+        <HeaderButton
+          title="添加朋友"
+          icon="user-plus"
+          outlined
+          onPress={() => push({ kind: "add-contact" })}
+        />
+      }
+    />
+  );
+}
