@@ -1,0 +1,214 @@
+import { useCallback, useRef, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import type { ChatMessage, ConversationSummary, SessionController } from "../../core/index";
+import { ComposerBlurTarget } from "../ui/ComposerBackdrop";
+import { Feedback } from "../ui/feedback";
+import { useChatPage } from "../ui/productContext";
+import { createChatViewValue } from "../ui/rowStores";
+import { useAction } from "../ui/useAction";
+import { useLatest } from "../ui/useLatest";
+import { ChatBackground } from "./ChatBackground";
+import { ChatDates } from "./ChatDates";
+import { ChatHeader } from "./ChatHeader";
+import type { ChatMemory } from "./ChatMemory";
+import { ChatMenu } from "./ChatMenu";
+import { ChatMessageList } from "./ChatMessageList";
+import { ChatNotices } from "./ChatNotices";
+import type { ChatRowEvents } from "./ChatRow";
+import { ChatToast } from "./ChatToast";
+import { ChatInputFeedback, ChatInputSpace, ChatToastPosition } from "./chatInputLayers";
+import { EmptyChat } from "./EmptyChat";
+import { MessagePins } from "./MessagePins";
+import { PlainComposer } from "./PlainComposer";
+import { sendingRules } from "./sendingRules";
+import { useChatDates } from "./useChatDates";
+import { useChatHistory } from "./useChatHistory";
+import { useChatList } from "./useChatList";
+import { useChatPageState } from "./useChatPageState";
+import { type ChatFocusRoute, useChatScroll } from "./useChatScroll";
+import { useChatSend } from "./useChatSend";
+import { useChatSubtitle } from "./useChatSubtitle";
+import { useComposerEvents } from "./useComposerEvents";
+import { useGroupDetails } from "./useGroupDetails";
+import { useInputDismissal } from "./useInputDismissal";
+import { useMarkRead } from "./useMarkRead";
+import { useMessageActions } from "./useMessageActions";
+import { useMessagePins } from "./useMessagePins";
+import { usePeerDetails } from "./usePeerDetails";
+import { usePinnedMessages } from "./usePinnedMessages";
+import { useReplyCleanup } from "./useReplyCleanup";
+import { useSelection } from "./useSelection";
+import { useToast } from "./useToast";
+
+export interface ChatContentProps extends ChatFocusRoute {
+  readonly conversation: ConversationSummary;
+  readonly memory: ChatMemory;
+  /** The chat's loaded messages, oldest first. */
+  readonly cachedMessages: readonly ChatMessage[];
+  readonly sourceTitle: string;
+  readonly unreadCount: number | undefined;
+  readonly latestConversationMessage: string | undefined;
+  readonly clearedThrough: number;
+}
+
+/** The page of an open chat: puts its parts together and holds none of their logic. */
+export function ChatContent(props: ChatContentProps) {
+  const { conversation, memory, cachedMessages, sourceTitle, entering = false } = props;
+  const { recipient } = conversation;
+  const value = useChatPage();
+  const { active, ready } = value;
+  const isLive = active && ready;
+  const insets = useSafeAreaInsets();
+  const pins = useMessagePins(conversation);
+  const { page, state } = useChatPageState(value, conversation, memory, pins.store, cachedMessages);
+  const action = useAction();
+
+  const history = useChatHistory(page, value, state, props.clearedThrough);
+  const shown = usePinnedMessages(page, pins.view.window) ?? cachedMessages;
+  const rows = useChatList(page, state, shown, action.busy);
+  const scroll = useChatScroll(page, history, state, rows, active, props);
+  const sending = useChatSend(page, scroll, state, rows.timeline.rows, active);
+  const retryRead = useMarkRead(page, state, {
+    newestLoadedId: cachedMessages.at(-1)?.clientMsgId,
+    unreadCount: props.unreadCount,
+    latestConversationMessage: props.latestConversationMessage,
+  });
+
+  const readPeerDetails = !entering && isLive && state.appActive;
+  const peer = usePeerDetails(value, recipient, sourceTitle, readPeerDetails);
+  const stopTimer = () => history.timer.invalidate();
+  const group = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
+  const subtitle = useChatSubtitle(value, state.historyLoading, group.details, peer.presence);
+  const rules = sendingRules(value, recipient, group.details);
+
+  const pickers = useRef((_force?: boolean) => {});
+  const closePickers = useCallback((force?: boolean) => pickers.current(force), []);
+  const showToast = useToast(page);
+  const selection = useSelection(page, state, shown, isLive);
+  const actions = useMessageActions({ page, scroll, selection, action, closePickers, showToast });
+  const dates = useChatDates(page, history, scroll, closePickers, isLive);
+  useReplyCleanup(memory.drafts, shown);
+  const getLoaded = useCallback(() => page.messages, [page]);
+  const clearPinTarget = useCallback(() => page.change({ pinTarget: undefined }), [page]);
+
+  const events = useLatest<ChatRowEvents>({
+    push: value.push,
+    actions: actions.showActions,
+    toggleSelect: selection.toggle,
+    retry: (message) => void action.run(() => retryMessage(value.session, message)),
+  });
+  const composer = useComposerEvents({
+    send: () => void action.run(sending.sendDraft),
+    latest: scroll.goBottom,
+    followSentRow: sending.followSentRow,
+    setError: action.setError,
+  });
+
+  const [panelInset] = useState(() => createChatViewValue(0));
+  const blurTarget = useRef<View>(null);
+  const closedComposerBottom = Math.max(14, insets.bottom + 8);
+  const dismissal = useInputDismissal(page, closePickers);
+  return (
+    <ChatInputFeedback inset={panelInset} active={active}>
+      <View
+        ref={(view) => {
+          page.surface = view;
+        }}
+        nativeID="pelio-chat-surface"
+        style={styles.fill}
+      >
+        <Feedback error={action.error} notice={action.notice} />
+        <ComposerBlurTarget targetRef={blurTarget}>
+          <ChatBackground />
+          <View style={styles.fill} {...dismissal}>
+            <ChatMessageList
+              page={page}
+              state={state}
+              rows={rows}
+              scroll={scroll}
+              sending={sending}
+              canSend={rules.canSend}
+              originalTitle={peer.originalTitle}
+              closedComposerBottom={closedComposerBottom}
+              events={events}
+              onOpenDay={dates.open}
+              closePickers={closePickers}
+            />
+            {rows.timeline.rows.length === 0 ? <EmptyChat state={state} history={history} /> : null}
+          </View>
+          <ChatInputSpace inset={panelInset} />
+        </ComposerBlurTarget>
+        <ChatHeader
+          recipient={recipient}
+          originalTitle={peer.originalTitle}
+          chatTitle={peer.chatTitle}
+          chatSubtitle={subtitle}
+          selectedCount={state.selectMode ? state.selection.size : undefined}
+          readPeerDetails={readPeerDetails}
+          onCancel={selection.exit}
+        />
+        <ChatNotices
+          page={page}
+          state={state}
+          history={history}
+          pins={pins.view}
+          bar={
+            <MessagePins
+              store={pins.store}
+              view={pins.view}
+              getLoaded={getLoaded}
+              target={state.pinTarget}
+              clearTarget={clearPinTarget}
+              group={recipient.kind === "group"}
+            />
+          }
+          recovery={null}
+          nameFailed={peer.nameFailed}
+          onRetryRead={retryRead}
+        />
+        <PlainComposer
+          drafts={memory.drafts}
+          canSend={rules.canSend && !action.busy}
+          events={composer}
+          input={(input) => {
+            page.input = input;
+          }}
+        />
+        {active ? (
+          <ChatDates
+            state={state}
+            messages={cachedMessages}
+            timeline={rows.timeline}
+            history={history}
+            dates={dates}
+          />
+        ) : null}
+        {state.toast && active ? (
+          <ChatToastPosition
+            inset={panelInset}
+            bottom={state.dockHeight + closedComposerBottom + 16}
+          >
+            <ChatToast text={state.toast} />
+          </ChatToastPosition>
+        ) : null}
+        <ChatMenu page={page} menu={state.menu} shown={shown} itemsOf={actions.menuItems} />
+      </View>
+    </ChatInputFeedback>
+  );
+}
+
+function retryMessage(session: SessionController, message: ChatMessage): Promise<ChatMessage> {
+  switch (message.kind) {
+    case "text":
+      return session.retryText(message);
+    case "image":
+      return session.retryImage(message);
+    case "attachment":
+      return session.retryAttachment(message);
+    default:
+      throw new Error("Only own texts and media can fail to be sent");
+  }
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

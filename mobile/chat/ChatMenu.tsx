@@ -1,0 +1,40 @@
+import { useEffect } from "react";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import type { ChatMessage } from "../../core/index";
+import type { ChatPage } from "./ChatPage";
+import type { ChatState } from "./chatState";
+import { MessageContextMenu, type MessageMenuItem } from "./MessageContextMenu";
+import { findMessageNearTime } from "./messageActionRules";
+
+export interface ChatMenuProps {
+  readonly page: ChatPage;
+  readonly menu: ChatState["menu"];
+  readonly shown: readonly ChatMessage[];
+  readonly itemsOf: (message: ChatMessage) => readonly MessageMenuItem[];
+}
+
+/** The menu of one message, as long as that message is there. */
+export function ChatMenu({ page, menu, shown, itemsOf }: ChatMenuProps) {
+  const { top, bottom } = useSafeAreaInsets();
+  const message =
+    menu &&
+    findMessageNearTime(shown, menu.sentAtMs, ({ clientMsgId }) => clientMsgId === menu.messageId);
+  const isLost = menu !== undefined && !message;
+  useEffect(() => {
+    if (isLost) page.change({ menu: undefined });
+  }, [page, isLost]);
+  if (!menu || !message) return null;
+  return (
+    <MessageContextMenu
+      key={menu.messageId}
+      anchor={menu.anchor}
+      own={message.senderId === page.ownUserId}
+      items={itemsOf(message)}
+      containerWidth={menu.containerWidth}
+      containerHeight={menu.containerHeight}
+      topSafe={top + 8}
+      bottomSafe={bottom}
+      onClose={() => page.change({ menu: undefined })}
+    />
+  );
+}

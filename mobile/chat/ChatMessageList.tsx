@@ -1,0 +1,211 @@
+import { useCallback, useLayoutEffect, useMemo } from "react";
+import { View, type ViewStyle } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { MessageList, type RowInfo } from "../../platform/MessageList";
+import { useChatPage } from "../ui/productContext";
+import { useReducedEffects } from "../ui/reducedEffects";
+import { useTheme } from "../ui/ThemeContext";
+import { chatBubblePaint } from "./bubblePaint";
+import { ChatDayBadge } from "./ChatDayBadge";
+import { CHAT_HEADER_HEIGHT } from "./ChatHeader";
+import type { ChatPage } from "./ChatPage";
+import { ChatRow, type ChatRowEvents } from "./ChatRow";
+import type { ChatScroll } from "./ChatScroll";
+import type { ChatSending } from "./ChatSending";
+import { type ChatTimelineRow, chatRowId } from "./chatRows";
+import type { ChatState } from "./chatState";
+import { fittingRowsHeight } from "./chatTimeline";
+import { NEAR_BOTTOM_DISTANCE } from "./readingPosition";
+import type { TimelineRows } from "./TimelineRows";
+import { useChatListEvents } from "./useChatListEvents";
+
+const TOP_PADDING = 12;
+/** Room that the bar of pins will take: rows do not jump when it comes. */
+const PINS_BAR_HEIGHT = 45;
+const NO_INDICES: readonly number[] = [];
+
+export interface ChatMessageListProps {
+  readonly page: ChatPage;
+  readonly state: ChatState;
+  readonly rows: TimelineRows;
+  readonly scroll: ChatScroll;
+  readonly sending: ChatSending;
+  readonly canSend: boolean;
+  readonly originalTitle: string;
+  readonly closedComposerBottom: number;
+  readonly events: { readonly current: ChatRowEvents };
+  readonly onOpenDay: (dayStart: number) => void;
+  readonly closePickers: () => void;
+}
+
+export function ChatMessageList(props: ChatMessageListProps) {
+  const { page, state, rows, scroll, sending, closedComposerBottom, closePickers } = props;
+  const value = useChatPage();
+  const { reduceMotion } = useReducedEffects();
+  const { top } = useSafeAreaInsets();
+  const { timeline } = rows;
+
+  const pinnedOffset = top + CHAT_HEADER_HEIGHT + state.pinsHeight;
+  const hasPins = value.instance.capabilities?.messagePinProtocol === 1;
+  const topPadding = TOP_PADDING + (hasPins ? Math.max(0, PINS_BAR_HEIGHT - state.pinsHeight) : 0);
+  const bottomPadding = state.dockHeight + closedComposerBottom + 10;
+  const space = state.listHeight - pinnedOffset - topPadding - bottomPadding;
+  useLayoutEffect(() => {
+    page.readingLine = pinnedOffset;
+    page.rowsSpace = space;
+  }, [page, pinnedOffset, space]);
+  const { fittingHeight } = state;
+  const fill = fittingHeight > 0 ? Math.max(0, space - fittingHeight) : 0;
+  const contentStyle = useMemo<ViewStyle>(
+    () => ({ paddingHorizontal: 16, paddingTop: topPadding + fill, paddingBottom: bottomPadding }),
+    [topPadding, fill, bottomPadding],
+  );
+
+  const measureRows = () => {
+    const last = page.list?.layout(timeline.rows.length - 1);
+    const height = last ? fittingRowsHeight(last.y + last.height, space) : 0;
+    page.change({ fittingHeight: height });
+  };
+  const listEvents = useChatListEvents({
+    onLayout: (height) => {
+      scroll.onLayout(height);
+      sending.recheckBubble();
+    },
+    onContentHeight: (height) => {
+      scroll.onContentHeight(height);
+      sending.recheckBubble();
+    },
+    onDragBegin: (report) => {
+      sending.unfollow();
+      closePickers();
+      scroll.onDragBegin(report);
+    },
+    onDragEnd: scroll.onDragEnd,
+    onScroll: (report) => {
+      scroll.onScroll(report);
+      sending.recheckBubble();
+      if (timeline.friendNoticeIndices.length > 0) rows.updateStickyDay(report.offset);
+    },
+    onCommit: () => {
+      measureRows();
+      rows.updateStickyDay();
+      sending.scrollToSentRow(!reduceMotion);
+      sending.recheckBubble();
+    },
+  });
+
+  const followsEnd =
+    state.atBottom &&
+    !(state.sentRow && !state.sentRow.visibility) &&
+    !page.hasPinnedWindow &&
+    !scroll.restore.pending &&
+    state.listHeight > 0;
+  const { openingRow } = scroll;
+  const initialIndex = openingRow
+    ? scroll.indexOf(openingRow.id, timeline.rows)
+    : page.openedAtBottom
+      ? timeline.rows.length - 1
+      : undefined;
+  return (
+    <MessageList
+      handle={useCallback(
+        (handle) => {
+          page.list = handle;
+        },
+        [page],
+      )}
+      rows={timeline.rows}
+      keyOf={rows.keyOf}
+      typeOf={rows.typeOf}
+      renderRow={useRenderRow(props)}
+      pinnedIndices={fittingHeight > 0 ? NO_INDICES : timeline.stickyHeaderIndices}
+      pinnedOffset={pinnedOffset}
+      onPinnedIndex={rows.onPinnedIndex}
+      initialIndex={initialIndex}
+      initialTop={openingRow?.screenTop ?? 0}
+      followEnd={followsEnd ? NEAR_BOTTOM_DISTANCE / state.listHeight : undefined}
+      scrollEnabled={fittingHeight === 0}
+      contentStyle={contentStyle}
+      footer={useMemo(
+        () => (reduceMotion ? null : <View nativeID="pelio-chat-input-edge" />),
+        [reduceMotion],
+      )}
+      {...listEvents}
+      onLoad={useCallback(() => page.change({ listLoaded: true }), [page])}
+      onVisibleRows={rows.trackVisibleRows}
+    />
+  );
+}
+
+/** Another function for another look: then, and only then, every row is drawn anew. */
+function useRenderRow({
+  page,
+  rows,
+  state,
+  canSend,
+  originalTitle,
+  events,
+  onOpenDay,
+}: ChatMessageListProps) {
+  const { active, ready, preferences } = useChatPage();
+  const theme = useTheme();
+  const { reduceTransparency, screenReader } = useReducedEffects();
+  const paint = useMemo(
+    () => chatBubblePaint(theme, reduceTransparency),
+    [theme, reduceTransparency],
+  );
+  const latestInvitation = useMemo(() => ({ current: 0 }), []);
+  const { selectMode } = state;
+  const { messageSize } = preferences;
+  return useCallback(
+    ({ item, index, pinned }: RowInfo<ChatTimelineRow>) => {
+      if (item.kind === "day") {
+        return (
+          <ChatDayBadge day={item} pinned={pinned} store={rows.hiddenDay} onOpen={onOpenDay} />
+        );
+      }
+      if (pinned) return null;
+      const rowId = chatRowId(item, page.ownUserId, page.memory.media);
+      const { sentRow } = page.state();
+      return (
+        <ChatRow
+          item={item}
+          position={index - rows.timeline.prependedRows}
+          source={rows.source}
+          rowId={rowId}
+          recipient={page.conversation.recipient}
+          ownUserId={page.ownUserId}
+          originalTitle={originalTitle}
+          highlights={rows.highlights}
+          selectMode={selectMode}
+          visibleStore={rows.visible}
+          actionBusy={rows.busy}
+          watchBusy={screenReader || item.status === "failed"}
+          sendVisibility={sentRow?.id === rowId ? sentRow.visibility : undefined}
+          active={active}
+          ready={ready}
+          canSend={canSend}
+          messageSize={messageSize}
+          paint={paint}
+          latestInvitation={latestInvitation}
+          events={events}
+        />
+      );
+    },
+    [
+      page,
+      rows,
+      originalTitle,
+      selectMode,
+      screenReader,
+      active,
+      ready,
+      canSend,
+      messageSize,
+      paint,
+      latestInvitation,
+      events,
+      onOpenDay,
+    ],
+  );
+}

@@ -1,0 +1,103 @@
+import type { ReactNode } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import type { PinnedChatState } from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { Action } from "../ui/Action";
+import { Feedback } from "../ui/feedback";
+import { useChatPage } from "../ui/productContext";
+import { useTheme } from "../ui/ThemeContext";
+import { CHAT_HEADER_HEIGHT } from "./ChatHeader";
+import type { ChatHistory } from "./ChatHistory";
+import type { ChatPage } from "./ChatPage";
+import type { ChatState } from "./chatState";
+import { HistoryBridgeDiagnostics } from "./HistoryBridgeDiagnostics";
+
+export interface ChatNoticesProps {
+  readonly page: ChatPage;
+  readonly state: ChatState;
+  readonly history: ChatHistory;
+  readonly pins: PinnedChatState;
+  /** The bar of pinned messages; its height pushes the rows down. */
+  readonly bar: ReactNode;
+  readonly recovery: ReactNode;
+  readonly nameFailed: boolean;
+  readonly onRetryRead: () => void;
+}
+
+/** What hangs below the header: pins first, then whatever went wrong with a way to try again. */
+export function ChatNotices(props: ChatNoticesProps) {
+  const { page, state, history, pins, nameFailed } = props;
+  const { active, ready } = useChatPage();
+  const { top } = useSafeAreaInsets();
+  const { choose } = useLocale();
+  const measureBar = (height: number) => page.change({ pinsHeight: height });
+  return (
+    <View style={[styles.column, { top: top + CHAT_HEADER_HEIGHT }]}>
+      <View
+        style={styles.through}
+        onLayout={({ nativeEvent }) => measureBar(Math.round(nativeEvent.layout.height))}
+      >
+        {props.bar}
+      </View>
+      {nameFailed ? <Feedback inlineNotice="好友原名尚未核对，请稍后重试。" /> : null}
+      {props.recovery}
+      {state.historyFailed ? (
+        <FailedUpdate
+          retry={choose("重试更新消息", "Retry updating messages")}
+          disabled={!ready || state.historyLoading}
+          onRetry={history.retry}
+        />
+      ) : null}
+      {pins.historyError ? (
+        <FailedUpdate
+          retry="重新加载"
+          disabled={!ready || pins.busy}
+          onRetry={() => {
+            if (pins.failedDirection) void page.pins.more(pins.failedDirection);
+          }}
+        />
+      ) : null}
+      {state.markReadFailed && state.atBottom ? (
+        <Action
+          title={choose("重试", "Retry")}
+          secondary
+          disabled={!ready}
+          onPress={props.onRetryRead}
+        />
+      ) : null}
+      <HistoryBridgeDiagnostics
+        timing={active && state.historyFailed ? history.timer.snapshot : undefined}
+      />
+    </View>
+  );
+}
+
+interface FailedUpdateProps {
+  readonly retry: string;
+  readonly disabled: boolean;
+  readonly onRetry: () => void;
+}
+
+function FailedUpdate({ retry, disabled, onRetry }: FailedUpdateProps) {
+  const theme = useTheme();
+  const { choose, textAlign } = useLocale();
+  return (
+    <View style={[styles.notice, { backgroundColor: theme.surface }]}>
+      <Text role="alert" style={[styles.text, { color: theme.text, textAlign }]}>
+        {choose(
+          "消息更新未完成，已有消息仍可查看。",
+          "Messages could not update. Cached messages are still available.",
+        )}
+      </Text>
+      <Action title={retry} secondary disabled={disabled} onPress={onRetry} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { position: "absolute", left: 0, right: 0, zIndex: 4, pointerEvents: "box-none" },
+  through: { pointerEvents: "box-none" },
+  notice: { paddingHorizontal: 16, paddingVertical: 10, gap: 8 },
+  text: { fontSize: 14, lineHeight: 20 },
+});

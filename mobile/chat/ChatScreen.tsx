@@ -1,0 +1,82 @@
+import { useCallback, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
+import {
+  type ConversationSummary,
+  findSnapshotConversation,
+  selectChatMessages,
+  snapshotUnreadCount,
+} from "../../core/index";
+import { ChatPageContext, useChatPageValue, useProduct } from "../ui/productContext";
+import { ChatContent } from "./ChatContent";
+import { ChatUnreadContext } from "./ChatHeader";
+import type { ChatMemory } from "./ChatMemory";
+import { nativeReplySources } from "./NativeDraftStore";
+
+export interface ChatScreenProps {
+  readonly conversation: ConversationSummary;
+  readonly memory: ChatMemory;
+  readonly focusMessageId?: string | undefined;
+  /** Another number asks for the same message again. */
+  readonly focusToken?: number | undefined;
+  /** The page is still coming in. */
+  readonly entering?: boolean;
+}
+
+/** The page of one conversation: takes from the session what concerns this chat. */
+export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) {
+  const product = useProduct();
+  const page = useChatPageValue(product);
+  const { session, snapshot, user } = product;
+  const { generation, scope, conversations, messageDeletionRevision } = snapshot;
+  const { id } = conversation;
+  const { drafts, media } = memory;
+
+  // The shell's messages lag a little; a message that replaces its upload's row may not.
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const ends = [session.subscribe(listener), media.subscribe(listener)];
+      return () => {
+        for (const end of ends) end();
+      };
+    },
+    [session, media],
+  );
+  const history = useSyncExternalStore(subscribe, () =>
+    media.messagesDuringHandoff(snapshot, session.snapshot, id, user.openImUserId),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another login begins with nothing known
+  const select = useMemo(() => selectChatMessages(id), [session, generation, scope?.scopeKey, id]);
+  const messages = select(history);
+
+  const row = useMemo(() => findSnapshotConversation(conversations, id), [conversations, id]);
+  const unreadElsewhere = useMemo(
+    () => snapshotUnreadCount(conversations, row, 100),
+    [conversations, row],
+  );
+
+  const scopeKey = scope?.scopeKey;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a deletion can take a quoted message away
+  useEffect(() => {
+    if (scopeKey) drafts.clearUnavailableReplies(nativeReplySources(snapshot.messages, scopeKey));
+  }, [drafts, scopeKey, generation, messageDeletionRevision]);
+
+  const handledFocus = useRef<number>(undefined);
+  return (
+    <ChatPageContext value={page}>
+      <ChatUnreadContext value={unreadElsewhere}>
+        <ChatContent
+          // A new login starts with an empty session: nothing that this page remembers holds for it.
+          key={`${generation}:${scopeKey}:${id}`}
+          {...route}
+          handledFocus={handledFocus}
+          conversation={conversation}
+          memory={memory}
+          cachedMessages={messages}
+          sourceTitle={row?.title ?? conversation.title}
+          unreadCount={row?.unreadCount}
+          latestConversationMessage={row?.latestMessage?.clientMsgId}
+          clearedThrough={row?.clearedThroughSequence ?? 0}
+        />
+      </ChatUnreadContext>
+    </ChatPageContext>
+  );
+}

@@ -1,0 +1,5 @@
+/** Runs a task before the next frame is painted; gives the function that calls it off. */
+export function nextFrame(task: () => void): () => void {
+  const frame = requestAnimationFrame(task);
+  return () => cancelAnimationFrame(frame);
+}

@@ -1,0 +1,56 @@
+import { useLayoutEffect, useMemo, useSyncExternalStore } from "react";
+import type { ChatMessage } from "../../core/index";
+import { useReducedEffects } from "../ui/reducedEffects";
+import type { ChatPage } from "./ChatPage";
+import { type ChatItem, uploadRow } from "./chatRows";
+import type { ChatState } from "./chatState";
+import { pendingMediaDraft } from "./NativeMediaDraftStore";
+import { TimelineRows } from "./TimelineRows";
+
+/** The rows that the list shows now, and what they look like. */
+export function useChatList(
+  page: ChatPage,
+  state: ChatState,
+  shown: readonly ChatMessage[],
+  busy: boolean,
+): TimelineRows {
+  const { removedIds, deletingIds, selection, menu, highlight, calendarRevision } = state;
+  const { reduceMotion } = useReducedEffects();
+  const { media } = page.memory;
+  const mediaDraft = useSyncExternalStore(media.subscribe, media.getTimelineSnapshot);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: day rows follow the date when the app comes back
+  const rows = useMemo(() => new TimelineRows(page), [page, calendarRevision]);
+
+  const kept = useMemo(
+    () =>
+      removedIds.size === 0
+        ? shown
+        : shown.filter(({ clientMsgId }) => !removedIds.has(clientMsgId)),
+    [shown, removedIds],
+  );
+  const isWindow = page.hasPinnedWindow;
+  const upload = isWindow
+    ? undefined
+    : pendingMediaDraft(mediaDraft, page.messages, page.conversation.id, page.ownUserId);
+  const items = useMemo<readonly ChatItem[]>(
+    () => (upload ? [...kept, uploadRow(upload, page.ownUserId)] : kept),
+    [kept, upload, page],
+  );
+  const timeline = rows.update(items);
+
+  useLayoutEffect(() => {
+    page.timeline = timeline;
+    rows.source.commit(timeline);
+  }, [page, rows, timeline]);
+
+  useLayoutEffect(() => {
+    rows.highlights.set({
+      selected: selection,
+      menu: menu?.messageId,
+      focus: highlight,
+      deleting: reduceMotion ? undefined : deletingIds,
+    });
+  }, [rows, selection, menu, highlight, deletingIds, reduceMotion]);
+  useLayoutEffect(() => rows.busy.set(busy), [rows, busy]);
+  return rows;
+}

@@ -1,0 +1,46 @@
+import { useEffect, useState } from "react";
+import type { ChatPage } from "./ChatPage";
+import type { ChatScroll } from "./ChatScroll";
+import { ChatSending } from "./ChatSending";
+import { type ChatTimelineRow, chatRowId } from "./chatRows";
+import type { ChatState } from "./chatState";
+
+/** Follows what was just sent until it stands above the composer. */
+export function useChatSend(
+  page: ChatPage,
+  scroll: ChatScroll,
+  { sentRow, dockHeight }: ChatState,
+  rows: readonly ChatTimelineRow[],
+  active: boolean,
+): ChatSending {
+  const [sending] = useState(() => new ChatSending(page, scroll));
+  useEffect(() => {
+    if (!active) return;
+    return () => {
+      page.dragCount += 1;
+      sending.unfollow();
+    };
+  }, [page, sending, active]);
+
+  // Once the sent message is loaded, a stretch of history around a pin is in the way.
+  const isHidden =
+    sentRow !== undefined &&
+    page.hasPinnedWindow &&
+    page.messages.some(({ clientMsgId }) => clientMsgId === sentRow.id);
+  useEffect(() => {
+    if (isHidden) page.pins.latest();
+  }, [page, isHidden]);
+
+  const last = rows.at(-1);
+  const isLast =
+    last !== undefined &&
+    last.kind !== "day" &&
+    chatRowId(last, page.ownUserId, page.memory.media) === sentRow?.id;
+  const watches = active && isLast && sentRow?.visibility?.get() === false;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a dock of another height means another place
+  useEffect(
+    () => (watches ? sending.watchBubble() : undefined),
+    [sending, watches, sentRow, dockHeight],
+  );
+  return sending;
+}

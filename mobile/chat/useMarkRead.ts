@@ -1,0 +1,67 @@
+import { useEffect, useMemo } from "react";
+import { findSnapshotConversation, VisibleConversationReadQueue } from "../../core/index";
+import type { ChatPage } from "./ChatPage";
+import type { ChatState } from "./chatState";
+
+export interface ReadPosition {
+  readonly newestLoadedId: string | undefined;
+  readonly latestConversationMessage: string | undefined;
+  readonly unreadCount: number | undefined;
+}
+
+/** Marks the chat read while its newest messages are on the screen; gives the retry of a failed mark. */
+export function useMarkRead(
+  page: ChatPage,
+  state: ChatState,
+  { newestLoadedId, latestConversationMessage, unreadCount }: ReadPosition,
+): () => void {
+  const { active, ready, snapshot } = page.value;
+  const { recoveryRevision } = snapshot;
+  const { appActive, atBottom, historyInitialized, bridging, historyLoading, olderCursor } = state;
+  const isEmptyWithMore = newestLoadedId === undefined && olderCursor !== undefined;
+  const canMark =
+    ready &&
+    active &&
+    appActive &&
+    !page.hasPinnedWindow &&
+    atBottom &&
+    historyInitialized &&
+    !isEmptyWithMore &&
+    !bridging &&
+    !historyLoading;
+
+  const queue = useMemo(() => createVisibleReadQueue(page), [page]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after any of them a failed mark may be tried again
+  useEffect(() => {
+    page.change({ markReadFailed: false });
+    return () => queue.resetScope();
+  }, [page, queue, recoveryRevision, active, appActive]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may mean that there is more to mark
+  useEffect(() => {
+    if (canMark) queue.request();
+  }, [queue, canMark, newestLoadedId, unreadCount, latestConversationMessage, recoveryRevision]);
+  return () => queue.request(true);
+}
+
+function createVisibleReadQueue(page: ChatPage): VisibleConversationReadQueue {
+  const { id } = page.conversation;
+  return new VisibleConversationReadQueue(
+    () => {
+      const { atBottom, historyInitialized } = page.state();
+      if (!page.isLive || !atBottom || !historyInitialized) return undefined;
+      if (page.hasPinnedWindow || page.memory.historyBridge) return undefined;
+      const row = findSnapshotConversation(page.session.snapshot.conversations, id);
+      if (!row || row.unreadCount <= 0) return undefined;
+      const newest = page.messages.at(-1)?.clientMsgId;
+      return {
+        scope: id,
+        revision: JSON.stringify([newest, row.latestMessage?.clientMsgId, row.unreadCount]),
+        mark: () => page.session.markConversationRead(id),
+      };
+    },
+    () => page.change({ markReadFailed: false }),
+    () => {
+      if (page.isLive) page.change({ markReadFailed: true });
+    },
+  );
+}

@@ -1,0 +1,111 @@
+import { FlashList, type FlashListRef, type ListRenderItem } from "@shopify/flash-list";
+import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
+import type { Edges, MessageListHandle, MessageListProps } from "./messageListTypes";
+import { useScrollDrags } from "./scrollDrags";
+import { type ScrollEvent, scrollReport } from "./scrollReport";
+
+export type * from "./messageListTypes";
+
+/** Rows are drawn this far outside the screen. */
+const DRAW_DISTANCE = 560;
+const VISIBLE = { itemVisiblePercentThreshold: 5, minimumViewTime: 0 };
+
+/** A long list of rows of any height that stays where the reader is while rows come at both ends. */
+export const MessageList = memo(PlainMessageList) as typeof PlainMessageList;
+
+function PlainMessageList<Row>(props: MessageListProps<Row>) {
+  const { handle, renderRow, followEnd, initialTop, pinnedOffset } = props;
+  const list = useRef<FlashListRef<Row>>(null);
+  useImperativeHandle(handle, () => listHandle(() => list.current), []);
+
+  const node = useCallback(() => list.current?.getScrollableNode(), []);
+  const drags = useScrollDrags(node, props.scrollEnabled, props);
+  const renderItem = useCallback<ListRenderItem<Row>>(
+    ({ item, index, target }) => renderRow({ item, index, pinned: target === "StickyHeader" }),
+    [renderRow],
+  );
+  const keepPosition = useMemo(
+    () => ({ autoscrollToBottomThreshold: followEnd ?? -1, animateAutoScrollToBottom: false }),
+    [followEnd],
+  );
+  const initial = useMemo(() => ({ viewOffset: -initialTop }), [initialTop]);
+  const pinned = useMemo(() => ({ offset: pinnedOffset }), [pinnedOffset]);
+  return (
+    <FlashList
+      ref={list}
+      data={props.rows}
+      keyExtractor={props.keyOf}
+      getItemType={props.typeOf}
+      renderItem={renderItem}
+      // The list only reads them.
+      stickyHeaderIndices={props.pinnedIndices as number[]}
+      stickyHeaderConfig={pinned}
+      onChangeStickyIndex={props.onPinnedIndex}
+      initialScrollIndex={props.initialIndex}
+      initialScrollIndexParams={initial}
+      maintainVisibleContentPosition={keepPosition}
+      drawDistance={DRAW_DISTANCE}
+      viewabilityConfig={VISIBLE}
+      onViewableItemsChanged={({ viewableItems }) =>
+        props.onVisibleRows(
+          viewableItems.flatMap(({ item, index }) => (index === null ? [] : { item, index })),
+        )
+      }
+      contentContainerStyle={props.contentStyle}
+      ListFooterComponent={props.footer}
+      scrollEnabled={props.scrollEnabled}
+      showsVerticalScrollIndicator={false}
+      bounces={false}
+      overScrollMode="auto"
+      keyboardDismissMode="on-drag"
+      keyboardShouldPersistTaps="handled"
+      scrollEventThrottle={32}
+      onScroll={(event: ScrollEvent) => props.onScroll(scrollReport(event))}
+      {...drags}
+      onLayout={({ nativeEvent }) => props.onLayout(nativeEvent.layout.height)}
+      onContentSizeChange={(_width, height) => props.onContentHeight(height)}
+      onLoad={props.onLoad}
+      onCommitLayoutEffect={props.onCommit}
+    />
+  );
+}
+
+function listHandle<Row>(current: () => FlashListRef<Row> | null): MessageListHandle {
+  return {
+    scrollToEnd: (animated) => current()?.scrollToEnd({ animated }),
+    scrollToOffset: (offset) => current()?.scrollToOffset({ offset, animated: false }),
+    scrollToIndex: (index, viewPosition, viewOffset = 0) =>
+      void current()?.scrollToIndex({ index, viewPosition, viewOffset, animated: false }),
+    layout: (index) => current()?.getLayout(index),
+    firstItemOffset: () => current()?.getFirstItemOffset() ?? 0,
+    scrollOffset: () => current()?.getAbsoluteLastScrollOffset() ?? 0,
+    visibleRange: () => {
+      const { startIndex, endIndex } = current()?.computeVisibleIndices() ?? {
+        startIndex: 0,
+        endIndex: -1,
+      };
+      return { first: startIndex, last: endIndex };
+    },
+    prepareRemoval: () => current()?.prepareForLayoutAnimationRender(),
+    edges: () => {
+      const container = current()?.getNativeScrollRef() as Scroller | null | undefined;
+      const content = container?.getInnerViewRef?.();
+      const box = isMeasurable(container) ? container : container?.getScrollableNode();
+      return isMeasurable(content) && isMeasurable(box)
+        ? { content: content.getBoundingClientRect(), container: box.getBoundingClientRect() }
+        : undefined;
+    },
+  };
+}
+
+/** Every scroll view gives its content; the library's types leave that out. */
+type Scroller = ReturnType<FlashListRef<unknown>["getNativeScrollRef"]> & {
+  getInnerViewRef?: () => unknown;
+};
+
+interface Measurable {
+  getBoundingClientRect(): Edges;
+}
+
+const isMeasurable = (view: unknown): view is Measurable =>
+  typeof view === "object" && view !== null && "getBoundingClientRect" in view;

@@ -1,0 +1,83 @@
+import type { ReactElement, Ref } from "react";
+import type { StyleProp, ViewStyle } from "react-native";
+
+/** What a chat needs of the list that shows its rows. All numbers are points. */
+
+export interface RowLayout {
+  /** From the first row's top edge. */
+  readonly y: number;
+  readonly height: number;
+}
+
+export interface ScrollReport {
+  readonly offset: number;
+  readonly contentHeight: number;
+  readonly listHeight: number;
+}
+
+export interface MessageListHandle {
+  readonly scrollToEnd: (animated: boolean) => void;
+  readonly scrollToOffset: (offset: number) => void;
+  /** `position` is 0 for the list's top and 0.5 for its middle; the row lands `offset` above that. */
+  readonly scrollToIndex: (index: number, position: number, offset?: number) => void;
+  /** Nothing for a row that was never measured. */
+  readonly layout: (index: number) => RowLayout | undefined;
+  /** The first row's top edge from the top of the content. */
+  readonly firstItemOffset: () => number;
+  readonly scrollOffset: () => number;
+  readonly visibleRange: () => { readonly first: number; readonly last: number };
+  /** Called before rows are taken out, so that the others can move up smoothly. */
+  readonly prepareRemoval: () => void;
+  /** Where the content and the list end in the window; nothing while they can't be measured. */
+  readonly edges: () => { readonly content: Edges; readonly container: Edges } | undefined;
+}
+
+export interface Edges {
+  readonly bottom: number;
+  readonly height: number;
+}
+
+export interface RowInfo<Row> {
+  readonly item: Row;
+  readonly index: number;
+  /** Drawn once more, as the header that stays at the top. */
+  readonly pinned: boolean;
+}
+
+export interface MessageListProps<Row> {
+  readonly handle: Ref<MessageListHandle>;
+  readonly rows: readonly Row[];
+  readonly keyOf: (row: Row) => string;
+  /** Rows of one type reuse each other's views. */
+  readonly typeOf: (row: Row) => string;
+  /** Another function draws every row anew. */
+  readonly renderRow: (info: RowInfo<Row>) => ReactElement | null;
+  readonly pinnedIndices: readonly number[];
+  /** Where pinned rows stay; the first row begins below this line too. */
+  readonly pinnedOffset: number;
+  readonly onPinnedIndex: (index: number) => void;
+  /** The row that the list opens at, and how far below the list's top it then stands. */
+  readonly initialIndex: number | undefined;
+  readonly initialTop: number;
+  /** New rows at the end are followed from this share of the list's height; never when absent. */
+  readonly followEnd: number | undefined;
+  readonly scrollEnabled: boolean;
+  readonly contentStyle: StyleProp<ViewStyle>;
+  readonly footer: ReactElement | null;
+  readonly onLayout: (height: number) => void;
+  readonly onContentHeight: (height: number) => void;
+  readonly onScroll: (report: ScrollReport) => void;
+  readonly onDragBegin: (report: ScrollReport) => void;
+  /** The finger left the list, or the list came to rest. */
+  readonly onDragEnd: (report: ScrollReport) => void;
+  readonly onLoad: () => void;
+  /** After each layout, before it is painted. */
+  readonly onCommit: () => void;
+  readonly onVisibleRows: (rows: readonly { item: Row; index: number }[]) => void;
+}
+
+/** How the device tells that a person moves the list. */
+export interface ScrollDragHandlers {
+  readonly onDragBegin: (report: ScrollReport) => void;
+  readonly onDragEnd: (report: ScrollReport) => void;
+}

@@ -1,0 +1,83 @@
+import { useEffect, useRef } from "react";
+import type { ScrollDragHandlers, ScrollReport } from "./messageListTypes";
+
+/** A list that did not move for this long has come to rest. */
+const REST_MS = 120;
+
+const SCROLL_KEYS = new Set(["ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End", " "]);
+
+/** A browser reports only that a list scrolls, not that a person moves it: the input tells that. */
+export function useScrollDrags(
+  node: () => unknown,
+  enabled: boolean,
+  handlers: ScrollDragHandlers,
+): Record<string, never> {
+  const latest = useRef({ node, handlers });
+  useEffect(() => {
+    latest.current = { node, handlers };
+  });
+  useEffect(() => {
+    const element = latest.current.node();
+    if (!enabled || !(element instanceof HTMLElement)) return;
+    let dragging = false;
+    let touching = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+
+    const report = (): ScrollReport => ({
+      offset: element.scrollTop,
+      contentHeight: element.scrollHeight,
+      listHeight: element.clientHeight,
+    });
+    const rest = () => {
+      if (touching) return;
+      dragging = false;
+      latest.current.handlers.onDragEnd(report());
+    };
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(rest, REST_MS);
+    };
+    const drag = () => {
+      if (!dragging) {
+        dragging = true;
+        latest.current.handlers.onDragBegin(report());
+      }
+      wait();
+    };
+    const listeners: Record<string, (event: Event) => void> = {
+      wheel: drag,
+      touchmove: () => {
+        touching = true;
+        drag();
+      },
+      touchend: () => {
+        touching = false;
+        if (dragging) wait();
+      },
+      touchcancel: () => {
+        touching = false;
+        if (dragging) wait();
+      },
+      // Only the bar itself: a press on a row has that row as its target.
+      pointerdown: (event) => {
+        if (event.target === element) drag();
+      },
+      keydown: (event) => {
+        if (event instanceof KeyboardEvent && SCROLL_KEYS.has(event.key)) drag();
+      },
+      scroll: () => {
+        if (dragging) wait();
+      },
+    };
+    for (const [name, listener] of Object.entries(listeners)) {
+      element.addEventListener(name, listener, { passive: true });
+    }
+    return () => {
+      clearTimeout(timer);
+      for (const [name, listener] of Object.entries(listeners)) {
+        element.removeEventListener(name, listener);
+      }
+    };
+  }, [enabled]);
+  return {};
+}
