@@ -9,6 +9,7 @@ import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
 import { privateTexts } from "../platform/privateTexts";
 import { secureStore } from "../platform/secureStore";
+import { disposeSelection } from "./chat/media/photoSelection";
 import { createNativeHistoryWorker, type VelmarHistoryWorker } from "./im/historyWorker";
 import { NativeImClient } from "./im/NativeImClient";
 import { BackgroundRelayCleanup } from "./notifications/BackgroundRelayCleanup";
@@ -18,6 +19,8 @@ import {
 } from "./notifications/NativeRemotePushSession";
 import { createNativeRelayPersistence } from "./notifications/relayLedger";
 import { readAppearance, writeAppearance } from "./product/appearanceFile";
+import type { ChatMemorySurroundings } from "./product/chatMemory";
+import { LocalContacts } from "./product/LocalContacts";
 import { buildSettings } from "./shell/buildSettings";
 import { mobileMonotonicClock } from "./shell/clock";
 import { allowsLocalTestServers } from "./shell/deviceGates";
@@ -46,6 +49,17 @@ export const nativeImClient = new NativeImClient(
   },
   { files, sha256Hex, randomUuid, appState, fetch: apiFetch },
 );
+
+export const localContacts = new LocalContacts({ files, sha256Hex });
+
+const log = (line: string) => console.warn(`[Pelio Chat] ${line}`);
+
+/** What the chats of a signed-in account run on. */
+export const productSurroundings: ChatMemorySurroundings = {
+  appState,
+  disposeSelection,
+  log,
+};
 
 const journals = { storage: secureStore, sha256Hex, randomUuid, exclusively };
 export const nativeTextEditJournal = createNativeTextEditJournal(journals);
@@ -106,5 +120,5 @@ export const rootSurroundings: RootSurroundings = {
   clearChatPreviewFiles: async () => undefined,
   appState,
   randomUuid,
-  log: (line) => console.warn(`[Pelio Chat] ${line}`),
+  log,
 };

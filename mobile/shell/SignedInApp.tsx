@@ -1,9 +1,8 @@
 import { useCallback } from "react";
-import { Text, View } from "react-native";
 import type { SessionSnapshot, User } from "../../core";
 import { nativeImClient } from "../device";
+import { ProductApp } from "../product/ProductApp";
 import type { ProductAppProps, SelectedServer } from "../ui/contracts";
-import { Action, Header, PHASE_LABELS, Row, s } from "../ui/controls";
 import { canRetryFailedChat } from "./loginCleanup";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
@@ -42,18 +41,5 @@ export function SignedInApp({ root, state, selected, user, snapshot }: SignedInA
     updateUser: root.updateUser,
     logout: root.logout,
   };
-  return <ChatList {...props} />;
-}
-
-function ChatList({ user, snapshot, logout }: ProductAppProps) {
-  return (
-    <View style={s.screen}>
-      <Header title={user.displayName} literalTitle />
-      <Text>{PHASE_LABELS[snapshot.phase]}</Text>
-      {snapshot.conversations.map((conversation) => (
-        <Row key={conversation.id} title={conversation.title} literalTitle />
-      ))}
-      <Action title="退出登录" onPress={logout} />
-    </View>
-  );
+  return <ProductApp {...props} />;
 }

@@ -1,0 +1,112 @@
+import { SerialQueue } from "../../lib/serialQueue";
+import { Subscribable } from "../../lib/subscribable";
+import {
+  type ContactFileDoors,
+  MAX_LOCAL_CONTACTS,
+  readContactLocalState,
+  writeContactLocalState,
+} from "./contactLocalState";
+
+export interface LocalContactsState {
+  readonly deletedFriends: ReadonlySet<string>;
+  /** Keys of friend requests that were taken off the list. */
+  readonly dismissedFriendRequests: ReadonlySet<string>;
+}
+
+type Change = (state: LocalContactsState) => LocalContactsState;
+
+interface Account {
+  readonly scopeKey: string | undefined;
+  state: LocalContactsState;
+  /** Changes made before the file was read; absent from then on. */
+  early: Change[] | undefined;
+}
+
+const nobody: LocalContactsState = {
+  deletedFriends: new Set(),
+  dismissedFriendRequests: new Set(),
+};
+
+/** Deleted friends and dismissed requests of the signed-in account; every change is written down. */
+export class LocalContacts {
+  readonly #doors: ContactFileDoors;
+  /** One file operation after another, so that the last change is the last one written. */
+  readonly #queue = new SerialQueue();
+  readonly #state = new Subscribable(nobody);
+  #account: Account = { scopeKey: undefined, state: nobody, early: undefined };
+
+  constructor(doors: ContactFileDoors) {
+    this.#doors = doors;
+  }
+
+  readonly current = this.#state.current;
+  readonly subscribe = this.#state.subscribe;
+
+  /** Begins anew with what is stored for the account. */
+  open(scopeKey: string | undefined): void {
+    const account: Account = { scopeKey, state: nobody, early: undefined };
+    this.#account = account;
+    this.#state.publish({ ...nobody });
+    if (scopeKey === undefined) return;
+    account.early = [];
+    void this.#queue.run(async () => {
+      const stored = await readContactLocalState(this.#doors, scopeKey);
+      const loaded = {
+        deletedFriends: new Set(stored.deletedFriends),
+        dismissedFriendRequests: new Set(stored.dismissedRequests),
+      };
+      const early = account.early ?? [];
+      account.early = undefined;
+      account.state = early.reduce<LocalContactsState>((state, change) => change(state), loaded);
+      if (account === this.#account) this.#state.publish(account.state);
+      if (account.state !== loaded) await this.#write(account);
+    });
+  }
+
+  readonly markDeletedFriend = (userId: string): void =>
+    this.#change((state) => withEntry(state, "deletedFriends", userId));
+
+  readonly unmarkDeletedFriend = (userId: string): void =>
+    this.reconcileLoadedFriends([{ userId }]);
+
+  /** Whoever is in a list of friends is a friend again. */
+  readonly reconcileLoadedFriends = (friends: readonly { readonly userId: string }[]): void =>
+    this.#change((state) => {
+      const found = friends.filter(({ userId }) => state.deletedFriends.has(userId));
+      if (found.length === 0) return state;
+      const deletedFriends = new Set(state.deletedFriends);
+      for (const { userId } of found) deletedFriends.delete(userId);
+      return { ...state, deletedFriends };
+    });
+
+  readonly dismissFriendRequest = (key: string): void =>
+    this.#change((state) => withEntry(state, "dismissedFriendRequests", key));
+
+  #change(change: Change): void {
+    const account = this.#account;
+    const next = change(account.state);
+    account.early?.push(change);
+    if (next === account.state) return;
+    account.state = next;
+    this.#state.publish(next);
+    if (!account.early) void this.#queue.run(() => this.#write(account));
+  }
+
+  async #write({ scopeKey, state }: Account): Promise<void> {
+    if (scopeKey === undefined) return;
+    await writeContactLocalState(this.#doors, scopeKey, {
+      deletedFriends: [...state.deletedFriends],
+      dismissedRequests: [...state.dismissedFriendRequests],
+    });
+  }
+}
+
+/** The oldest entries make room for the newest. */
+function withEntry(
+  state: LocalContactsState,
+  list: keyof LocalContactsState,
+  entry: string,
+): LocalContactsState {
+  if (state[list].has(entry)) return state;
+  return { ...state, [list]: new Set([...state[list], entry].slice(-MAX_LOCAL_CONTACTS)) };
+}

@@ -1,0 +1,122 @@
+import { type ReactNode, useLayoutEffect } from "react";
+import { type StyleProp, StyleSheet, type ViewStyle } from "react-native";
+import Animated, {
+  Easing,
+  type SharedValue,
+  useAnimatedStyle,
+  withTiming,
+} from "react-native-reanimated";
+import { hiddenPage, shownPage } from "../../platform/pageVisibility";
+import type { PageMotion } from "../ui/contracts";
+import { useLatest } from "../ui/useLatest";
+
+export interface NativePageSurfaceProps {
+  readonly pageKey: number;
+  readonly visible: boolean;
+  /** The page that the one in front uncovers when it goes. */
+  readonly underlay: boolean;
+  /** The motion of the other page, while this one lies under it. */
+  readonly underlayMotion?: PageMotion["kind"] | undefined;
+  readonly isRoot: boolean;
+  /** Keep the layout while hidden. */
+  readonly retainLayout: boolean;
+  readonly motion?: PageMotion | undefined;
+  readonly onFinish: (motion: PageMotion) => void;
+  readonly rtl: boolean;
+  readonly width: number;
+  readonly reduceMotion: boolean;
+  /** 0 in place, 1 moved out by the finger. */
+  readonly dragProgress?: SharedValue<number> | undefined;
+  /** The page that the finger moves; -1 for none. */
+  readonly dragPageKey?: SharedValue<number> | undefined;
+  /** 0 at the start of a motion, 1 at its end. */
+  readonly transitionProgress?: SharedValue<number> | undefined;
+  readonly style?: StyleProp<ViewStyle>;
+  readonly children?: ReactNode;
+}
+
+const MOTION_MS = 280;
+const EASE = Easing.out(Easing.cubic);
+/** How far a page moves aside for the one above it, as a share of the width. */
+const DEPTH = 0.28;
+
+/** One page of a stack: comes in from the side, goes out to it, and follows a swipe back. */
+export function NativePageSurface({
+  pageKey,
+  visible,
+  underlay,
+  underlayMotion,
+  isRoot,
+  retainLayout,
+  motion,
+  onFinish,
+  rtl,
+  width,
+  reduceMotion,
+  dragProgress,
+  dragPageKey,
+  transitionProgress,
+  style,
+  children,
+}: NativePageSurfaceProps) {
+  usePageMotion(motion, onFinish, reduceMotion, transitionProgress);
+
+  const isMoving = motion !== undefined || underlayMotion !== undefined;
+  const kind = motion?.kind;
+  const away = rtl ? -width : width;
+  const placed = useAnimatedStyle(() => {
+    const progress = transitionProgress?.value ?? 1;
+    const isDragging = dragProgress !== undefined && (dragPageKey?.value ?? -1) >= 0;
+    const drag = isDragging ? dragProgress.value : 0;
+    let share = 0;
+    if (kind === "enter") share = 1 - progress;
+    else if (kind === "exit") share = progress;
+    else if (underlayMotion === "enter") share = -DEPTH * progress;
+    else if (underlayMotion === "exit") share = -DEPTH * (1 - progress);
+    else if (underlay) share = isDragging ? -DEPTH * (1 - drag) : 0;
+    else if (dragPageKey?.value === pageKey) share = drag;
+    const isSeen = visible || isMoving || (underlay && isDragging);
+    return {
+      transform: [{ translateX: reduceMotion ? 0 : share * away }],
+      ...(isSeen ? shownPage : hiddenPage),
+    };
+  });
+  return (
+    <Animated.View
+      aria-hidden={!visible}
+      importantForAccessibility={visible ? "auto" : "no-hide-descendants"}
+      style={[
+        StyleSheet.absoluteFill,
+        style,
+        { zIndex: isRoot ? 2 : 5, pointerEvents: visible ? "auto" : "none" },
+        // Out of the layout altogether, where nothing needs it.
+        !(visible || underlay || isMoving || retainLayout) && styles.absent,
+        placed,
+      ]}
+    >
+      {children}
+    </Animated.View>
+  );
+}
+
+/** Runs the motion of this page and reports its end once, also where no animation ever ends. */
+function usePageMotion(
+  motion: PageMotion | undefined,
+  onFinish: (motion: PageMotion) => void,
+  reduceMotion: boolean,
+  progress: SharedValue<number> | undefined,
+): void {
+  const latest = useLatest({ onFinish, reduceMotion });
+  useLayoutEffect(() => {
+    if (!motion || !progress) return undefined;
+    // A page that was swiped out has no way left to go.
+    const rest = latest.current.reduceMotion ? 0 : 1 - progress.value;
+    const duration = Math.round(MOTION_MS * rest);
+    progress.value = duration > 0 ? withTiming(1, { duration, easing: EASE }) : 1;
+    // A timer, not the end of the animation: browsers stop animations in a hidden tab.
+    const timer = setTimeout(() => latest.current.onFinish(motion), duration);
+    return () => clearTimeout(timer);
+  }, [motion, progress, latest]);
+}
+
+const styles = StyleSheet.create({ absent: { display: "none" } });

@@ -1,0 +1,199 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { Keyboard, type LayoutChangeEvent, StyleSheet, View } from "react-native";
+import { GestureDetector } from "react-native-gesture-handler";
+import { useSharedValue } from "react-native-reanimated";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { canBrowseCachedHistory, isRtlLanguage } from "../../core/index";
+import { productSurroundings } from "../device";
+import { NativeGroupWorkflowProvider } from "../groups/groupWorkflow";
+import { LocaleContext } from "../i18n/LocaleContext";
+import { canAccessAccountSettings } from "../shell/loginCleanup";
+import { AvatarProvider } from "../ui/Avatar";
+import type { GroupCreationReceipt, ProductAppProps, Tab } from "../ui/contracts";
+import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../ui/GlassTabBar";
+import { PresenceProvider } from "../ui/PresenceProvider";
+import { useTheme } from "../ui/ThemeContext";
+import { useLatest } from "../ui/useLatest";
+import { useAccountState } from "./accountState";
+import { useHardwareBack, useSwipeBack } from "./backNavigation";
+import { ChatMemories } from "./chatMemory";
+import { NavigationStore } from "./NavigationStore";
+import { frontStack, pageLayers, showsTabBar, TABS } from "./navigation";
+import { backgroundOnline } from "./notificationSeam";
+import { ChatOrganizationProvider } from "./OrganizationProvider";
+import { OrganizationStatus, OrganizationToast } from "./OrganizationStatus";
+import { type PagesValue, ProductPage } from "./ProductPage";
+import { PHONE_WIDTH } from "./phoneWidth";
+import { SessionFeedback } from "./SessionBanner";
+
+const TAB_TITLES: Readonly<Record<Tab, string>> = {
+  chats: "聊天",
+  contacts: "通讯录",
+  settings: "设置",
+};
+const tabs = TABS.map((key) => ({ key, title: TAB_TITLES[key] }));
+
+/** Everything a signed-in person sees. One is made for each account. */
+export function ProductApp(props: ProductAppProps) {
+  const { api, session, snapshot, user } = props;
+  const account = useAccountState(props);
+  const { phase, scope, generation, groupsRevision, recoveryRevision } = snapshot;
+  const scopeKey = scope?.scopeKey ?? "";
+  const ready = phase === "ready";
+  return (
+    <PresenceProvider api={api} scope={`${scopeKey}:${generation}`} ready={ready}>
+      <ChatOrganizationProvider
+        api={api}
+        scopeKey={scopeKey}
+        generation={generation}
+        enabled={ready}
+        groupsRevision={groupsRevision}
+        recoveryRevision={recoveryRevision}
+      >
+        <AvatarProvider
+          api={api}
+          scopeKey={scopeKey}
+          generation={generation}
+          enabled={ready}
+          available={canBrowseCachedHistory(phase)}
+          ownAvatarId={canAccessAccountSettings(snapshot) ? user.openImUserId : undefined}
+          revision={groupsRevision}
+          groups={session.supportsGroupAvatar}
+          instanceId={scope?.instanceId}
+        >
+          <NativeGroupWorkflowProvider
+            session={session}
+            generation={generation}
+            scopeKey={scopeKey}
+          >
+            <LocaleContext value={account.language}>
+              <ProductShell props={props} account={account} />
+            </LocaleContext>
+          </NativeGroupWorkflowProvider>
+        </AvatarProvider>
+      </ChatOrganizationProvider>
+    </PresenceProvider>
+  );
+}
+
+interface ProductShellProps {
+  readonly props: ProductAppProps;
+  readonly account: ReturnType<typeof useAccountState>;
+}
+
+function ProductShell({ props, account }: ProductShellProps) {
+  const theme = useTheme();
+  const insets = useSafeAreaInsets();
+  const rtl = isRtlLanguage(account.language);
+  const [width, setWidth] = useState(0);
+  const [tabBarHeight, setTabBarHeight] = useState(GLASS_TAB_BAR_MIN_HEIGHT);
+  const tabBarBottom = Math.max(18, insets.bottom + 10);
+
+  const motion = usePageMotionValues();
+  const { navigation, surroundings } = usePageSurroundings(props, motion);
+  const state = useSyncExternalStore(navigation.subscribe, navigation.current, navigation.current);
+  useHardwareBack(navigation);
+  const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
+
+  const product = { ...props, ...account.shared, ...useSharedState(props), backgroundOnline };
+  const pages: PagesValue = {
+    ...motion,
+    state,
+    surroundings,
+    product,
+    rtl,
+    width,
+    tabBarSpace: tabBarHeight + tabBarBottom + 16,
+  };
+  const selectTab = (tab: Tab) => {
+    Keyboard.dismiss();
+    navigation.dispatch({ type: "tab", tab });
+  };
+  const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => setWidth(layout.width);
+  return (
+    <View style={[styles.window, { backgroundColor: theme.background }]}>
+      <View style={styles.column}>
+        <SessionFeedback {...props} topInset={insets.top} />
+        <OrganizationStatus compact topInset={insets.top} />
+        <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">
+          <View onLayout={measure} style={styles.pages}>
+            {TABS.flatMap((tab) =>
+              pageLayers(state, tab).map((entry) => (
+                <ProductPage key={entry.key} pages={pages} tab={tab} entry={entry} />
+              )),
+            )}
+            <GlassTabBar
+              tabs={tabs}
+              selected={state.tab}
+              unread={account.unread}
+              contactsUnread={account.shared.pendingFriendRequests}
+              bottom={tabBarBottom}
+              // Under a page that is swiped back the bar is there already.
+              visible={frontStack(state).length <= 2}
+              interactive={showsTabBar(state)}
+              onSelect={selectTab}
+              onHeightChange={setTabBarHeight}
+            />
+          </View>
+        </GestureDetector>
+        <OrganizationToast />
+      </View>
+    </View>
+  );
+}
+
+/** The values that pages move by, all written outside of drawing. */
+function usePageMotionValues() {
+  const dragProgress = useSharedValue(0);
+  const dragPageKey = useSharedValue(-1);
+  const transitionProgress = useSharedValue(1);
+  return useMemo(
+    () => ({ dragProgress, dragPageKey, transitionProgress }),
+    [dragProgress, dragPageKey, transitionProgress],
+  );
+}
+
+function usePageSurroundings(
+  { api, session }: ProductAppProps,
+  { dragProgress, dragPageKey, transitionProgress }: ReturnType<typeof usePageMotionValues>,
+) {
+  const product = useLatest({ api, session });
+  const [made] = useState(() => {
+    const navigation = new NavigationStore(({ kind, entry }) => {
+      // A page that a finger has moved out goes on from where it is.
+      const isSwiped = kind === "exit" && dragPageKey.value === entry.key;
+      transitionProgress.value = isSwiped ? dragProgress.value : 0;
+    });
+    const memories = new ChatMemories(productSurroundings);
+    const dismissKeyboard = () => Keyboard.dismiss();
+    return {
+      navigation,
+      memories,
+      surroundings: { navigation, memories, dismissKeyboard, product: () => product.current },
+    };
+  });
+  const { memories } = made;
+  useEffect(() => memories.follow(session), [memories, session]);
+  useEffect(() => () => memories.dispose(), [memories]);
+  return made;
+}
+
+/** What pages share beside the account. */
+function useSharedState({ preferences, snapshot }: ProductAppProps) {
+  const { wallpaperDimming } = preferences;
+  const wallpaperDimmingPreview = useSharedValue(wallpaperDimming);
+  useEffect(() => {
+    wallpaperDimmingPreview.value = wallpaperDimming;
+  }, [wallpaperDimmingPreview, wallpaperDimming]);
+
+  const [receipt, setCreationReceipt] = useState<GroupCreationReceipt>();
+  const creationReceipt = receipt?.generation === snapshot.generation ? receipt : undefined;
+  return { wallpaperDimmingPreview, creationReceipt, setCreationReceipt };
+}
+
+const styles = StyleSheet.create({
+  window: { flex: 1, alignItems: "center", direction: "ltr" },
+  /** In a wide window the app keeps the width of a phone. */
+  column: { flex: 1, width: "100%", maxWidth: PHONE_WIDTH },
+  pages: { flex: 1, overflow: "hidden" },
+});

@@ -1,0 +1,64 @@
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { selectUnreadExcludingUsers, snapshotUnreadCount } from "../../core/index";
+import { localContacts } from "../device";
+import { useLocale } from "../i18n/LocaleContext";
+import type { ProductAppProps, ProductContextValue } from "../ui/contracts";
+import { useAccountPreferences } from "./useAccountPreferences";
+import { useFriendRequestBadge } from "./useFriendRequestBadge";
+
+/** What all pages share of the signed-in account, and the numbers on the tabs. */
+export function useAccountState({
+  api,
+  session,
+  snapshot,
+  updateRemotePushEnabled,
+}: ProductAppProps) {
+  const { language: deviceLanguage } = useLocale();
+  const [settingsIssue, setSettingsIssue] = useState("");
+  const { accountPreferences, updateAccountPreferences } = useAccountPreferences(
+    api,
+    snapshot,
+    setSettingsIssue,
+  );
+  const notificationsEnabled = accountPreferences?.notifications.enabled;
+  useEffect(
+    () => updateRemotePushEnabled(notificationsEnabled),
+    [updateRemotePushEnabled, notificationsEnabled],
+  );
+
+  const { generation, conversations } = snapshot;
+  const scopeKey = snapshot.scope?.scopeKey;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every session begins with what is stored
+  useLayoutEffect(() => localContacts.open(scopeKey), [scopeKey, generation]);
+  const { deletedFriends, dismissedFriendRequests } = useSyncExternalStore(
+    localContacts.subscribe,
+    localContacts.current,
+    localContacts.current,
+  );
+  const pendingFriendRequests = useFriendRequestBadge(session, snapshot, dismissedFriendRequests);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the running total belongs to one session
+  const countUnread = useMemo(
+    () => (deletedFriends.size > 0 ? selectUnreadExcludingUsers(deletedFriends) : undefined),
+    [session, generation, deletedFriends],
+  );
+  const unread = countUnread?.(conversations) ?? snapshotUnreadCount(conversations);
+
+  const chosenLanguage = accountPreferences?.language ?? "system";
+  return {
+    language: chosenLanguage === "system" ? deviceLanguage : chosenLanguage,
+    unread,
+    shared: {
+      settingsIssue,
+      accountPreferences,
+      updateAccountPreferences,
+      pendingFriendRequests,
+      deletedFriends,
+      dismissedFriendRequests,
+      markDeletedFriend: localContacts.markDeletedFriend,
+      unmarkDeletedFriend: localContacts.unmarkDeletedFriend,
+      reconcileLoadedFriends: localContacts.reconcileLoadedFriends,
+      dismissFriendRequest: localContacts.dismissFriendRequest,
+    } satisfies Partial<ProductContextValue>,
+  };
+}

@@ -1,0 +1,42 @@
+import { useSyncExternalStore } from "react";
+import type { SessionPhase } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { MainHeader, type MainHeaderProps } from "../../ui/MainHeader";
+import { useProduct } from "../../ui/productContext";
+import type { ChatHistoryActivity } from "../../ui/rowStores";
+import { PHASE_LABELS } from "../../ui/texts";
+
+export interface ChatListHeaderProps
+  extends Omit<MainHeaderProps, "updating" | "resetUpdating" | "status"> {
+  /** Histories that are being prepared. */
+  readonly history: ChatHistoryActivity;
+  /** The screen itself reads. */
+  readonly reading: boolean;
+}
+
+const BUSY_PHASES: readonly SessionPhase[] = [
+  "logging-in",
+  "connecting",
+  "reconnecting",
+  "logging-out",
+];
+
+/** The title of the chats, or what the connection is doing. */
+export function ChatListHeader({ history, reading, ...header }: ChatListHeaderProps) {
+  const { active, snapshot } = useProduct();
+  const { t } = useLocale();
+  const isPreparing = useSyncExternalStore(history.subscribe, history.isBusy, history.isBusy);
+  const { phase } = snapshot;
+  const isSyncing = phase === "syncing";
+  const hasStatus = active && phase !== "ready" && !isSyncing;
+  return (
+    <MainHeader
+      {...header}
+      status={
+        hasStatus ? { label: t(PHASE_LABELS[phase]), busy: BUSY_PHASES.includes(phase) } : undefined
+      }
+      updating={active && !hasStatus && (reading || isPreparing || isSyncing)}
+      resetUpdating={!active}
+    />
+  );
+}

@@ -1,0 +1,98 @@
+import { Pressable, StyleSheet, Text, View } from "react-native";
+import { useLocale } from "../../i18n/LocaleContext";
+import { type GlyphName, MotionModal, NativeIcon, s } from "../../ui/controls";
+import { useTheme } from "../../ui/ThemeContext";
+import { PHONE_WIDTH } from "../phoneWidth";
+
+export interface ChatsMenuProps {
+  /** Top edge of the menu; closed when absent. */
+  readonly top: number | undefined;
+  readonly canReadAll: boolean;
+  readonly onClose: () => void;
+  readonly onSelect: () => void;
+  readonly onReadAll: () => void;
+}
+
+export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: ChatsMenuProps) {
+  const theme = useTheme();
+  const { choose, rtl } = useLocale();
+  return (
+    <MotionModal transparent visible={top !== undefined} onRequestClose={onClose}>
+      <View
+        onStartShouldSetResponder={() => true}
+        onResponderRelease={onClose}
+        style={styles.window}
+      >
+        <View style={[styles.column, { pointerEvents: "box-none" }]}>
+          <View
+            role="menu"
+            aria-label={choose("聊天菜单", "Chat menu")}
+            // A tap between the entries is not one beside the menu.
+            onStartShouldSetResponder={() => true}
+            style={[
+              styles.panel,
+              { top, [rtl ? "right" : "left"]: 18 },
+              { backgroundColor: theme.surface, borderColor: theme.surfaceEdge },
+            ]}
+          >
+            <MenuEntry
+              icon="check-circle"
+              label={choose("选择对话", "Select chats")}
+              onPress={onSelect}
+            />
+            <View style={[styles.line, { backgroundColor: theme.line }]} />
+            <MenuEntry
+              icon="check"
+              label={choose("全部已读", "Read all")}
+              disabled={!canReadAll}
+              onPress={onReadAll}
+            />
+          </View>
+        </View>
+      </View>
+    </MotionModal>
+  );
+}
+
+interface MenuEntryProps {
+  readonly icon: GlyphName;
+  readonly label: string;
+  readonly disabled?: boolean;
+  readonly onPress: () => void;
+}
+
+function MenuEntry({ icon, label, disabled = false, onPress }: MenuEntryProps) {
+  const theme = useTheme();
+  const { rowDirection, textAlign } = useLocale();
+  return (
+    <Pressable
+      role="menuitem"
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.entry,
+        { flexDirection: rowDirection },
+        (disabled || pressed) && s.dim,
+      ]}
+    >
+      <NativeIcon name={icon} size={20} color={theme.text} />
+      <Text style={[styles.label, { color: theme.text, textAlign }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  window: { flex: 1, alignItems: "center", direction: "ltr" },
+  column: { flex: 1, width: "100%", maxWidth: PHONE_WIDTH },
+  panel: {
+    position: "absolute",
+    width: 200,
+    borderRadius: 16,
+    borderWidth: StyleSheet.hairlineWidth,
+    overflow: "hidden",
+    boxShadow: "0px 8px 24px rgba(0, 0, 0, 0.18)",
+  },
+  entry: { minHeight: 48, paddingHorizontal: 14, alignItems: "center", gap: 12 },
+  label: { flex: 1, fontSize: 16, lineHeight: 22 },
+  line: { height: StyleSheet.hairlineWidth },
+});

@@ -1,0 +1,268 @@
+import { useMemo, useState, useSyncExternalStore } from "react";
+import { Keyboard, ScrollView, View } from "react-native";
+import {
+  type ConversationSummary,
+  canBrowseCachedHistory,
+  selectMessageTime,
+} from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Empty, Feedback, usePrompt } from "../../ui/controls";
+import { GlassMaterial } from "../../ui/GlassMaterial";
+import { useProduct } from "../../ui/productContext";
+import { PullToRefresh } from "../../ui/refresh";
+import { useRowVisibility } from "../../ui/rowStores";
+import { ListSearchField, SearchListLayers } from "../../ui/SearchPanes";
+import { s } from "../../ui/styles";
+import { useAction } from "../../ui/useAction";
+import { useLatest } from "../../ui/useLatest";
+import { usePage } from "../../ui/usePage";
+import { useOrganizationDirectory } from "../OrganizationProvider";
+import { OrganizationStatus } from "../OrganizationStatus";
+import { ChatList } from "./ChatList";
+import type { ChatListView } from "./ChatListItem";
+import { ChatsHomeState } from "./ChatsHomeState";
+import { ChatsMenu } from "./ChatsMenu";
+import { chatsActions } from "./chatsActions";
+import { emptyChatList } from "./emptyChatList";
+import { FilterTabs } from "./FilterTabs";
+import { HomeHeader } from "./HomeHeader";
+import { ListFooter } from "./ListFooter";
+import { SelectionBar } from "./SelectionBar";
+import { selectedConversations } from "./selectedConversations";
+import { useChatPreparation } from "./useChatPreparation";
+import { type ChatRows, useChatRows } from "./useChatRows";
+import { useFolderHydration } from "./useFolderHydration";
+import { useTidyHome } from "./useTidyHome";
+import { useWallpaperWarmUp } from "./useWallpaperWarmUp";
+import { VisibleChatReads } from "./VisibleChatReads";
+
+export interface ChatsScreenProps {
+  readonly bottomInset: number;
+  readonly topInset: number;
+}
+
+const PAGE = 30;
+
+/** The chats of the account: the first thing that a signed-in person sees. */
+export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
+  const { session, snapshot, active, ready, openChat } = useProduct();
+  const locale = useLocale();
+  const { generation, phase, recoveryRevision } = snapshot;
+  const [state] = useState(() => new ChatsHomeState());
+  const home = useSyncExternalStore(state.subscribe, state.current, state.current);
+  const directory = useOrganizationDirectory();
+  const chats = useChatRows(state, directory);
+  const action = useAction();
+  const prompt = usePrompt();
+  const preparation = useChatPreparation();
+  const [refreshes, setRefreshes] = useState(0);
+  useWallpaperWarmUp(active);
+
+  const pager = usePage(
+    (cursor) => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+    "cursor-only",
+    String(recoveryRevision),
+    active && ready,
+  );
+  const hydration = useFolderHydration({
+    folders: hydratedFolders(chats),
+    findMissing: chats.findMissing,
+    session,
+    generation,
+    ready,
+    active,
+  });
+  useTidyHome(state, chats, directory.organization, action.busy);
+
+  const page = useLatest({ active, ready, generation });
+  const selected = useMemo(
+    () => (home.selecting ? selectedConversations(home.selected, chats.shown, chats.index) : []),
+    [home.selecting, home.selected, chats.shown, chats.index],
+  );
+  const actions = chatsActions({
+    session,
+    state,
+    action,
+    prompt,
+    locale,
+    page: () => page.current,
+    selected,
+  });
+  const pressRow = (conversation: ConversationSummary) => {
+    const { openRow, selecting } = state.current();
+    if (openRow !== undefined) state.closeSwipe();
+    else if (selecting) state.toggleSelected(conversation.id);
+    else {
+      preparation.prefetch.setVisible([]);
+      Keyboard.dismiss();
+      openChat(conversation);
+    }
+  };
+  const prepareRow = (conversationId: string) => {
+    const { openRow, selecting } = state.current();
+    if (!selecting && openRow === undefined) void preparation.prepare(conversationId);
+  };
+  const rowActions = useLatest({
+    ...actions,
+    openSwipe: state.openSwipe,
+    closeSwipe: state.closeSwipe,
+    prepareRow,
+    pressRow,
+  });
+  const openTarget = useLatest((target: ConversationSummary["recipient"]) =>
+    action.run(() => session.openConversation(target), openChat),
+  );
+
+  const { title, originalTitle } = directory;
+  const { busy } = action;
+  const { selecting, openRow } = home;
+  const { isSearching, unreadCounts } = chats;
+  const timeOf = useMemo(() => selectMessageTime(locale.language), [locale.language]);
+  const isBlocked = !active || busy;
+  const view = useMemo<ChatListView>(
+    () => ({
+      title,
+      originalTitle,
+      selecting,
+      selected: home.selected,
+      openRow,
+      searching: isSearching,
+      hydrating: hydration.busy,
+      unreadCounts,
+      pressDisabled: !canBrowseCachedHistory(phase) || isBlocked || (selecting && !ready),
+      swipeDisabled: selecting || !ready || isBlocked,
+      targetsDisabled: !ready || busy || selecting,
+      timeOf,
+      actions: rowActions,
+      openFolder: state.openFolder,
+      openTarget: (target) => void openTarget.current(target),
+    }),
+    [
+      title,
+      originalTitle,
+      selecting,
+      home.selected,
+      openRow,
+      isSearching,
+      hydration.busy,
+      unreadCounts,
+      phase,
+      isBlocked,
+      ready,
+      busy,
+      timeOf,
+      rowActions,
+      state,
+      openTarget,
+    ],
+  );
+
+  const visibility = useRowVisibility();
+  const searchVisibility = useRowVisibility();
+  const refresh = async () => {
+    hydration.retry();
+    setRefreshes((count) => count + 1);
+    await Promise.all([pager.refresh(), directory.store?.refresh(true)]);
+  };
+  const refreshControl = (
+    <PullToRefresh onRefresh={refresh} disabled={!ready || !active || pager.busy} />
+  );
+  const footer = (
+    <ListFooter
+      failed={hydration.failed.length}
+      canRetry={ready && !hydration.busy}
+      onRetry={hydration.retry}
+      hasMore={chats.filter !== "folders" && pager.cursor !== undefined}
+      canLoad={ready && !pager.busy}
+      onLoad={() => void pager.more()}
+    />
+  );
+  const empty = emptyChatList(chats, pager, locale);
+  const isReading = pager.busy || hydration.busy || snapshot.backgroundReadError !== undefined;
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <HomeHeader
+        state={state}
+        chats={chats}
+        selecting={selecting}
+        menuOpen={home.menuTop !== undefined}
+        busy={busy}
+        topInset={topInset}
+        activity={preparation.activity}
+        reading={isReading}
+      />
+      <ChatsMenu
+        top={active ? home.menuTop : undefined}
+        canReadAll={ready && !busy}
+        onClose={state.closeMenu}
+        onSelect={() => state.setSelecting(true)}
+        onReadAll={actions.readAll}
+      />
+      <ListSearchField draft={state.search} placeholder="搜索聊天" />
+      <FilterTabs filter={chats.filter} onSelect={state.showFilter} />
+      <OrganizationStatus />
+      <VisibleChatReads
+        visibility={(isSearching ? searchVisibility : visibility).visibleKeys}
+        rows={chats.shown}
+        rowIndex={chats.index}
+        lookup={directory.lookup}
+        prefetch={preparation.prefetch}
+        paused={selecting || busy}
+        refresh={refreshes}
+      />
+      <Feedback
+        error={action.error}
+        notice={action.notice}
+        success
+        readError={pager.error}
+        onRetry={() => void pager.refresh()}
+        retryLabel="重新加载聊天"
+        busy={pager.busy || busy}
+      />
+      <SearchListLayers
+        searching={isSearching}
+        hasMatches={chats.found !== undefined && chats.found.length > 0}
+        renderEmpty={() => (
+          <ScrollView refreshControl={refreshControl} keyboardShouldPersistTaps="handled">
+            {pager.loaded || chats.filter === "folders" ? (
+              <Empty title="没有找到聊天" detail="试试其他名称或已加载的消息。" />
+            ) : null}
+            {footer}
+          </ScrollView>
+        )}
+        renderList={(isResult) => (
+          <ChatList
+            rows={isResult ? (chats.found ?? []) : chats.rows}
+            view={view}
+            visibility={isResult ? searchVisibility : visibility}
+            inFront={isResult === isSearching}
+            bottomInset={selecting ? 0 : bottomInset}
+            refreshControl={refreshControl}
+            footer={footer}
+            empty={empty ? <Empty {...empty} /> : null}
+            onDrag={() => state.closeSwipe()}
+          />
+        )}
+      />
+      {selecting ? (
+        <SelectionBar
+          bottomInset={bottomInset}
+          canRead={ready && !isBlocked && selected.some(({ unreadCount }) => unreadCount > 0)}
+          canDelete={ready && !isBlocked && selected.length > 0}
+          onRead={actions.readSelected}
+          onDelete={actions.confirmDeleteSelected}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** The folders whose chats the list needs: the open one, or those that are rows. */
+function hydratedFolders({ openFolder, folderRows, found }: ChatRows) {
+  if (openFolder) return [openFolder];
+  if (!found) return folderRows;
+  const end = found.findIndex(({ kind }) => kind !== "folder");
+  const head = end === -1 ? found : found.slice(0, end);
+  return head.flatMap((row) => (row.kind === "folder" ? [row.folder] : []));
+}

@@ -1,0 +1,52 @@
+import {
+  type AccountLanguage,
+  type ConversationSummary,
+  type FolderRow,
+  organizationTargetKey,
+  type TargetRow,
+} from "../../../core/index";
+import { messageText } from "../../ui/texts";
+import type { useOrganizationDirectory } from "../OrganizationProvider";
+
+export interface ConversationRow {
+  readonly kind: "conversation";
+  readonly conversation: ConversationSummary;
+}
+
+/** A folder, a chat, or a member of the open folder whose chat is not loaded. */
+export type ChatListRow = FolderRow | ConversationRow | TargetRow;
+
+export function chatRowKey(row: ChatListRow): string {
+  switch (row.kind) {
+    case "folder":
+      return `folder-row:${row.folder.id}`;
+    case "target":
+      return `folder:${organizationTargetKey(row.target)}`;
+    case "conversation":
+      return row.conversation.id;
+  }
+}
+
+export type ChatTitles = Pick<
+  ReturnType<typeof useOrganizationDirectory>,
+  "title" | "originalTitle"
+>;
+
+/** What a search looks through. */
+export function chatRowText(
+  row: ChatListRow,
+  { title, originalTitle }: ChatTitles,
+  language: AccountLanguage,
+): string {
+  if (row.kind === "folder") return row.folder.name;
+  if (row.kind === "target") {
+    const { target } = row;
+    return [title(target, target.id), originalTitle(target, target.id), target.id].join(" ");
+  }
+  const { recipient, title: own, latestMessage } = row.conversation;
+  return [
+    originalTitle(recipient, own),
+    title(recipient, own),
+    messageText(latestMessage, language),
+  ].join(" ");
+}

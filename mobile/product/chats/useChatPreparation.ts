@@ -1,0 +1,31 @@
+import { useCallback, useEffect, useMemo } from "react";
+import { VisibleHistoryPrefetch } from "../../../core/index";
+import { useProduct } from "../../ui/productContext";
+import { ChatHistoryActivity } from "../../ui/rowStores";
+import { useLatest } from "../../ui/useLatest";
+
+/** Reads the newest messages of chats that are likely to be opened, and counts those reads. */
+export function useChatPreparation() {
+  const { session, snapshot, active, ready, prepareChat } = useProduct();
+  const { generation, recoveryRevision } = snapshot;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reads that began under other circumstances don't count
+  const activity = useMemo(
+    () => new ChatHistoryActivity(),
+    [session, generation, recoveryRevision, active],
+  );
+  const latest = useLatest({ activity, mayRead: active && ready, prepareChat });
+  const prepare = useCallback(
+    async (conversationId: string) => {
+      const { activity, mayRead, prepareChat } = latest.current;
+      if (mayRead) await activity.track(prepareChat, conversationId);
+    },
+    [latest],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a recovery all chats are prepared again
+  const prefetch = useMemo(
+    () => new VisibleHistoryPrefetch(prepare),
+    [session, generation, recoveryRevision, prepare],
+  );
+  useEffect(() => () => prefetch.dispose(), [prefetch]);
+  return { activity, prepare, prefetch };
+}

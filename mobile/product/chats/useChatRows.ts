@@ -1,0 +1,144 @@
+import { useMemo, useSyncExternalStore } from "react";
+import {
+  ATTENTION_FOLDER_ID,
+  type ChatListFilter,
+  type ChatOrganizationFolder,
+  type ChatOrganizationTarget,
+  type ConversationSummary,
+  chatListFolderId,
+  createListSearch,
+  matchesChatListFilter,
+  organizationTargetKey,
+  selectChatRowPositions,
+  selectChatRowsWithFolders,
+  selectConversationRows,
+  selectFolderUnreadCounts,
+  selectMissingFolderTargets,
+} from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { useProduct } from "../../ui/productContext";
+import type { useOrganizationDirectory } from "../OrganizationProvider";
+import type { ChatsHomeState } from "./ChatsHomeState";
+import { type ChatListRow, type ConversationRow, chatRowKey, chatRowText } from "./chatListRows";
+
+const NO_FOLDERS: readonly ChatOrganizationFolder[] = [];
+
+/**
+ * The rows of the chat list. Each selector follows the changes of the list, so one changed chat costs one
+ * row; they are made anew only when what they depend on is another.
+ */
+export function useChatRows(
+  state: ChatsHomeState,
+  directory: ReturnType<typeof useOrganizationDirectory>,
+) {
+  const { session, snapshot, deletedFriends } = useProduct();
+  const { generation, conversations, leftGroupIds } = snapshot;
+  const { organization, lookup } = directory;
+  const filter = useSyncExternalStore(
+    state.subscribe,
+    () => state.current().filter,
+    () => state.current().filter,
+  );
+  const folders = useFolderChoice(organization?.folders, filter);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has its own lists
+  const own = useMemo(
+    () => ({
+      unread: selectFolderUnreadCounts(),
+      position: selectChatRowPositions(chatRowKey),
+    }),
+    [session, generation],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has its own lists
+  const findMissing = useMemo(
+    () =>
+      selectMissingFolderTargets(lookup?.checkedTargetKey.bind(lookup) ?? organizationTargetKey),
+    [session, generation, lookup],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has its own lists
+  const selectRows = useMemo(
+    () =>
+      selectConversationRows((conversation): ConversationRow | undefined => {
+        const { recipient, historyCleared } = conversation;
+        const isHidden =
+          historyCleared || (recipient.kind === "user" && deletedFriends.has(recipient.id));
+        const isListed = !isHidden && matchesChatListFilter(filter, conversation, lookup);
+        return isListed ? { kind: "conversation", conversation } : undefined;
+      }),
+    [session, generation, deletedFriends, filter, lookup],
+  );
+
+  const missing = folders.open
+    ? findMissing(folders.open.targets, conversations, leftGroupIds)
+    : undefined;
+  const frame = useMemo(
+    () => selectChatRowsWithFolders<ConversationRow>(folders.rows, missing),
+    [folders.rows, missing],
+  );
+  const rows = frame(selectRows(conversations));
+  const found = useChatSearch(state, rows, directory);
+  const isSearching = found !== undefined;
+  const shown = found ?? rows;
+  const foundIndex = useMemo(
+    () => found && new Map(found.map((row, position) => [chatRowKey(row), position])),
+    [found],
+  );
+  return {
+    filter,
+    openFolder: folders.open,
+    folderRows: folders.rows,
+    hasNoFavourites:
+      filter === "attention" && organization !== undefined && !folders.open?.targets.length,
+    rows,
+    found,
+    isSearching,
+    shown,
+    index: foundIndex ?? own.position(rows),
+    unreadCounts: own.unread(folders.rows, conversations, lookup),
+    findMissing: findMissing as (
+      targets: readonly ChatOrganizationTarget[],
+      conversations: readonly ConversationSummary[],
+      left?: ReadonlySet<string>,
+    ) => readonly ChatOrganizationTarget[],
+  };
+}
+
+export type ChatRows = ReturnType<typeof useChatRows>;
+
+/** The folder that is open, and the folders that are rows themselves. */
+function useFolderChoice(
+  all: readonly ChatOrganizationFolder[] | undefined,
+  filter: ChatListFilter,
+) {
+  return useMemo(() => {
+    const openId = chatListFolderId(filter);
+    const isListed = filter === "all" || filter === "folders";
+    return {
+      open: all?.find(({ id }) => id === openId),
+      rows: (isListed && all?.filter(({ id }) => id !== ATTENTION_FOLDER_ID)) || NO_FOLDERS,
+    };
+  }, [all, filter]);
+}
+
+/** The rows that fit the typed text; nothing while no text is typed. */
+function useChatSearch(
+  { search }: ChatsHomeState,
+  rows: readonly ChatListRow[],
+  { title, originalTitle }: ReturnType<typeof useOrganizationDirectory>,
+): readonly ChatListRow[] | undefined {
+  const { session, snapshot } = useProduct();
+  const { language } = useLocale();
+  const { generation } = snapshot;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: texts are kept as long as they hold
+  const texts = useMemo(
+    () => new Map<ChatListRow, string>(),
+    [session, generation, title, originalTitle, language],
+  );
+  const select = useMemo(
+    () =>
+      createListSearch(rows, (row) => chatRowText(row, { title, originalTitle }, language), texts),
+    [rows, title, originalTitle, language, texts],
+  );
+  const read = () => select(search.getText());
+  return useSyncExternalStore(search.subscribe, read, read);
+}

@@ -1,0 +1,48 @@
+import { useCallback, useEffect } from "react";
+import { isChatListFilter } from "../../../core/index";
+import { backButton } from "../../../platform/backButton";
+import { useProduct } from "../../ui/productContext";
+import type { ChatsHomeState } from "./ChatsHomeState";
+import type { ChatRows } from "./useChatRows";
+
+/** Closes what no longer fits: an open row or menu, and a folder that is gone. */
+export function useTidyHome(
+  state: ChatsHomeState,
+  { filter, shown, index, openFolder }: ChatRows,
+  organization: object | undefined,
+  busy: boolean,
+): void {
+  const { active, ready, snapshot } = useProduct();
+  const { selecting, openRow } = state.current();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any of these changes closes both
+  useEffect(() => {
+    state.closeSwipe();
+    state.closeMenu();
+  }, [state, selecting, active, ready, snapshot.generation, busy, filter]);
+  useEffect(
+    () =>
+      state.search.subscribe(() => {
+        state.closeSwipe();
+        state.closeMenu();
+      }),
+    [state],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for every list
+  useEffect(() => {
+    if (openRow !== undefined && !index.has(openRow)) state.closeSwipe();
+  }, [state, openRow, shown, index]);
+
+  const isFolder = !isChatListFilter(filter);
+  useEffect(() => {
+    if (organization && isFolder && !openFolder) state.leaveLostFolder();
+  }, [state, organization, isFolder, openFolder]);
+
+  const takesBack = active && (isFolder || selecting);
+  const leave = useCallback(() => {
+    if (state.current().selecting) state.setSelecting(false);
+    else state.closeFolder();
+    return true;
+  }, [state]);
+  useEffect(() => (takesBack ? backButton.subscribe(leave) : undefined), [takesBack, leave]);
+}

@@ -1,0 +1,13 @@
+import { useEffect } from "react";
+import { whenIdle } from "../../../platform/idle";
+import { useTheme } from "../../ui/ThemeContext";
+import { prepareChatWallpaper } from "../../ui/wallpaper";
+
+/** Draws the wallpaper's pattern ahead, while nothing else is to be done. */
+export function useWallpaperWarmUp(active: boolean): void {
+  const { wallpaperId, dark } = useTheme();
+  useEffect(() => {
+    if (!active || wallpaperId === "solid") return undefined;
+    return whenIdle(() => prepareChatWallpaper(wallpaperId, dark));
+  }, [active, wallpaperId, dark]);
+}

@@ -1,0 +1,201 @@
+import { useEffect, useMemo, useState } from "react";
+import { FlatList, StyleSheet, Text, View } from "react-native";
+import { MAX_CHAT_FOLDER_TARGETS, organizationTargetKey } from "../../../core/index";
+import { digest } from "../../../platform/digest";
+import { useLocale } from "../../i18n/LocaleContext";
+import {
+  Action,
+  Empty,
+  Feedback,
+  Header,
+  HeaderButton,
+  SearchField,
+  SegmentedControl,
+  s,
+  useTheme,
+} from "../../ui/controls";
+import { useProduct } from "../../ui/productContext";
+import { useRowVisibility } from "../../ui/rowStores";
+import {
+  createOrganizationDirectorySearch,
+  type DirectoryItem,
+  organizationDirectoryTitle,
+} from "../ChatOrganizationStore";
+import { OrganizationStatus } from "../OrganizationStatus";
+import { FolderTargetRow } from "./FolderTargetRow";
+import { type MembersTab, useFolderCandidates } from "./useFolderCandidates";
+import { useFolderDraft } from "./useFolderWriting";
+import { useTargetTitles } from "./useTargetTitles";
+
+export interface ChatFolderMembersScreenProps {
+  readonly folderId: string;
+  /** The folder is new and is saved from here. */
+  readonly creating: boolean;
+  readonly onCreated: () => void;
+}
+
+const TABS: readonly { readonly value: MembersTab; readonly label: string }[] = [
+  { value: "friends", label: "好友" },
+  { value: "groups", label: "群组" },
+  { value: "selected", label: "已选择" },
+];
+
+/** Chooses the chats of a folder. */
+export function ChatFolderMembersScreen({
+  folderId,
+  creating,
+  onCreated,
+}: ChatFolderMembersScreenProps) {
+  const { active, ready, back } = useProduct();
+  const theme = useTheme();
+  const { choose, textAlign } = useLocale();
+  const edited = useFolderDraft(folderId);
+  const { store, organization, lookup, labels, pending, draft, saved, isConflict } = edited;
+  const { mayEdit, atLimit, originalTitle } = edited;
+  const titleOf = useTargetTitles(edited);
+  const [tab, setTab] = useState<MembersTab>("friends");
+  const [query, setQuery] = useState("");
+  const [error, setError] = useState("");
+  const { visibleKeys, ...visibility } = useRowVisibility();
+  const candidates = useFolderCandidates(tab, store);
+  const list = tab === "selected" ? undefined : candidates[tab];
+
+  const isCreated =
+    creating && active && saved !== undefined && draft?.dirty === false && !isConflict && !pending;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when the new folder is there
+  useEffect(() => {
+    if (isCreated) onCreated();
+  }, [isCreated]);
+
+  const targets = draft?.folder.targets ?? [];
+  const chosen = new Set(targets.map(organizationTargetKey));
+  const items: readonly DirectoryItem[] =
+    list?.items ??
+    targets.map((target) => ({
+      target,
+      originalTitle: originalTitle(target, titleOf(target)),
+      legacyRemark: labels.get(organizationTargetKey(target))?.legacyRemark,
+    }));
+  const cursor = list?.cursor;
+  const search = useMemo(
+    () => createOrganizationDirectorySearch({ items, nextCursor: cursor }, organization, lookup),
+    [items, cursor, organization, lookup],
+  );
+  const page = search(query);
+  const isFull = targets.length >= MAX_CHAT_FOLDER_TARGETS;
+
+  const showTab = (next: MembersTab) => {
+    setTab(next);
+    setQuery("");
+    setError("");
+  };
+  const toggle = (target: DirectoryItem["target"]) => {
+    if (store?.toggleTarget(folderId, target)) return;
+    setError(choose("每个分组最多选择 200 个聊天。", "A folder can contain up to 200 chats."));
+  };
+  const canCreate = mayEdit && !saved && !atLimit;
+  const finish = () => {
+    if (!creating) back();
+    else if (draft && canCreate) {
+      const change = { type: "save-folder", folder: draft.folder } as const;
+      void store?.submit(change, draft.baseRevision, digest.randomUuid(), folderId);
+    }
+  };
+  return (
+    <View style={s.screen}>
+      <Header
+        title="选择聊天"
+        back={back}
+        right={<HeaderButton title="完成" disabled={creating && !canCreate} onPress={finish} />}
+      />
+      <View style={styles.tabs}>
+        <SegmentedControl value={tab} options={TABS} onChange={showTab} />
+      </View>
+      <SearchField value={query} onChangeText={setQuery} placeholder="搜索已加载的名称或备注" />
+      <OrganizationStatus />
+      <Feedback
+        inlineNotice={
+          !saved && atLimit
+            ? choose("聊天分组已达上限。", "The chat folder limit has been reached.")
+            : undefined
+        }
+        error={error}
+        readError={list?.error}
+        onRetry={list && (() => void list.refresh())}
+        busy={list?.busy ?? false}
+      />
+      {isConflict ? (
+        <Feedback
+          inlineNotice={choose(
+            "分组版本已变化。返回编辑页面核对后，再继续选择。",
+            "The folder version changed. Return to the editor and review it before continuing.",
+          )}
+        />
+      ) : null}
+      <FlatList
+        data={page.items}
+        keyExtractor={({ target }) => organizationTargetKey(target)}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={s.listContent}
+        {...visibility}
+        renderItem={({ item, index }) => {
+          const id = organizationTargetKey(item.target);
+          const checked = chosen.has(id);
+          return (
+            <FolderTargetRow
+              item={item}
+              id={id}
+              divider={index > 0}
+              checked={checked}
+              disabled={!mayEdit || (!checked && isFull)}
+              active={active}
+              visibleKeys={visibleKeys}
+              titleFor={(shown) => organizationDirectoryTitle(organization, shown, lookup)}
+              onToggle={toggle}
+            />
+          );
+        }}
+        ListEmptyComponent={
+          !list || list.loaded ? (
+            <Empty icon="folder" title={choose("没有匹配的已加载聊天", "No Loaded Chats Match")} />
+          ) : null
+        }
+        ListFooterComponent={
+          <View style={styles.footer}>
+            {page.nextCursor !== undefined ? (
+              <Text style={[styles.scope, { color: theme.secondary, textAlign }]}>
+                {choose(
+                  "搜索范围：已加载的 {value0} 项。",
+                  "Search covers {value0} loaded entries.",
+                  { value0: items.length },
+                )}
+              </Text>
+            ) : null}
+            {list?.error ? (
+              <Action
+                title="重新加载"
+                secondary
+                disabled={!ready || list.busy}
+                onPress={() => void list.refresh()}
+              />
+            ) : null}
+            {list?.cursor !== undefined ? (
+              <Action
+                title="加载更多"
+                secondary
+                disabled={!ready || list.busy}
+                onPress={() => void list.more()}
+              />
+            ) : null}
+          </View>
+        }
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tabs: { paddingHorizontal: 20, paddingVertical: 12 },
+  footer: { padding: 16, gap: 8 },
+  scope: { fontSize: 13, lineHeight: 19 },
+});

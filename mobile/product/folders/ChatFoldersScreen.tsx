@@ -1,0 +1,183 @@
+import { useEffect, useRef } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { ATTENTION_FOLDER_ID, type ChatOrganizationFolder } from "../../../core/index";
+import { digest } from "../../../platform/digest";
+import { useLocale } from "../../i18n/LocaleContext";
+import {
+  Avatar,
+  Empty,
+  Feedback,
+  Header,
+  HeaderButton,
+  Row,
+  Section,
+  s,
+  usePrompt,
+  useTheme,
+} from "../../ui/controls";
+import { useProduct } from "../../ui/productContext";
+import { useAction } from "../../ui/useAction";
+import { OrganizationStatus } from "../OrganizationStatus";
+import { useCreateChatFolder, useFolders } from "./useFolderWriting";
+
+/** The folders of the account, in the order that the person gives them. */
+export function ChatFoldersScreen() {
+  const { active, ready, back, push } = useProduct();
+  const { t, choose } = useLocale();
+  const { store, organization, folders, folderDrafts, atLimit, mayWrite } = useFolders();
+  const { canCreate, create } = useCreateChatFolder();
+  const action = useAction();
+  const prompt = usePrompt();
+  const withdrawPrompt = useRef<() => void>(undefined);
+  const revision = organization?.revision ?? 0;
+
+  useEffect(() => {
+    if (active && ready) void store?.refresh();
+  }, [active, ready, store]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a question about an older version is not asked any more
+  useEffect(() => () => withdrawPrompt.current?.(), [store, revision]);
+
+  const open = (folderId: string) => push({ kind: "chat-folder-edit", folderId });
+  const move = (from: number, to: number) => {
+    const folderIds = folders.map(({ id }) => id);
+    const [moved, other] = [folderIds[from], folderIds[to]];
+    if (moved === undefined || other === undefined) return;
+    folderIds[to] = moved;
+    folderIds[from] = other;
+    const change = { type: "reorder-folders", folderIds } as const;
+    void store?.submit(change, revision, digest.randomUuid());
+  };
+  const confirmDelete = ({ id, name }: ChatOrganizationFolder) => {
+    const remove = async () => {
+      const change = { type: "delete-folder", folderId: id } as const;
+      await store?.submit(change, revision, digest.randomUuid());
+    };
+    withdrawPrompt.current = prompt(
+      t("删除分组"),
+      choose(
+        "删除「{value0}」？聊天和消息会保留。",
+        "Delete “{value0}”? Chats and messages will remain.",
+        {
+          value0: name,
+        },
+      ),
+      [
+        { text: t("取消"), style: "cancel" },
+        { text: t("删除分组"), style: "destructive", onPress: () => void action.run(remove) },
+      ],
+    );
+  };
+
+  const unsaved = [...folderDrafts.values()].filter(
+    ({ dirty, folder }) => dirty && !folders.some(({ id }) => id === folder.id),
+  );
+  return (
+    <View style={s.screen}>
+      <Header
+        title="聊天分组"
+        back={back}
+        right={<HeaderButton title="新建" disabled={!canCreate} onPress={create} />}
+      />
+      <ScrollView contentContainerStyle={s.listContent}>
+        <OrganizationStatus />
+        <Feedback
+          {...action}
+          inlineNotice={
+            atLimit
+              ? choose("聊天分组已达上限。", "The chat folder limit has been reached.")
+              : undefined
+          }
+        />
+        {folders.length > 0 ? (
+          <Section>
+            {folders.map((folder, position) => (
+              <FolderEntry
+                key={folder.id}
+                folder={folder}
+                canMoveUp={mayWrite && position > 0}
+                canMoveDown={mayWrite && position < folders.length - 1}
+                canDelete={mayWrite && folder.id !== ATTENTION_FOLDER_ID}
+                onPress={() => open(folder.id)}
+                onMove={(step) => move(position, position + step)}
+                onDelete={() => confirmDelete(folder)}
+              />
+            ))}
+          </Section>
+        ) : null}
+        {organization && folders.length === 0 ? (
+          <Empty
+            icon="folder"
+            title={choose("还没有聊天分组", "No Chat Folders")}
+            detail={choose(
+              "创建一个分组，整理好友和群聊。",
+              "Create a folder to organize friends and groups.",
+            )}
+          />
+        ) : null}
+        {unsaved.length > 0 ? (
+          <Section title={choose("保留的草稿", "Saved Drafts")}>
+            {unsaved.map(({ folder }) => (
+              <Row
+                key={folder.id}
+                title={folder.name || choose("未命名分组", "Untitled Folder")}
+                literalTitle
+                subtitle={choose("尚未保存到服务器", "Not saved to the server")}
+                onPress={() => open(folder.id)}
+              />
+            ))}
+          </Section>
+        ) : null}
+      </ScrollView>
+    </View>
+  );
+}
+
+interface FolderEntryProps {
+  readonly folder: ChatOrganizationFolder;
+  readonly canMoveUp: boolean;
+  readonly canMoveDown: boolean;
+  readonly canDelete: boolean;
+  readonly onPress: () => void;
+  readonly onMove: (step: 1 | -1) => void;
+  readonly onDelete: () => void;
+}
+
+function FolderEntry({
+  folder,
+  canMoveUp,
+  canMoveDown,
+  canDelete,
+  onPress,
+  onMove,
+  onDelete,
+}: FolderEntryProps) {
+  const theme = useTheme();
+  const { choose, rowDirection } = useLocale();
+  const { name, icon, targets } = folder;
+  return (
+    <View>
+      <Row
+        title={name}
+        literalTitle
+        subtitle={choose("{value0} 个聊天", "{value0} chats", { value0: targets.length })}
+        leading={<Avatar folder folderIcon={icon} name={name} size={44} />}
+        onPress={onPress}
+      />
+      <View style={[styles.controls, { flexDirection: rowDirection }]}>
+        <HeaderButton title="上移" disabled={!canMoveUp} onPress={() => onMove(-1)} />
+        <HeaderButton title="下移" disabled={!canMoveDown} onPress={() => onMove(1)} />
+        <View style={s.grow} />
+        <HeaderButton
+          title="删除分组"
+          color={theme.danger}
+          disabled={!canDelete}
+          onPress={onDelete}
+        />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  controls: { paddingHorizontal: 12, paddingBottom: 6, gap: 8 },
+});

@@ -1,0 +1,81 @@
+import type { ReactNode } from "react";
+import { ChatScreen } from "../chat/ChatScreen";
+import { AddContactScreen } from "../contacts/AddContactScreen";
+import { ContactMatchScreen } from "../contacts/ContactMatchScreen";
+import { ContactScreen } from "../contacts/ContactScreen";
+import { ContactsScreen } from "../contacts/ContactsScreen";
+import { FriendRequestsScreen } from "../contacts/FriendRequestsScreen";
+import type { NavigationAction, ProductRoute, Tab } from "../ui/contracts";
+import type { AvailableRoute, AvailableScreen } from "./availableScreens";
+import type { ChatMemory } from "./chatMemory";
+import { ChatsScreen } from "./chats/ChatsScreen";
+import { ChatFolderEditorScreen } from "./folders/ChatFolderEditorScreen";
+import { ChatFolderMembersScreen } from "./folders/ChatFolderMembersScreen";
+import { ChatFoldersScreen } from "./folders/ChatFoldersScreen";
+import { PrivateNoteScreen } from "./PrivateNoteScreen";
+import { TabPlaceholder } from "./TabPlaceholder";
+
+/** What a screen needs of its page beside the product context. */
+export interface ScreenSurroundings {
+  readonly tab: Tab;
+  readonly pageKey: number;
+  readonly generation: number;
+  /** The page is the top page of the front tab. */
+  readonly isTop: boolean;
+  /** The page is coming in. */
+  readonly entering: boolean;
+  /** Height at the bottom that lists scroll under. */
+  readonly bottomInset: number;
+  readonly topInset: number;
+  readonly memoryOf: (conversationId: string) => ChatMemory;
+  readonly dispatch: (action: NavigationAction) => void;
+}
+
+type Screens = {
+  readonly [Kind in AvailableScreen]: (
+    route: Extract<ProductRoute, { kind: Kind }>,
+    page: ScreenSurroundings,
+  ) => ReactNode;
+};
+
+const screens: Screens = {
+  root: (_, { tab, bottomInset, topInset }) =>
+    tab === "chats" ? (
+      <ChatsScreen bottomInset={bottomInset} topInset={topInset} />
+    ) : tab === "contacts" ? (
+      <ContactsScreen bottomInset={bottomInset} />
+    ) : (
+      <TabPlaceholder tab={tab} />
+    ),
+  chat: ({ kind: _kind, ...chat }, { memoryOf, entering }) => (
+    <ChatScreen {...chat} memory={memoryOf(chat.conversation.id)} entering={entering} />
+  ),
+  "new-chat": () => <ContactsScreen compose />,
+  "add-contact": (route) => <AddContactScreen route={route} />,
+  "contact-match": (route, { pageKey, dispatch }) => (
+    <ContactMatchScreen
+      route={route}
+      save={(draft) => dispatch({ type: "friend-request-draft", pageKey, draft })}
+    />
+  ),
+  requests: () => <FriendRequestsScreen />,
+  contact: ({ contact, groupId }) => <ContactScreen contact={contact} groupId={groupId} />,
+  "chat-folders": () => <ChatFoldersScreen />,
+  "chat-folder-edit": ({ folderId }) => <ChatFolderEditorScreen folderId={folderId} />,
+  "chat-folder-members": ({ folderId, creating }, { dispatch, pageKey }) => (
+    <ChatFolderMembersScreen
+      folderId={folderId}
+      creating={creating}
+      onCreated={() => dispatch({ type: "folder-created", pageKey })}
+    />
+  ),
+  "private-note": ({ kind: _kind, ...note }) => <PrivateNoteScreen {...note} />,
+};
+
+export function renderScreen(route: AvailableRoute, page: ScreenSurroundings): ReactNode {
+  const screen = screens[route.kind] as (
+    route: AvailableRoute,
+    page: ScreenSurroundings,
+  ) => ReactNode;
+  return screen(route, page);
+}

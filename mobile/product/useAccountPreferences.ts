@@ -1,0 +1,47 @@
+import { useCallback, useEffect, useState } from "react";
+import type { AccountPreferences, ApiClient, SessionSnapshot } from "../../core/index";
+import { useLatest } from "../ui/useLatest";
+
+interface LoadedPreferences {
+  readonly login: string;
+  readonly value: AccountPreferences;
+}
+
+/** The preferences of the signed-in account; none until they were read in this session. */
+export function useAccountPreferences(
+  api: ApiClient,
+  { phase, scope, generation }: SessionSnapshot,
+  report: (issue: string) => void,
+) {
+  const login = JSON.stringify([scope?.scopeKey, generation]);
+  const [loaded, setLoaded] = useState<LoadedPreferences>();
+  const newestLogin = useLatest(login);
+
+  const updateAccountPreferences = useCallback(
+    (value: AccountPreferences) => {
+      setLoaded({ login: newestLogin.current, value });
+      report("");
+    },
+    [newestLogin, report],
+  );
+
+  const isReady = phase === "ready";
+  useEffect(() => {
+    if (!isReady) return undefined;
+    const abort = new AbortController();
+    api.getAccountPreferences(abort.signal).then(
+      (value) => {
+        if (abort.signal.aborted) return;
+        setLoaded({ login, value });
+        report("");
+      },
+      () => {
+        if (!abort.signal.aborted) report("账号偏好加载失败，请在设置中重新加载。");
+      },
+    );
+    return () => abort.abort();
+  }, [api, isReady, login, report]);
+
+  const accountPreferences = loaded?.login === login ? loaded.value : undefined;
+  return { accountPreferences, updateAccountPreferences };
+}

@@ -1,0 +1,60 @@
+import { useEffect, useState } from "react";
+import {
+  type FriendRequestBadgeState,
+  readPendingFriendRequestKeys,
+  type SessionController,
+  type SessionSnapshot,
+  updateFriendRequestBadge,
+  visibleFriendRequestCount,
+} from "../../core/index";
+import { appState } from "../../platform/appState";
+
+/** How many friend requests wait for an answer. */
+export function useFriendRequestBadge(
+  session: SessionController,
+  { phase, scope, generation, contactsRevision, recoveryRevision }: SessionSnapshot,
+  dismissed: ReadonlySet<string>,
+): number {
+  const scopeKey = scope?.scopeKey;
+  const [badge, setBadge] = useState<FriendRequestBadgeState>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both revisions tell of other requests
+  useEffect(() => {
+    if (scopeKey === undefined || phase !== "ready") {
+      const isOver = phase === "signed-out" || phase === "logging-out";
+      if (scopeKey === undefined || isOver) setBadge(undefined);
+      return undefined;
+    }
+    let newestRead = 0;
+    const read = async () => {
+      newestRead += 1;
+      const own = newestRead;
+      const isCurrent = () => {
+        const { snapshot } = session;
+        return (
+          own === newestRead &&
+          snapshot.generation === generation &&
+          snapshot.scope?.scopeKey === scopeKey
+        );
+      };
+      try {
+        const keys = await readPendingFriendRequestKeys(session, isCurrent);
+        if (!keys || !isCurrent()) return;
+        setBadge((previous) => updateFriendRequestBadge(previous, { generation, scopeKey, keys }));
+      } catch {
+        // The badge keeps its number until the next read; the list of requests shows what is wrong.
+      }
+    };
+    void read();
+    const unsubscribe = appState.subscribe((active) => {
+      if (active) void read();
+    });
+    return () => {
+      newestRead += 1;
+      unsubscribe();
+    };
+  }, [session, phase, scopeKey, generation, contactsRevision, recoveryRevision]);
+
+  const isOwn = badge?.generation === generation && badge.scopeKey === scopeKey;
+  return isOwn ? visibleFriendRequestCount(badge.keys, dismissed) : 0;
+}

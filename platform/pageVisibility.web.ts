@@ -1,0 +1,5 @@
+import type { ViewStyle } from "react-native";
+
+// Hidden this way, a page keeps its scroll position and can't be reached by keyboard.
+export const shownPage = { visibility: "inherit" } as unknown as ViewStyle;
+export const hiddenPage = { visibility: "hidden" } as unknown as ViewStyle;
