@@ -1,0 +1,100 @@
+import { type RefObject, useLayoutEffect } from "react";
+import { Pressable, StyleSheet, TextInput, View } from "react-native";
+import { textField } from "../../../platform/textField";
+import { useLocale } from "../../i18n/LocaleContext";
+import { GlassMaterial } from "../../ui/GlassMaterial";
+import { NativeIcon } from "../../ui/NativeIcon";
+import { useChatPage } from "../../ui/productContext";
+import { s } from "../../ui/styles";
+import { useTheme } from "../../ui/ThemeContext";
+import type { TextRange } from "./useFieldCaret";
+
+export interface TextFieldPillProps {
+  readonly text: string;
+  readonly field: RefObject<TextInput | null>;
+  readonly emojiOpen: boolean;
+  readonly onChange: (text: string) => void;
+  readonly onSelect: (range: TextRange) => void;
+  readonly onFocus: () => void;
+  readonly onToggleEmoji: () => void;
+}
+
+const LONGEST_TEXT = 20_000;
+
+/** The field that messages are written in; it grows with its text. */
+export function TextFieldPill(props: TextFieldPillProps) {
+  const { text, field, emojiOpen } = props;
+  const theme = useTheme();
+  const { choose, t, rowDirection, textAlign, rtl } = useLocale();
+  const { ready, preferences } = useChatPage();
+  const { messageSize } = preferences;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its height follows the text and its size
+  useLayoutEffect(() => {
+    if (field.current) textField.fitHeight(field.current);
+  }, [field, text, messageSize]);
+  return (
+    <View
+      style={[styles.pill, rtl ? styles.mirrored : styles.padded, { flexDirection: rowDirection }]}
+    >
+      <View style={styles.glass}>
+        <GlassMaterial liquid radius={22} />
+      </View>
+      <TextInput
+        ref={field}
+        multiline
+        maxLength={LONGEST_TEXT}
+        aria-label={choose("消息", "Message")}
+        placeholder={
+          ready
+            ? choose("输入消息…", "Type a message…")
+            : choose("连接恢复后可发送", "Send when connected")
+        }
+        placeholderTextColor={theme.secondary}
+        value={text}
+        onChangeText={props.onChange}
+        onSelectionChange={({ nativeEvent }) => props.onSelect(nativeEvent.selection)}
+        onFocus={props.onFocus}
+        style={[
+          styles.field,
+          { fontSize: messageSize, lineHeight: messageSize + 4, color: theme.text, textAlign },
+        ]}
+      />
+      <Pressable
+        role="button"
+        aria-label={t(emojiOpen ? "收起表情" : "Unicode 表情")}
+        aria-expanded={emojiOpen}
+        onPress={props.onToggleEmoji}
+        style={({ pressed }) => [styles.emoji, pressed && s.dim]}
+      >
+        <NativeIcon name="smile" size={23} color={emojiOpen ? theme.iconInk : theme.secondary} />
+      </Pressable>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  pill: { flex: 1, minWidth: 0, minHeight: 44, borderRadius: 22, alignItems: "flex-end" },
+  padded: { paddingLeft: 15, paddingRight: 4 },
+  mirrored: { paddingLeft: 4, paddingRight: 15 },
+  glass: {
+    position: "absolute",
+    top: 0,
+    left: 0,
+    right: 0,
+    bottom: 0,
+    borderRadius: 22,
+    overflow: "hidden",
+    pointerEvents: "none",
+  },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    maxHeight: 144,
+    paddingHorizontal: 0,
+    paddingVertical: 11,
+    outlineWidth: 0,
+    textAlignVertical: "center",
+  },
+  emoji: { width: 40, height: 44, alignItems: "center", justifyContent: "center" },
+});

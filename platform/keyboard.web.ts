@@ -1,0 +1,36 @@
+import type { KeyboardDoor } from "./keyboardDoor";
+
+/** Less than this is a bar of the browser that comes and goes. */
+const LEAST_KEYBOARD = 80;
+const REST_MS = 120;
+
+/**
+ * A browser tells only which part of the page can be seen. Where it makes the page itself smaller for the
+ * keyboard, nothing is covered.
+ */
+function height(): number {
+  const view = window.visualViewport;
+  if (!view || view.scale > 1) return 0;
+  const covered = Math.round(window.innerHeight - view.offsetTop - view.height);
+  return covered >= LEAST_KEYBOARD ? covered : 0;
+}
+
+export const keyboard: KeyboardDoor = {
+  height,
+  subscribe(listener) {
+    const view = window.visualViewport;
+    let rest: ReturnType<typeof setTimeout> | undefined;
+    const report = () => {
+      clearTimeout(rest);
+      listener(height(), false);
+      rest = setTimeout(() => listener(height(), height() > 0), REST_MS);
+    };
+    view?.addEventListener("resize", report);
+    view?.addEventListener("scroll", report);
+    return () => {
+      clearTimeout(rest);
+      view?.removeEventListener("resize", report);
+      view?.removeEventListener("scroll", report);
+    };
+  },
+};

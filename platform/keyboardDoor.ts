@@ -1,0 +1,6 @@
+export interface KeyboardDoor {
+  /** The height that the keyboard covers at the bottom of the window; 0 while it is hidden. */
+  readonly height: () => number;
+  /** Reports every change; `settled` once the keyboard rests at that height. Gives the function that ends it. */
+  readonly subscribe: (listener: (height: number, settled: boolean) => void) => () => void;
+}

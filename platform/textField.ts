@@ -1,0 +1,7 @@
+import type { TextFieldDoor } from "./textFieldDoor";
+
+export const textField: TextFieldDoor = {
+  select: (field, start, end) => field.setSelection(start, end),
+  // It grows by itself.
+  fitHeight: () => undefined,
+};
