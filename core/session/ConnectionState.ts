@@ -1,4 +1,5 @@
 import type { ClientMetricsReporter } from "../api/ClientMetrics";
+import type { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import {
@@ -76,6 +77,8 @@ export class ConnectionState {
   readonly locatedMessages = new Map<string, ChatMessage>();
   /** Live messages that wait for their group's history window. */
   readonly heldMessages = new Map<string, ChatMessage[]>();
+  /** The failure that they wait behind, as the snapshot shows it. */
+  heldMessagesError: CoreError | undefined;
 
   readonly pendingReads = new Map<string, PendingTask>();
   readonly pendingConversationActions = new Map<string, PendingTask>();

@@ -7,7 +7,7 @@ import { invalidateContacts } from "./contactsRevision";
 import { mergeConversations } from "./conversationMerge";
 import { invalidateGroupHistory, invalidateGroups, restoreJoinedGroup } from "./groupMembership";
 import type { ImClientEvent } from "./ImClient";
-import { prepareGroupHistory, receiveBatch } from "./incoming";
+import { prepareGroupHistory, receiveBatch, retryHeldMessages } from "./incoming";
 import { applyRevocations, clearDeletedConversations, removeDeletedMessages } from "./removals";
 import type { SessionCore } from "./SessionCore";
 import type { SessionPhase } from "./SessionSnapshot";
@@ -208,6 +208,7 @@ export class ConnectionWatcher {
       recoveryRevision,
       error: warning && error === warning ? undefined : error,
     });
+    if (this.#isCurrent()) retryHeldMessages(core, this.#lease);
   }
 
   /** The timer stays in its place, so that one stretch without "ready" warns once. */

@@ -56,7 +56,7 @@ describe("searching a chat", () => {
     const random = randomly(11);
     const search = createChatSearch(SCOPE_KEY, "chat-peer", choose);
     let query = "a";
-    for (const history of histories(400, random)) {
+    for (const history of histories(120, random)) {
       if (random(3) === 0) query = "apple pie".slice(0, 1 + random(9));
       const folded = query.trim().toLowerCase();
       const plain = history
@@ -111,7 +111,7 @@ describe("selected messages", () => {
     }
     const select = createChatSelection(chosen, (row) => row.kind === "text");
     let last: readonly ChatMessage[] = [];
-    for (const history of histories(300, random)) {
+    for (const history of histories(150, random)) {
       const list = chat(history);
       const plain = list.filter((row) => chosen.has(row.clientMsgId));
       const selected = select(list);

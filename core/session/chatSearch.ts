@@ -14,6 +14,14 @@ export interface ChatSearchHit {
 
 type Hits = readonly ChatSearchHit[];
 
+interface Found {
+  readonly hits: Hits;
+  /** The lower-cased display text of each hit. */
+  readonly texts: readonly string[];
+}
+
+const NOTHING: Found = { hits: [], texts: [] };
+
 /**
  * Searches one chat's loaded texts, newest first, on every key stroke: typing on narrows the last hits,
  * and a list that grew at one end costs only its new rows. The same hits are the same list.
@@ -27,55 +35,107 @@ export function createChatSearch(
   const readText = cachedTexts(scopeKey, choose);
   let list: readonly ChatMessage[] | undefined;
   let query = "";
-  let hits: Hits = [];
-  let baseQuery = "";
-  let baseHits: Hits = [];
+  let last = NOTHING;
+  /** What each query typed since the last scan found in the list. */
+  const found = new Map<string, Found>();
 
-  const find = (rows: readonly ChatMessage[], text: string): ChatSearchHit[] =>
-    rows.flatMap((message) => {
-      const texts = readText(message);
-      const at = texts?.folded.indexOf(text) ?? -1;
-      return texts && at >= 0 ? [{ message: texts.message, displayText: texts.display, at }] : [];
-    });
-
-  const narrow = (text: string): Hits => {
-    const source = text.startsWith(query) ? hits : baseHits;
-    if (text === baseQuery) return source;
-    let changed = false;
-    const next = source.flatMap((hit) => {
-      const at = readText(hit.message)?.folded.indexOf(text, hit.at) ?? -1;
-      if (at === hit.at) return [hit];
-      changed = true;
-      return at < 0 ? [] : [{ ...hit, at }];
-    });
-    return changed ? next : source;
+  /** Looks at the newest rows first, which is the order of the hits. */
+  const find = (rows: readonly ChatMessage[], text: string): Found => {
+    const hits: ChatSearchHit[] = [];
+    const texts: string[] = [];
+    for (let index = rows.length - 1; index >= 0; index -= 1) {
+      const searched = readText(rows[index] as ChatMessage);
+      const at = searched?.folded.indexOf(text) ?? -1;
+      if (!searched || at < 0) continue;
+      hits.push({ message: searched.message, displayText: searched.display, at });
+      texts.push(searched.folded);
+    }
+    return { hits, texts };
   };
 
-  const scan = (next: readonly ChatMessage[], text: string): Hits => {
+  const scan = (next: readonly ChatMessage[], text: string): Found => {
     const range = list && text === query ? chatMessageChangeRange(list, next) : undefined;
     const added = range && (range.prepended || range.start === list?.length) ? range : undefined;
     if (!added) return newestFirst(find(next, text));
-    const found = find(next.slice(added.start, added.end), text);
-    if (found.length === 0) return hits;
-    return newestFirst(added.prepended ? [...found, ...hits] : [...hits, ...found]);
+    const more = newestFirst(find(next.slice(added.start, added.end), text));
+    if (more.hits.length === 0) return last;
+    const [newer, older] = added.prepended ? [last, more] : [more, last];
+    const joined = join(newer, older);
+    const [before, after] = [newer.hits.at(-1), older.hits[0]];
+    const isInOrder = !before || !after || compareHits(before, after) <= 0;
+    return isInOrder ? joined : newestFirst(joined);
   };
 
   return (messages, typed) => {
     const text = typed.trim().toLocaleLowerCase();
     if (text === "") return [];
     const next = selectMessages(messages);
-    if (next === list && text === query) return hits;
-    if (next === list && baseQuery !== "" && text.startsWith(baseQuery)) {
-      hits = narrow(text);
+    if (next === list && text === query) return last.hits;
+    const known = next === list ? longestPrefix(found, text) : undefined;
+    if (known === undefined) {
+      last = scan(next, text);
+      found.clear();
     } else {
-      hits = scan(next, text);
-      baseQuery = text;
-      baseHits = hits;
+      const source = found.get(known) ?? NOTHING;
+      last = known === text ? source : narrow(source, text);
     }
+    found.set(text, last);
     list = next;
     query = text;
-    return hits;
+    return last.hits;
   };
+}
+
+function join(first: Found, second: Found): Found {
+  return { hits: first.hits.concat(second.hits), texts: first.texts.concat(second.texts) };
+}
+
+/** Messages of one moment may still have to change places. */
+function newestFirst(found: Found): Found {
+  const { hits, texts } = found;
+  const inOrder = hits.every((hit, index) => {
+    const before = hits[index - 1];
+    return !before || compareHits(before, hit) <= 0;
+  });
+  if (inOrder) return found;
+  const places = [...hits.keys()].sort((a, b) =>
+    compareHits(hits[a] as ChatSearchHit, hits[b] as ChatSearchHit),
+  );
+  return {
+    hits: places.map((place) => hits[place] as ChatSearchHit),
+    texts: places.map((place) => texts[place] as string),
+  };
+}
+
+function compareHits({ message: a }: ChatSearchHit, { message: b }: ChatSearchHit): number {
+  return b.sentAtMs - a.sentAtMs || (b.sequence ?? 0) - (a.sequence ?? 0);
+}
+
+function longestPrefix(found: ReadonlyMap<string, Found>, text: string): string | undefined {
+  for (let length = text.length; length > 0; length -= 1) {
+    const prefix = text.slice(0, length);
+    if (found.has(prefix)) return prefix;
+  }
+  return undefined;
+}
+
+/** Keeps the hits that hold the longer query too; it cannot begin before the shorter one did. */
+function narrow(source: Found, text: string): Found {
+  const isSame = (hit: ChatSearchHit, index: number) =>
+    source.texts[index]?.startsWith(text, hit.at) ?? false;
+  const firstChange = source.hits.findIndex((hit, index) => !isSame(hit, index));
+  if (firstChange < 0) return source;
+  const hits = source.hits.slice(0, firstChange);
+  const texts = source.texts.slice(0, firstChange);
+  for (let index = firstChange; index < source.hits.length; index += 1) {
+    const hit = source.hits[index] as ChatSearchHit;
+    const folded = source.texts[index] as string;
+    const at = folded.indexOf(text, hit.at);
+    if (at < 0) continue;
+    hits.push(at === hit.at ? hit : { ...hit, at });
+    texts.push(folded);
+  }
+  return { hits, texts };
 }
 
 interface SearchedText {
@@ -102,13 +162,6 @@ function cachedTexts(
     }
     return searched;
   };
-}
-
-function newestFirst(hits: ChatSearchHit[]): Hits {
-  return hits.sort(
-    ({ message: a }, { message: b }) =>
-      b.sentAtMs - a.sentAtMs || (b.sequence ?? 0) - (a.sequence ?? 0),
-  );
 }
 
 /** The first matching message, looked for where its time points first. -1 when there is none. */

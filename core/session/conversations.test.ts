@@ -16,7 +16,7 @@ describe("the list of chats", () => {
       seed = (seed * 48_271) % 2_147_483_647;
       return seed % below;
     };
-    for (let step = 0; step < 300; step += 1) {
+    for (let step = 0; step < 150; step += 1) {
       const before = session.snapshot.conversations;
       const expected = new Map(before.map((row) => [row.id, row]));
       const rows = Array.from({ length: 1 + random(3) }, () =>

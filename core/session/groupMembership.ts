@@ -1,5 +1,7 @@
 import type { SessionLease } from "../kernel/SessionScope";
 import type { ImRecipient } from "../messages/chatMessage";
+import { projectHistoryRows } from "../messages/sessionHistory";
+import { mapRows } from "./removals";
 import type { SessionCore } from "./SessionCore";
 
 /** Group reads that began before this are refused, and screens read again. */
@@ -35,8 +37,10 @@ export function invalidateGroupHistory(core: SessionCore, groupId?: string): voi
   }
   const { messages, conversations, messageDeletionRevision = 0 } = core.current;
   core.publish({
-    messages: messages.filter((message) => !isGroup(message.recipient, groupId)),
-    conversations: conversations.map((row) => {
+    messages: projectHistoryRows(messages, (message) =>
+      isGroup(message.recipient, groupId) ? undefined : message,
+    ),
+    conversations: mapRows(conversations, (row) => {
       if (!isGroup(row.recipient, groupId) || !row.latestMessage) return row;
       const { latestMessage: _hidden, ...rest } = row;
       return rest;

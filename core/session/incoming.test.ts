@@ -51,7 +51,7 @@ describe("incoming messages", () => {
     im.receive(groupText({ clientMsgId: "second", sentAtMs: 3000, sequence: 2 }));
     answer(everything);
     await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(3));
-    expect(session.snapshot.phase).toBe("ready");
+    expect(session.snapshot).toMatchObject({ phase: "ready", backgroundReadError: undefined });
   });
 
   it("show an own group message before and after its sequence is known", async () => {

@@ -66,9 +66,7 @@ async function receiveReadable(
   messages: readonly ChatMessage[],
   wait: Promise<void>,
 ): Promise<void> {
-  const windows = wait.catch((failure: unknown) => {
-    if (core.scope.isCurrent(lease)) core.publish({ backgroundReadError: toCoreError(failure) });
-  });
+  const windows = reportHeldMessages(core, lease, wait);
   const checked = checkMessages(core, lease, messages.map(normalizeMessage));
   const { heldMessages } = core.connection;
   const readable: ChatMessage[] = [];
@@ -81,6 +79,30 @@ async function receiveReadable(
   await windows;
 }
 
+/** After a reconnect: asks again for the windows that messages still wait for. */
+export function retryHeldMessages(core: SessionCore, lease: SessionLease): void {
+  const groups = [...core.connection.heldMessages.keys()];
+  const items = groups.map((id) => ({ recipient: { kind: "group" as const, id } }));
+  const wait = prepareGroupHistory(core, lease, items);
+  if (wait) void reportHeldMessages(core, lease, wait);
+}
+
+/** The session goes on without the group whose window cannot be read, and says so. */
+async function reportHeldMessages(
+  core: SessionCore,
+  lease: SessionLease,
+  wait: Promise<void>,
+): Promise<void> {
+  try {
+    await wait;
+  } catch (failure) {
+    if (!core.scope.isCurrent(lease)) return;
+    const backgroundReadError = toCoreError(failure);
+    core.connection.heldMessagesError = backgroundReadError;
+    core.publish({ backgroundReadError });
+  }
+}
+
 async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Promise<void> {
   const { heldMessages } = core.connection;
   const released: ChatMessage[] = [];
@@ -90,6 +112,11 @@ async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Prom
     released.push(...messages);
   }
   if (released.length > 0) await placeBatch(core, lease, released, false);
+  const { heldMessagesError } = core.connection;
+  if (!heldMessagesError || heldMessages.size > 0) return;
+  core.connection.heldMessagesError = undefined;
+  if (core.current.backgroundReadError !== heldMessagesError) return;
+  core.publish({ backgroundReadError: undefined });
 }
 
 function placeBatch(
