@@ -1,30 +1,30 @@
 export const directoryTranslations = `
-Default
-Dismissed
-Create group
-Expires
-Find a group on this server by its ID
-Group name and announcement
-Group operations to check
-Permanent mutes are disabled on this server. Choose another duration.
-This server does not support permanent member mutes yet.
-Permanent
-Permanently muted
-Not currently muted
-Muted until {value0}
-Organize friends and groups
-Page {value0} of {value1} · {value2} operations
-Reload Media
-Reload my request
-Retry {value0} Unloaded Chats
-Retry updating messages
-Review group photo update
-Search loaded names or private names
-Search Member Nicknames
-Send when connected
-Sort Contacts
-Sort loaded contacts by note or name
-Start a conversation
-Start a new edit
-Stop Upload & Check
+Default|預設|デフォルト|기본값|ค่าเริ่มต้น|Predeterminado|Padrão|افتراضي|Par défaut|Standard|По умолчанию|Mặc định|Bawaan
+Dismissed|已解散|解散済み|해산됨|ยุบแล้ว|Disuelto|Dissolvido|تم حلها|Dissous|Aufgelöst|Распущена|Đã giải tán|Dibubarkan
+Create group|建立群組|グループを作成|그룹 만들기|สร้างกลุ่ม|Crear grupo|Criar grupo|إنشاء مجموعة|Créer un groupe|Gruppe erstellen|Создать группу|Tạo nhóm|Buat grup
+Expires|到期時間|有効期限|만료|หมดอายุ|Caduca|Expira em|تنتهي في|Expire le|Läuft ab|Истекает|Hết hạn|Kedaluwarsa
+Find a group on this server by its ID|以群組 ID 尋找此伺服器上的群組|ID でこのサーバーのグループを探す|ID로 이 서버의 그룹 찾기|ค้นหากลุ่มบนเซิร์ฟเวอร์นี้ด้วย ID|Busca un grupo de este servidor por su ID|Encontre um grupo neste servidor pelo ID|ابحث عن مجموعة على هذا الخادم بمعرّفها|Trouver un groupe de ce serveur par son identifiant|Gruppe auf diesem Server über ihre ID finden|Найти группу на этом сервере по её ID|Tìm nhóm trên máy chủ này theo ID|Cari grup di server ini dengan ID
+Group name and announcement|群組名稱和公告|グループ名とお知らせ|그룹 이름 및 공지|ชื่อกลุ่มและประกาศ|Nombre y anuncio del grupo|Nome e aviso do grupo|اسم المجموعة والإعلان|Nom et annonce du groupe|Gruppenname und Ankündigung|Название и объявление группы|Tên và thông báo nhóm|Nama dan pengumuman grup
+Group operations to check|待核對的群組操作|確認が必要なグループ操作|확인할 그룹 작업|การดำเนินการของกลุ่มที่ต้องตรวจสอบ|Operaciones de grupo por comprobar|Operações de grupo a verificar|عمليات مجموعات بحاجة إلى تحقق|Opérations de groupe à vérifier|Zu prüfende Gruppenvorgänge|Операции групп для проверки|Thao tác nhóm cần kiểm tra|Operasi grup yang perlu diperiksa
+Permanent mutes are disabled on this server. Choose another duration.|此伺服器已停用永久禁言。請選擇其他時長。|このサーバーでは無期限の発言制限は使えません。別の期間を選んでください。|이 서버에서는 영구 발언 제한을 사용할 수 없습니다. 다른 기간을 선택하세요.|เซิร์ฟเวอร์นี้ปิดการห้ามส่งข้อความแบบถาวร โปรดเลือกระยะเวลาอื่น|El silencio permanente está desactivado en este servidor. Elige otra duración.|O silêncio permanente está desativado neste servidor. Escolha outra duração.|الكتم الدائم معطّل على هذا الخادم. اختر مدة أخرى.|Les interdictions d’écrire permanentes sont désactivées sur ce serveur. Choisissez une autre durée.|Dauerhafte Schreibsperren sind auf diesem Server deaktiviert. Wähle eine andere Dauer.|Бессрочный запрет писать на этом сервере отключён. Выберите другой срок.|Máy chủ này đã tắt cấm nhắn tin vĩnh viễn. Hãy chọn thời gian khác.|Bisukan permanen dinonaktifkan di server ini. Pilih durasi lain.
+This server does not support permanent member mutes yet.|此伺服器尚未支援永久禁言成員。|このサーバーはまだ、メンバーの無期限の発言制限に対応していません。|이 서버는 아직 영구 멤버 발언 제한을 지원하지 않습니다.|เซิร์ฟเวอร์นี้ยังไม่รองรับการห้ามสมาชิกส่งข้อความแบบถาวร|Este servidor aún no permite silenciar miembros de forma permanente.|Este servidor ainda não permite silenciar membros permanentemente.|لا يدعم هذا الخادم كتم الأعضاء الدائم بعد.|Ce serveur ne permet pas encore d’interdire à un membre d’écrire de façon permanente.|Dieser Server unterstützt noch keine dauerhaften Schreibsperren für Mitglieder.|Этот сервер пока не поддерживает бессрочный запрет писать для участников.|Máy chủ này chưa hỗ trợ cấm thành viên nhắn tin vĩnh viễn.|Server ini belum mendukung bisukan anggota secara permanen.
+Permanent|永久|無期限|영구|ถาวร|Permanente|Permanente|دائم|Permanente|Dauerhaft|Бессрочно|Vĩnh viễn|Permanen
+Permanently muted|永久禁言|無期限の発言制限中|영구 발언 제한됨|ถูกห้ามส่งข้อความถาวร|Silenciado permanentemente|Silenciado permanentemente|مكتوم بشكل دائم|Interdiction d’écrire permanente|Dauerhafte Schreibsperre|Бессрочный запрет писать|Bị cấm nhắn tin vĩnh viễn|Dibisukan permanen
+Not currently muted|目前未禁言|現在、発言制限はありません|현재 발언 제한 없음|ขณะนี้ไม่ได้ถูกห้ามส่งข้อความ|No está silenciado|Não está silenciado no momento|غير مكتوم حاليًا|Peut actuellement écrire|Derzeit keine Schreibsperre|Сейчас запрета писать нет|Hiện không bị cấm nhắn tin|Saat ini tidak dibisukan
+Muted until {value0}|禁言至 {value0}|{value0} まで発言制限|{value0}까지 발언 제한|ห้ามส่งข้อความถึง {value0}|Silenciado hasta {value0}|Silenciado até {value0}|مكتوم حتى {value0}|Interdit d’écrire jusqu’au {value0}|Schreibsperre bis {value0}|Запрет писать до {value0}|Bị cấm nhắn tin đến {value0}|Dibisukan hingga {value0}
+Organize friends and groups|整理好友和群組|友だちとグループを整理|친구와 그룹 정리|จัดระเบียบเพื่อนและกลุ่ม|Organiza amigos y grupos|Organize amigos e grupos|تنظيم الأصدقاء والمجموعات|Organiser amis et groupes|Freunde und Gruppen ordnen|Упорядочить друзей и группы|Sắp xếp bạn bè và nhóm|Tata teman dan grup
+Page {value0} of {value1} · {value2} operations|第 {value0} 頁，共 {value1} 頁 · {value2} 項操作|{value0} / {value1} ページ · 操作 {value2} 件|{value0}/{value1}페이지 · 작업 {value2}개|หน้า {value0} จาก {value1} · {value2} การดำเนินการ|Página {value0} de {value1} · {value2} operaciones|Página {value0} de {value1} · {value2} operações|الصفحة {value0} من {value1} · العمليات: {value2}|Page {value0} sur {value1} · {value2} opérations|Seite {value0} von {value1} · {value2} Vorgänge|Страница {value0} из {value1} · операций: {value2}|Trang {value0}/{value1} · {value2} thao tác|Halaman {value0} dari {value1} · {value2} operasi
+Reload Media|重新載入媒體|メディアを再読み込み|미디어 다시 불러오기|โหลดสื่อใหม่|Recargar multimedia|Recarregar mídia|إعادة تحميل الوسائط|Recharger le média|Medien neu laden|Загрузить медиа заново|Tải lại phương tiện|Muat ulang media
+Reload my request|重新載入我的申請|自分の申請を再読み込み|내 신청 다시 불러오기|โหลดคำขอของฉันใหม่|Recargar mi solicitud|Recarregar minha solicitação|إعادة تحميل طلبي|Recharger ma demande|Meine Anfrage neu laden|Загрузить мою заявку заново|Tải lại yêu cầu của tôi|Muat ulang permintaan saya
+Retry {value0} Unloaded Chats|重試 {value0} 個未載入的聊天|読み込めなかったチャット {value0} 件を再試行|불러오지 못한 채팅 {value0}개 다시 시도|ลองโหลด {value0} แชทที่ยังไม่ได้โหลดอีกครั้ง|Reintentar {value0} chats no cargados|Tentar carregar {value0} conversas novamente|إعادة محاولة الدردشات غير المحمّلة: {value0}|Réessayer {value0} discussions non chargées|{value0} nicht geladene Chats erneut laden|Повторить для незагруженных чатов: {value0}|Thử lại {value0} đoạn chat chưa tải|Coba lagi {value0} chat yang belum dimuat
+Retry updating messages|重試更新訊息|メッセージの更新を再試行|메시지 업데이트 다시 시도|ลองอัปเดตข้อความอีกครั้ง|Reintentar actualización de mensajes|Tentar atualizar mensagens novamente|إعادة محاولة تحديث الرسائل|Réessayer la mise à jour des messages|Nachrichten erneut aktualisieren|Повторить обновление сообщений|Thử cập nhật lại tin nhắn|Coba perbarui pesan lagi
+Review group photo update|查看群組大頭貼更新|グループの写真の更新を確認|그룹 사진 업데이트 검토|ทบทวนการอัปเดตรูปกลุ่ม|Revisar actualización de la foto del grupo|Revisar atualização da foto do grupo|مراجعة تحديث صورة المجموعة|Examiner la mise à jour de la photo du groupe|Änderung des Gruppenbilds ansehen|Проверить обновление фото группы|Xem lại việc cập nhật ảnh nhóm|Tinjau pembaruan foto grup
+Search loaded names or private names|搜尋已載入的名稱或備註名稱|読み込み済みの名前や自分用の名前を検索|불러온 이름 또는 나만 보는 이름 검색|ค้นหาชื่อหรือชื่อส่วนตัวที่โหลดแล้ว|Buscar nombres o nombres privados cargados|Buscar nomes ou nomes particulares carregados|البحث في الأسماء أو الأسماء الخاصة المحمّلة|Rechercher parmi les noms ou noms privés chargés|Geladene Namen oder private Namen suchen|Поиск по загруженным именам или личным названиям|Tìm tên hoặc tên gợi nhớ đã tải|Cari nama atau nama pribadi yang dimuat
+Search Member Nicknames|搜尋成員暱稱|メンバーのニックネームを検索|멤버 닉네임 검색|ค้นหาชื่อเล่นสมาชิก|Buscar apodos de miembros|Buscar apelidos de membros|البحث في أسماء الأعضاء المستعارة|Rechercher un surnom de membre|Spitznamen der Mitglieder suchen|Поиск по никам участников|Tìm biệt danh thành viên|Cari nama panggilan anggota
+Send when connected|連線後即可傳送|接続すると送信できます|연결되면 보낼 수 있습니다|ส่งได้เมื่อเชื่อมต่อแล้ว|Envía cuando haya conexión|Envie quando houver conexão|يمكنك الإرسال عند الاتصال|Envoi possible une fois connecté|Senden, sobald verbunden|Отправка после подключения|Gửi được khi đã kết nối|Kirim saat terhubung
+Sort Contacts|排序聯絡人|連絡先を並べ替え|연락처 정렬|จัดเรียงผู้ติดต่อ|Ordenar contactos|Ordenar contatos|ترتيب جهات الاتصال|Trier les contacts|Kontakte sortieren|Сортировка контактов|Sắp xếp liên hệ|Urutkan kontak
+Sort loaded contacts by note or name|依備註名稱或名稱排列已載入的聯絡人|読み込み済みの連絡先を自分用の名前または名前で並べ替え|불러온 연락처를 나만 보는 이름 또는 이름순으로 정렬|จัดเรียงผู้ติดต่อที่โหลดแล้วตามชื่อส่วนตัวหรือชื่อ|Ordena los contactos cargados por nombre privado o nombre|Ordena os contatos carregados por nome particular ou nome|ترتيب جهات الاتصال المحمّلة حسب الاسم الخاص أو الاسم|Trie les contacts chargés par nom privé ou par nom|Geladene Kontakte nach privatem Namen oder Namen sortieren|Загруженные контакты по личному названию или имени|Sắp xếp liên hệ đã tải theo tên gợi nhớ hoặc tên|Urutkan kontak yang dimuat menurut nama pribadi atau nama
+Start a conversation|開始聊天|チャットを始める|채팅 시작하기|เริ่มแชท|Empieza a chatear|Comece uma conversa|ابدأ الدردشة|Commencer à discuter|Chat beginnen|Начните общение|Bắt đầu trò chuyện|Mulai mengobrol
+Start a new edit|重新編輯|新しく編集する|새로 편집하기|เริ่มแก้ไขใหม่|Empezar una nueva edición|Iniciar nova edição|بدء تعديل جديد|Commencer une nouvelle modification|Neu bearbeiten|Начать новое изменение|Bắt đầu chỉnh sửa mới|Mulai pengeditan baru
+Stop Upload & Check|停止上傳並核對|アップロードを中止して確認|업로드 중지 후 확인|หยุดอัปโหลดและตรวจสอบ|Detener la subida y comprobar|Parar envio e verificar|إيقاف الرفع والتحقق|Arrêter l’envoi et vérifier|Hochladen stoppen und prüfen|Остановить загрузку и проверить|Dừng tải lên và kiểm tra|Hentikan unggahan dan periksa
 `;

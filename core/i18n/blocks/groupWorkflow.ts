@@ -1,15 +1,15 @@
 export const groupWorkflowTranslations = `
-You can select up to {value0} friends when creating a group.
-Check Leave / Dismiss Result
-Check Membership
-Check original update
-Check Previous Operation
-Choose friends for group
-Choose friends on this server
-Continue After Checking
-Continue Editing After Checking
-Continue finding groups in common
-Complete Pending Update
-Approve Requests and Member Invitations
-Scan or open the invitation to join under this group’s approval rules.
+You can select up to {value0} friends when creating a group.|建立群組時最多可選擇 {value0} 位好友。|グループの作成時に選べる友だちは {value0} 人までです。|그룹을 만들 때 친구를 최대 {value0}명까지 선택할 수 있습니다.|เลือกเพื่อนได้ไม่เกิน {value0} คนเมื่อสร้างกลุ่ม|Puedes seleccionar hasta {value0} amigos al crear un grupo.|Você pode selecionar até {value0} amigos ao criar um grupo.|يمكنك تحديد ما يصل إلى {value0} من الأصدقاء عند إنشاء مجموعة.|Vous pouvez sélectionner jusqu’à {value0} amis à la création d’un groupe.|Beim Erstellen einer Gruppe kannst du bis zu {value0} Freunde auswählen.|При создании группы можно выбрать не более {value0} друзей.|Bạn có thể chọn tối đa {value0} bạn bè khi tạo nhóm.|Anda dapat memilih hingga {value0} teman saat membuat grup.
+Check Leave / Dismiss Result|核對退出／解散結果|退会・解散の結果を確認|나가기/해산 결과 확인|ตรวจสอบผลการออก/ยุบกลุ่ม|Comprobar salida o disolución|Verificar saída ou dissolução|التحقق من المغادرة أو الحل|Vérifier le départ ou la dissolution|Verlassen/Auflösen prüfen|Проверить выход или роспуск|Kiểm tra kết quả rời/giải tán|Periksa hasil keluar/bubarkan
+Check Membership|核對成員身分|メンバー資格を確認|멤버 자격 확인|ตรวจสอบสถานะสมาชิก|Comprobar membresía|Verificar participação|التحقق من العضوية|Vérifier l’adhésion|Mitgliedschaft prüfen|Проверить членство|Kiểm tra tư cách thành viên|Periksa keanggotaan
+Check original update|核對原本的更新|元の更新を確認|원래 업데이트 확인|ตรวจสอบการอัปเดตเดิม|Comprobar actualización original|Verificar atualização original|التحقق من التحديث الأصلي|Vérifier la mise à jour initiale|Ursprüngliche Änderung prüfen|Проверить исходное обновление|Kiểm tra lần cập nhật ban đầu|Periksa pembaruan asli
+Check Previous Operation|核對上次操作|前回の操作を確認|이전 작업 확인|ตรวจสอบการดำเนินการครั้งก่อน|Comprobar operación anterior|Verificar operação anterior|التحقق من العملية السابقة|Vérifier l’opération précédente|Vorherigen Vorgang prüfen|Проверить прошлую операцию|Kiểm tra thao tác trước đó|Periksa operasi sebelumnya
+Choose friends for group|選擇群組好友|グループの友だちを選択|그룹에 넣을 친구 선택|เลือกเพื่อนเข้ากลุ่ม|Elegir amigos para el grupo|Escolher amigos para o grupo|اختيار أصدقاء للمجموعة|Choisir des amis pour le groupe|Freunde für die Gruppe auswählen|Выберите друзей для группы|Chọn bạn bè cho nhóm|Pilih teman untuk grup
+Choose friends on this server|選擇此伺服器上的好友|このサーバーの友だちを選択|이 서버의 친구 선택|เลือกเพื่อนบนเซิร์ฟเวอร์นี้|Elige amigos de este servidor|Escolha amigos neste servidor|اختر أصدقاء على هذا الخادم|Choisir des amis sur ce serveur|Freunde auf diesem Server auswählen|Выберите друзей на этом сервере|Chọn bạn bè trên máy chủ này|Pilih teman di server ini
+Continue After Checking|核對後繼續|確認して続ける|확인 후 계속|ดำเนินการต่อหลังตรวจสอบ|Continuar tras comprobar|Continuar após verificar|المتابعة بعد التحقق|Continuer après vérification|Nach Prüfung fortfahren|Продолжить после проверки|Tiếp tục sau khi kiểm tra|Lanjutkan setelah memeriksa
+Continue Editing After Checking|核對後繼續編輯|確認して編集を続ける|확인 후 계속 편집|แก้ไขต่อหลังตรวจสอบ|Seguir editando tras comprobar|Continuar editando após verificar|متابعة التعديل بعد التحقق|Reprendre la modification après vérification|Nach Prüfung weiter bearbeiten|Продолжить изменение после проверки|Tiếp tục chỉnh sửa sau khi kiểm tra|Lanjutkan mengedit setelah memeriksa
+Continue finding groups in common|繼續尋找共同群組|共通のグループをさらに探す|공통 그룹 계속 찾기|ค้นหากลุ่มที่มีร่วมกันต่อ|Seguir buscando grupos en común|Continuar buscando grupos em comum|متابعة البحث عن المجموعات المشتركة|Continuer à chercher les groupes en commun|Weiter nach gemeinsamen Gruppen suchen|Продолжить поиск общих групп|Tiếp tục tìm nhóm chung|Lanjutkan mencari grup yang sama
+Complete Pending Update|完成待處理的更新|保留中の更新を完了|대기 중인 업데이트 완료|ทำการอัปเดตที่ค้างอยู่ให้เสร็จ|Completar actualización pendiente|Concluir atualização pendente|إكمال التحديث المعلّق|Terminer la mise à jour en attente|Ausstehende Änderung abschließen|Завершить начатое обновление|Hoàn tất cập nhật đang chờ|Selesaikan pembaruan tertunda
+Approve Requests and Member Invitations|申請和成員邀請均須核准|申請とメンバーの招待に承認が必要|신청과 멤버 초대 모두 승인 필요|ต้องอนุมัติทั้งคำขอและคำเชิญของสมาชิก|Aprobar solicitudes e invitaciones de miembros|Aprovar solicitações e convites de membros|الموافقة على الطلبات ودعوات الأعضاء|Approuver les demandes et les invitations des membres|Anfragen und Einladungen von Mitgliedern genehmigen|Одобрение заявок и приглашений участников|Duyệt yêu cầu và lời mời của thành viên|Setujui permintaan dan undangan anggota
+Scan or open the invitation to join under this group’s approval rules.|掃描或開啟邀請，即可依此群組的審核規則加入。|招待をスキャンするか開くと、このグループの承認ルールに沿って参加できます。|초대를 스캔하거나 열면 이 그룹의 승인 규칙에 따라 가입할 수 있습니다.|สแกนหรือเปิดคำเชิญเพื่อเข้าร่วมตามกฎการอนุมัติของกลุ่มนี้|Escanea o abre la invitación para unirte según las normas de aprobación de este grupo.|Escaneie ou abra o convite para entrar conforme as regras de aprovação deste grupo.|امسح الدعوة أو افتحها للانضمام وفق قواعد الموافقة في هذه المجموعة.|Scannez ou ouvrez l’invitation pour rejoindre le groupe selon ses règles d’approbation.|Scanne oder öffne die Einladung, um nach den Genehmigungsregeln dieser Gruppe beizutreten.|Отсканируйте или откройте приглашение, чтобы вступить по правилам одобрения этой группы.|Quét hoặc mở lời mời để tham gia theo quy tắc phê duyệt của nhóm này.|Pindai atau buka undangan untuk bergabung sesuai aturan persetujuan grup ini.
 `;

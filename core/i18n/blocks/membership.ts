@@ -1,21 +1,21 @@
 export const membershipTranslations = `
-History gap diagnostics
-HTTP · Development Only
-Image viewer
-Important alerts · Silent
-Important alerts · Sound on
-Initial Client Sync Stage
-Invite
-Invite friends
-Join a group
-Join Group?
-Join Request
-Join Rule
-Join Rule Unverified
-Join rules
-Join This Group
-Keep editing
-Keep My Changes
-Keep my draft
-Keep My Selection
+History gap diagnostics|記錄銜接診斷|履歴の補完の診断|기록 공백 진단|การวินิจฉัยช่องว่างของประวัติ|Diagnóstico de huecos del historial|Diagnóstico de lacunas do histórico|تشخيص فجوات السجل|Diagnostic des lacunes de l’historique|Diagnose von Verlaufslücken|Диагностика пробелов в истории|Chẩn đoán khoảng trống lịch sử|Diagnostik celah riwayat
+HTTP · Development Only|HTTP · 僅供開發使用|HTTP · 開発用のみ|HTTP · 개발 전용|HTTP · สำหรับการพัฒนาเท่านั้น|HTTP · Solo para desarrollo|HTTP · Somente desenvolvimento|HTTP · للتطوير فقط|HTTP · Développement uniquement|HTTP · Nur für Entwicklung|HTTP · Только для разработки|HTTP · Chỉ dùng cho phát triển|HTTP · Hanya untuk pengembangan
+Image viewer|圖片檢視器|画像ビューアー|이미지 뷰어|ตัวดูรูปภาพ|Visor de imágenes|Visualizador de imagens|عارض الصور|Visionneuse d’images|Bildanzeige|Просмотр изображения|Trình xem ảnh|Penampil gambar
+Important alerts · Silent|重要提醒 · 靜音|重要な通知 · 音なし|중요 알림 · 무음|การแจ้งเตือนสำคัญ · ไม่มีเสียง|Avisos importantes · Sin sonido|Alertas importantes · Sem som|تنبيهات مهمة · بلا صوت|Alertes importantes · Sans son|Wichtige Hinweise · Ohne Ton|Важные оповещения · Без звука|Cảnh báo quan trọng · Không có âm thanh|Peringatan penting · Tanpa suara
+Important alerts · Sound on|重要提醒 · 有聲音|重要な通知 · 音あり|중요 알림 · 소리 켜짐|การแจ้งเตือนสำคัญ · มีเสียง|Avisos importantes · Con sonido|Alertas importantes · Com som|تنبيهات مهمة · مع صوت|Alertes importantes · Avec son|Wichtige Hinweise · Mit Ton|Важные оповещения · Со звуком|Cảnh báo quan trọng · Có âm thanh|Peringatan penting · Dengan suara
+Initial Client Sync Stage|首次用戶端同步階段|クライアントの初回同期の段階|첫 클라이언트 동기화 단계|ขั้นตอนซิงค์ครั้งแรกของไคลเอนต์|Fase inicial de sincronización del cliente|Etapa inicial de sincronização do cliente|مرحلة المزامنة الأولى للعميل|Étape de synchronisation initiale du client|Erste Client-Synchronisierung|Первая синхронизация клиента|Giai đoạn đồng bộ đầu tiên của ứng dụng|Tahap sinkronisasi awal klien
+Invite|邀請|招待|초대|เชิญ|Invitar|Convidar|دعوة|Inviter|Einladen|Пригласить|Mời|Undang
+Invite friends|邀請好友|友だちを招待|친구 초대|เชิญเพื่อน|Invitar amigos|Convidar amigos|دعوة الأصدقاء|Inviter des amis|Freunde einladen|Пригласить друзей|Mời bạn bè|Undang teman
+Join a group|加入群組|グループに参加|그룹 가입|เข้าร่วมกลุ่ม|Unirse a un grupo|Entrar em um grupo|الانضمام إلى مجموعة|Rejoindre un groupe|Einer Gruppe beitreten|Вступить в группу|Tham gia nhóm|Gabung ke grup
+Join Group?|加入群組？|グループに参加しますか？|그룹에 가입할까요?|เข้าร่วมกลุ่มหรือไม่|¿Unirse al grupo?|Entrar no grupo?|هل تريد الانضمام إلى المجموعة؟|Rejoindre le groupe ?|Gruppe beitreten?|Вступить в группу?|Tham gia nhóm?|Gabung ke grup?
+Join Request|入群申請|参加申請|가입 신청|คำขอเข้าร่วม|Solicitud de ingreso|Solicitação de entrada|طلب الانضمام|Demande d’adhésion|Beitrittsanfrage|Заявка на вступление|Yêu cầu tham gia|Permintaan bergabung
+Join Rule|入群方式|参加ルール|가입 규칙|กฎการเข้าร่วม|Norma de ingreso|Regra de entrada|قاعدة الانضمام|Règle d’adhésion|Beitrittsregel|Правило вступления|Quy tắc tham gia|Aturan bergabung
+Join Rule Unverified|入群方式待核對|参加ルールは未検証|가입 규칙 미확인|กฎการเข้าร่วมยังไม่ได้ตรวจสอบ|Norma de ingreso sin verificar|Regra de entrada não verificada|لم يتم التحقق من قاعدة الانضمام|Règle d’adhésion non vérifiée|Beitrittsregel ungeprüft|Правило вступления не проверено|Quy tắc tham gia chưa kiểm tra|Aturan bergabung belum diperiksa
+Join rules|入群方式|参加ルール|가입 규칙|กฎการเข้าร่วม|Normas de ingreso|Regras de entrada|قواعد الانضمام|Règles d’adhésion|Beitrittsregeln|Правила вступления|Quy tắc tham gia|Aturan bergabung
+Join This Group|加入此群組|このグループに参加|이 그룹에 가입|เข้าร่วมกลุ่มนี้|Unirse a este grupo|Entrar neste grupo|الانضمام إلى هذه المجموعة|Rejoindre ce groupe|Dieser Gruppe beitreten|Вступить в эту группу|Tham gia nhóm này|Gabung ke grup ini
+Keep editing|繼續編輯|編集を続ける|계속 편집|แก้ไขต่อ|Seguir editando|Continuar editando|متابعة التعديل|Continuer à modifier|Weiter bearbeiten|Продолжить изменение|Tiếp tục chỉnh sửa|Lanjutkan mengedit
+Keep My Changes|保留我的變更|自分の変更を残す|내 변경 사항 유지|เก็บการเปลี่ยนแปลงของฉัน|Conservar mis cambios|Manter minhas alterações|الاحتفاظ بتغييراتي|Conserver mes modifications|Meine Änderungen behalten|Оставить мои изменения|Giữ thay đổi của tôi|Pertahankan perubahan saya
+Keep my draft|保留我的草稿|自分の下書きを残す|내 초안 유지|เก็บฉบับร่างของฉัน|Conservar mi borrador|Manter meu rascunho|الاحتفاظ بمسودتي|Conserver mon brouillon|Meinen Entwurf behalten|Оставить мой черновик|Giữ bản nháp của tôi|Pertahankan draf saya
+Keep My Selection|保留我的選擇|自分の選択を残す|내 선택 유지|เก็บตัวเลือกของฉัน|Conservar mi selección|Manter minha seleção|الاحتفاظ بتحديدي|Conserver ma sélection|Meine Auswahl behalten|Оставить мой выбор|Giữ lựa chọn của tôi|Pertahankan pilihan saya
 `;

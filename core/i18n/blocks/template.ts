@@ -1,21 +1,21 @@
 export const templateTranslations = `
-{value0} chats
-{value0} members
-{value0} selected
-{value0} unread
-{value0} ms
-{value0}: {value1}
-{value0}, {value1} chats, {value2}
-{value0}, {value1} unread{value2}{value3}{value4}
-Contacts · {value0} loaded
-Current private name: {value0}.
-Fill server address {value0}
-History bridging took {value0}.
-Members: {value0}{value1}
-Original: {value0}
-Original: {value0} · 
-Remove recent server {value0}
-Reply to {value0}
-Send {value0} GIF
-Uploading and processing image {value0}%
+{value0} chats|{value0} 個聊天|チャット {value0} 件|채팅 {value0}개|{value0} แชท|{value0} chats|{value0} conversas|الدردشات: {value0}|{value0} discussions|{value0} Chats|Чатов: {value0}|{value0} đoạn chat|{value0} chat
+{value0} members|{value0} 位成員|メンバー {value0} 人|멤버 {value0}명|สมาชิก {value0} คน|{value0} miembros|{value0} membros|الأعضاء: {value0}|{value0} membres|{value0} Mitglieder|Участников: {value0}|{value0} thành viên|{value0} anggota
+{value0} selected|已選取 {value0} 則|{value0} 件を選択中|{value0}개 선택됨|เลือกแล้ว {value0}|{value0} seleccionados|{value0} selecionadas|المحدد: {value0}|{value0} sélectionnés|{value0} ausgewählt|Выбрано: {value0}|Đã chọn {value0}|{value0} dipilih
+{value0} unread|{value0} 則未讀|未読 {value0} 件|읽지 않음 {value0}개|ยังไม่ได้อ่าน {value0}|{value0} sin leer|{value0} não lidas|غير مقروءة: {value0}|{value0} non lus|{value0} ungelesen|Непрочитанных: {value0}|{value0} chưa đọc|{value0} belum dibaca
+{value0} ms|{value0} 毫秒|{value0} ミリ秒|{value0}밀리초|{value0} มิลลิวินาที|{value0} ms|{value0} ms|{value0} مللي ثانية|{value0} ms|{value0} ms|{value0} мс|{value0} ms|{value0} ms
+{value0}: {value1}|{value0}：{value1}|{value0}：{value1}|{value0}: {value1}|{value0}: {value1}|{value0}: {value1}|{value0}: {value1}|{value0}: {value1}|{value0} : {value1}|{value0}: {value1}|{value0}: {value1}|{value0}: {value1}|{value0}: {value1}
+{value0}, {value1} chats, {value2}|{value0}，{value1} 個聊天，{value2}|{value0}、チャット {value1} 件、{value2}|{value0}, 채팅 {value1}개, {value2}|{value0}, {value1} แชท, {value2}|{value0}, {value1} chats, {value2}|{value0}, {value1} conversas, {value2}|{value0}، الدردشات: {value1}، {value2}|{value0}, {value1} discussions, {value2}|{value0}, {value1} Chats, {value2}|{value0}, чатов: {value1}, {value2}|{value0}, {value1} đoạn chat, {value2}|{value0}, {value1} chat, {value2}
+{value0}, {value1} unread{value2}{value3}{value4}|{value0}，{value1} 則未讀{value2}{value3}{value4}|{value0}、未読 {value1} 件{value2}{value3}{value4}|{value0}, 읽지 않음 {value1}개{value2}{value3}{value4}|{value0}, ยังไม่ได้อ่าน {value1}{value2}{value3}{value4}|{value0}, {value1} sin leer{value2}{value3}{value4}|{value0}, {value1} não lidas{value2}{value3}{value4}|{value0}، غير مقروءة: {value1}{value2}{value3}{value4}|{value0}, {value1} non lus{value2}{value3}{value4}|{value0}, {value1} ungelesen{value2}{value3}{value4}|{value0}, непрочитанных: {value1}{value2}{value3}{value4}|{value0}, {value1} chưa đọc{value2}{value3}{value4}|{value0}, {value1} belum dibaca{value2}{value3}{value4}
+Contacts · {value0} loaded|聯絡人 · 已載入 {value0} 位|連絡先 · {value0} 件を読み込み済み|연락처 · {value0}명 불러옴|ผู้ติดต่อ · โหลดแล้ว {value0}|Contactos · {value0} cargados|Contatos · {value0} carregados|جهات الاتصال · تم تحميل {value0}|Contacts · {value0} chargés|Kontakte · {value0} geladen|Контакты · загружено: {value0}|Liên hệ · đã tải {value0}|Kontak · {value0} dimuat
+Current private name: {value0}.|目前的備註名稱：{value0}。|現在の自分用の名前：{value0}。|현재 나만 보는 이름: {value0}.|ชื่อส่วนตัวปัจจุบัน: {value0}|Nombre privado actual: {value0}.|Nome particular atual: {value0}.|الاسم الخاص الحالي: {value0}.|Nom privé actuel : {value0}.|Aktueller privater Name: {value0}.|Текущее личное название: {value0}.|Tên gợi nhớ hiện tại: {value0}.|Nama pribadi saat ini: {value0}.
+Fill server address {value0}|填入伺服器位址 {value0}|サーバーのアドレス {value0} を入力|서버 주소 {value0} 입력|ใส่ที่อยู่เซิร์ฟเวอร์ {value0}|Rellenar con la dirección {value0}|Preencher endereço do servidor {value0}|إدخال عنوان الخادم {value0}|Saisir l’adresse du serveur {value0}|Serveradresse {value0} eintragen|Подставить адрес сервера {value0}|Điền địa chỉ máy chủ {value0}|Isi alamat server {value0}
+History bridging took {value0}.|記錄銜接耗時 {value0}。|履歴の補完にかかった時間：{value0}。|기록 공백을 채우는 데 걸린 시간: {value0}.|การเติมช่องว่างของประวัติใช้เวลา {value0}|El hueco del historial se completó en {value0}.|A lacuna do histórico foi preenchida em {value0}.|استغرق سدّ فجوة السجل {value0}.|Le comblement de la lacune de l’historique a pris {value0}.|Das Schließen der Verlaufslücke dauerte {value0}.|Заполнение пробела в истории заняло {value0}.|Lấp khoảng trống lịch sử mất {value0}.|Pengisian celah riwayat memerlukan {value0}.
+Members: {value0}{value1}|成員：{value0}{value1}|メンバー：{value0}{value1}|멤버: {value0}{value1}|สมาชิก: {value0}{value1}|Miembros: {value0}{value1}|Membros: {value0}{value1}|الأعضاء: {value0}{value1}|Membres : {value0}{value1}|Mitglieder: {value0}{value1}|Участников: {value0}{value1}|Thành viên: {value0}{value1}|Anggota: {value0}{value1}
+Original: {value0}|原名：{value0}|元の名前：{value0}|원래 이름: {value0}|ชื่อเดิม: {value0}|Original: {value0}|Original: {value0}|الأصلي: {value0}|Nom d’origine : {value0}|Ursprünglich: {value0}|Исходное имя: {value0}|Tên gốc: {value0}|Asli: {value0}
+Original: {value0} · |原名：{value0} · |元の名前：{value0} · |원래 이름: {value0} · |ชื่อเดิม: {value0} · |Original: {value0} · |Original: {value0} · |الأصلي: {value0} · |Nom d’origine : {value0} · |Ursprünglich: {value0} · |Исходное имя: {value0} · |Tên gốc: {value0} · |Asli: {value0} · 
+Remove recent server {value0}|移除最近的伺服器 {value0}|最近のサーバー {value0} を削除|최근 서버 {value0} 제거|นำเซิร์ฟเวอร์ล่าสุด {value0} ออก|Quitar servidor reciente {value0}|Remover servidor recente {value0}|إزالة الخادم الأخير {value0}|Retirer le serveur récent {value0}|Letzten Server {value0} entfernen|Убрать недавний сервер {value0}|Gỡ máy chủ gần đây {value0}|Hapus server terbaru {value0}
+Reply to {value0}|回覆 {value0}|{value0} に返信|답장: {value0}|ตอบกลับ {value0}|Responder a {value0}|Responder a {value0}|الرد على {value0}|Répondre à {value0}|Antwort an {value0}|Ответ: {value0}|Trả lời {value0}|Balas {value0}
+Send {value0} GIF|傳送 {value0} GIF|{value0} の GIF を送信|{value0} GIF 보내기|ส่ง GIF {value0}|Enviar GIF {value0}|Enviar GIF {value0}|إرسال GIF: {value0}|Envoyer le GIF {value0}|GIF {value0} senden|Отправить GIF: {value0}|Gửi GIF {value0}|Kirim GIF {value0}
+Uploading and processing image {value0}%|正在上傳並處理圖片 {value0}%|画像をアップロードして処理中 {value0}%|이미지 업로드 및 처리 중 {value0}%|กำลังอัปโหลดและประมวลผลรูป {value0}%|Subiendo y procesando la imagen {value0}%|Enviando e processando a imagem {value0}%|جارٍ رفع الصورة ومعالجتها {value0}%|Envoi et traitement de l’image {value0} %|Bild wird hochgeladen und verarbeitet {value0} %|Загрузка и обработка изображения {value0}%|Đang tải lên và xử lý hình ảnh {value0}%|Mengunggah dan memproses gambar {value0}%
 `;
