@@ -4,6 +4,8 @@ import type { ProductRoute } from "../ui/contracts";
 export const AVAILABLE_SCREENS = [
   "root",
   "chat",
+  "chat-search",
+  "message-edit",
   "chat-folders",
   "chat-folder-edit",
   "chat-folder-members",

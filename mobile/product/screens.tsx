@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
 import { ChatScreen } from "../chat/ChatScreen";
+import { ChatSearchScreen } from "../chat/ChatSearchScreen";
+import { MessageEditScreen } from "../chat/MessageEditScreen";
 import { AddContactScreen } from "../contacts/AddContactScreen";
 import { ContactMatchScreen } from "../contacts/ContactMatchScreen";
 import { ContactScreen } from "../contacts/ContactScreen";
@@ -49,6 +51,10 @@ const screens: Screens = {
     ),
   chat: ({ kind: _kind, ...chat }, { memoryOf, entering }) => (
     <ChatScreen {...chat} memory={memoryOf(chat.conversation.id)} entering={entering} />
+  ),
+  "chat-search": ({ conversation }) => <ChatSearchScreen conversation={conversation} />,
+  "message-edit": ({ conversation, message }) => (
+    <MessageEditScreen conversation={conversation} message={message} />
   ),
   "new-chat": () => <ContactsScreen compose />,
   "add-contact": (route) => <AddContactScreen route={route} />,
