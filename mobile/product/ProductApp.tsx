@@ -25,6 +25,7 @@ import { OrganizationStatus, OrganizationToast } from "./OrganizationStatus";
 import { type PagesValue, ProductPage } from "./ProductPage";
 import { PHONE_WIDTH } from "./phoneWidth";
 import { SessionFeedback } from "./SessionBanner";
+import { StartupStoreUpdate } from "./updateCheck";
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
   chats: "聊天",
@@ -113,6 +114,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   return (
     <View style={[styles.window, { backgroundColor: theme.background }]}>
       <View style={styles.column}>
+        <StartupStoreUpdate />
         <SessionFeedback {...props} topInset={insets.top} />
         <OrganizationStatus compact topInset={insets.top} />
         <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">

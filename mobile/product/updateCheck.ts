@@ -1,0 +1,3 @@
+export { StartupStoreUpdate, StoreUpdateSettingsRow } from "./updates/StoreUpdate";
+export { createStoreUpdateCheck, shouldOfferUpdate } from "./updates/storeUpdateCheck";
+export { availableStoreVersion, openUpdateStore, updateStore } from "./updates/updateStore";
