@@ -32,3 +32,10 @@ export async function signIn(phone: Phone, name: string, password = PASSWORD): P
 export async function untilSignedIn({ page }: Phone): Promise<void> {
   await page.getByLabel("Password", { exact: true }).waitFor({ state: "detached" });
 }
+
+/** Ends with the server picker. */
+export async function signOut({ page }: Phone): Promise<void> {
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: "Log Out" }).click();
+  await page.getByRole("button", { name: "Continue", exact: true }).waitFor();
+}

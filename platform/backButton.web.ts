@@ -26,10 +26,13 @@ addEventListener("popstate", () => {
   else history.back();
 });
 
-// On the window, so that an open dialog can keep the key for itself.
 addEventListener("keydown", (event) => {
-  if (event.key === "Escape" && !event.isComposing && !event.defaultPrevented) press();
+  const isOurs = event.key === "Escape" && !event.isComposing && !event.defaultPrevented;
+  if (isOurs && !isDialogOpen()) press();
 });
+
+/** A dialog takes Escape itself, when the key is released. */
+const isDialogOpen = () => document.querySelector('[role="dialog"]') !== null;
 
 function guard(): void {
   if (guarded) return;
@@ -38,5 +41,9 @@ function guard(): void {
 }
 
 function press(): boolean {
+  if (isDialogOpen()) {
+    document.dispatchEvent(new KeyboardEvent("keyup", { key: "Escape" }));
+    return true;
+  }
   return [...entries].reverse().some((entry) => entry.handle());
 }

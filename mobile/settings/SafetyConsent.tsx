@@ -15,14 +15,11 @@ export function PublicPolicyEntry({ api }: { readonly api: ApiClient }) {
   const { choose } = useLocale();
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
+  const title = choose("服务器使用规则与隐私政策", "Server terms and privacy policy");
   return (
     <>
-      <Action
-        secondary
-        title={choose("服务器使用规则与隐私政策", "Server terms and privacy policy")}
-        onPress={() => setOpen(true)}
-      />
-      <MotionModal visible={open} animationType="slide" onRequestClose={close}>
+      <Action secondary title={title} onPress={() => setOpen(true)} />
+      <MotionModal aria-label={title} visible={open} animationType="slide" onRequestClose={close}>
         {open ? <PublicPolicyView api={api} close={close} /> : null}
       </MotionModal>
     </>
@@ -68,10 +65,16 @@ export interface RegistrationPolicyReviewProps {
 
 export function RegistrationPolicyReview({ policy, accept, close }: RegistrationPolicyReviewProps) {
   const { choose } = useLocale();
+  const title = choose("注册前请阅读", "Review before registering");
   return (
-    <MotionModal visible={policy !== undefined} animationType="slide" onRequestClose={close}>
+    <MotionModal
+      aria-label={title}
+      visible={policy !== undefined}
+      animationType="slide"
+      onRequestClose={close}
+    >
       {policy ? (
-        <PolicyPage title={choose("注册前请阅读", "Review before registering")} back={close}>
+        <PolicyPage title={title} back={close}>
           <PolicyText value={policy} />
           <Action
             title={choose("我已阅读并同意，继续注册", "I agree, continue registration")}

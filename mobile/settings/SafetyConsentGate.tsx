@@ -38,13 +38,11 @@ export function SafetyConsentGate() {
         : undefined;
     }, setPending);
 
+  const title = choose("请阅读服务器规则", "Review server rules");
   return (
-    <MotionModal visible={active && pending !== undefined} animationType="slide">
+    <MotionModal aria-label={title} visible={active && pending !== undefined} animationType="slide">
       {pending ? (
-        <PolicyPage
-          key={pending.revision}
-          title={choose("请阅读服务器规则", "Review server rules")}
-        >
+        <PolicyPage key={pending.revision} title={title}>
           <PolicyText value={pending} />
           <Feedback
             readError={issue}

@@ -49,17 +49,19 @@ export function SignInForm({ root, state, selected }: FormProps) {
         onPress={submit}
       />
       <Feedback inlineNotice={registrationHint(state)} />
-      {isOpen ? (
-        <Action
-          secondary
-          title={registering ? "已有账号，前往登录" : "创建此服务器的账号"}
-          disabled={busy}
-          onPress={root.switchMode}
-        />
-      ) : (
-        <ClosedRegistration />
-      )}
-      <PublicPolicyEntry key={api.serverOrigin} api={api} />
+      <View>
+        {isOpen ? (
+          <Action
+            secondary
+            title={registering ? "已有账号，前往登录" : "创建此服务器的账号"}
+            disabled={busy}
+            onPress={root.switchMode}
+          />
+        ) : (
+          <ClosedRegistration />
+        )}
+        <PublicPolicyEntry key={api.serverOrigin} api={api} />
+      </View>
       <RegistrationPolicyReview
         policy={state.policyReview?.api === api ? state.policyReview.policy : undefined}
         accept={root.acceptPolicy}

@@ -1,0 +1,176 @@
+import type { Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
+import { seriousFaults } from "./accessibility";
+import { screenshot, withApp } from "./app";
+import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+import { storedTexts } from "./storedTexts";
+
+const app = withApp();
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const password = (page: Page) => page.getByLabel("Password", { exact: true });
+
+test("after a restart one press signs in; no secret lies readable in the browser", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const tokens: string[] = [];
+  page.on("response", async (response) => {
+    if (!/\/v1\/auth\/(login|register)$/.test(response.url())) return;
+    const { accessToken, im } = await response.json();
+    tokens.push(accessToken, im.token);
+  });
+  await registerAccount(phone, "Ann");
+  await signOut(phone);
+  await enterServer(phone);
+  await page.getByRole("switch", { name: "Remember password" }).click();
+  await signIn(phone, "Ann");
+  await untilSignedIn(phone);
+
+  await page.reload();
+  await page.getByRole("button", { name: /^Fill server address/ }).click();
+  await enterServer(phone);
+  await expect.poll(() => password(page).inputValue()).toBe(PASSWORD);
+  await button(page, "Sign in").click();
+  await untilSignedIn(phone);
+
+  const stored = await storedTexts(page);
+  expect(stored).toContain("recent-servers-v1.json");
+  expect(tokens.length).toBeGreaterThanOrEqual(6);
+  for (const secret of [PASSWORD, ...tokens]) expect(stored).not.toContain(secret);
+  expect(phone.errors).toEqual([]);
+});
+
+describe("what is wrong is said, and what was typed stays", () => {
+  test("a wrong password, a name that is taken, a server that is away", async () => {
+    const phone = await app.openPhone();
+    const { page } = phone;
+    await registerAccount(phone, "Ben");
+    await signOut(phone);
+    await enterServer(phone);
+    await signIn(phone, "Ben", "wrong horse");
+    await page.getByText("The username or password is incorrect.").waitFor();
+    expect(await password(page).inputValue()).toBe("wrong horse");
+
+    await button(page, "Create an account on this server").click();
+    await page.getByLabel("Display name", { exact: true }).fill("Ben");
+    await password(page).fill(PASSWORD);
+    await button(page, "Register and sign in").click();
+    await page.getByText(/already in use/).waitFor();
+    expect(await page.getByLabel("Display name", { exact: true }).inputValue()).toBe("Ben");
+
+    await page.context().setOffline(true);
+    await button(page, "Register and sign in").click();
+    await page.getByText(/^Unable to connect/).waitFor();
+    expect(await password(page).inputValue()).toBe(PASSWORD);
+  });
+
+  test("a closed registration", async () => {
+    const { page } = await app.openPhone();
+    await changeInstance(page, { registration: "closed" });
+    await button(page, "Continue").click();
+    await page.getByText("Registration is closed on this server.").waitFor();
+    expect(await button(page, "Create an account on this server").count()).toBe(0);
+  });
+
+  test("an address that leads nowhere", async () => {
+    const { page } = await app.openPhone();
+    await page.getByLabel("Server Address").fill("http://localhost:1");
+    await button(page, "Continue").click();
+    await page.getByText(/^Unable to connect/).waitFor();
+    expect(await page.getByLabel("Server Address").inputValue()).toBe("http://localhost:1");
+  });
+});
+
+test("a known address that has become another server is entered only after a question", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await button(page, "Back").click();
+  await changeInstance(page, { instanceId: "00000000-0000-4000-8000-000000000001", name: "Other" });
+  await button(page, "Continue").click();
+  await page.getByText("Server Identity Changed").waitFor();
+  expect(await seriousFaults(page)).toEqual([]);
+  await page.keyboard.press("Escape");
+  await button(page, "Continue").click();
+  await button(page, "Connect to This New Server").click();
+  await page.getByRole("heading", { name: "Other" }).waitFor();
+});
+
+test("everything works by keyboard", async () => {
+  const { page } = await app.openPhone({ hasTouch: false, isMobile: false });
+  const reach = async (name: string) => {
+    for (let step = 0; step < 20; step += 1) {
+      const focused = await page.evaluate(() => {
+        const element = document.activeElement;
+        return element?.getAttribute("aria-label") ?? element?.textContent;
+      });
+      if (focused === name) return;
+      await page.keyboard.press("Tab");
+    }
+    throw new Error(`Never reached: ${name}`);
+  };
+  await button(page, "Continue").waitFor();
+  await reach("Continue");
+  await page.keyboard.press("Enter");
+  await password(page).waitFor();
+  await reach("Remember password");
+  await page.keyboard.press("Space");
+  await expect
+    .poll(() => page.getByRole("switch", { name: "Remember account" }).getAttribute("aria-checked"))
+    .toBe("true");
+  await reach("Create an account on this server");
+  await page.keyboard.press("Enter");
+  await reach("Display name");
+  await page.keyboard.type("Kim");
+  await reach("Password");
+  await page.keyboard.type(PASSWORD);
+  await page.keyboard.press("Enter");
+  await untilSignedIn({ page, errors: [] });
+});
+
+describe("the screens", () => {
+  const looks = [
+    { name: "light", colorScheme: "light", locale: "en-US", width: 390, height: 844 },
+    { name: "dark", colorScheme: "dark", locale: "zh-CN", width: 390, height: 844 },
+    { name: "arabic", colorScheme: "light", locale: "ar", width: 390, height: 844 },
+    { name: "wide", colorScheme: "light", locale: "de", width: 1280, height: 800 },
+    { name: "wide arabic", colorScheme: "dark", locale: "ar", width: 1280, height: 800 },
+  ] as const;
+
+  test.each(looks)("have no serious fault: $name", async ({ name, width, height, ...look }) => {
+    const { page, errors } = await app.openPhone({ viewport: { width, height }, ...look });
+    const check = async (screen: string) => {
+      await screenshot(page, `${screen} ${name}`);
+      expect(await seriousFaults(page), screen).toEqual([]);
+    };
+    // Found by their places: each look has its own language.
+    const buttons = page.getByRole("button");
+    await buttons.first().waitFor();
+    await check("server picker");
+    await buttons.first().click();
+    await page.locator("input[type=password]").waitFor();
+    await check("sign in");
+    await buttons.nth(2).click();
+    await page.locator("input[autocomplete=new-password]").waitFor();
+    await check("register");
+    await buttons.nth(3).click();
+    await page.getByRole("dialog").waitFor();
+    await page.waitForTimeout(500);
+    await check("rules");
+    expect(errors).toEqual([]);
+  });
+});
+
+/** The server answers as always, but says something else about itself. */
+async function changeInstance(page: Page, change: Record<string, unknown>): Promise<void> {
+  await page.route("**/v1/instance", async (route) => {
+    const response = await route.fetch();
+    const json = { ...(await response.json()), ...change };
+    const { instanceId } = json;
+    await route.fulfill({
+      response,
+      json,
+      headers: { ...response.headers(), "x-velmar-instance-id": instanceId },
+    });
+  });
+}
