@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import type { GroupHistoryWindow } from "../social/groupHistoryPolicy";
 import { isGroupReadRaceError } from "../social/groupReadRaces";
 import { createReadySession, operationId, text } from "./testing/account";
@@ -14,6 +14,13 @@ function inGroup(memberIds: readonly string[]) {
   };
 }
 
+const everything: GroupHistoryWindow = {
+  groupId: "g1",
+  minSequence: 0,
+  maxSequence: 0,
+  sinceMs: 0,
+};
+
 describe("reading groups", () => {
   it("refuses a reading that a group change cut through", async () => {
     const { im, session } = await createReadySession({}, inGroup(["eve", "me"]));
@@ -27,12 +34,6 @@ describe("reading groups", () => {
   });
 
   it("drops the history of a group that the account joined again", async () => {
-    const everything: GroupHistoryWindow = {
-      groupId: "g1",
-      minSequence: 0,
-      maxSequence: 0,
-      sinceMs: 0,
-    };
     const options = { readGroupHistoryWindow: async () => everything };
     const { im, session } = await createReadySession(options, inGroup(["eve", "me"]));
     im.receive(text({ conversationId: "chat-g1", recipient }));
@@ -97,6 +98,30 @@ describe("creating a group", () => {
 });
 
 describe("writing in a group", () => {
+  it.each([
+    { name: "confirmed", answer: async () => {}, status: "server-confirmed" },
+    { name: "refused", answer: () => Promise.reject(new Error("lost")), status: "failed" },
+  ])("a text that is $name across a reconnect stays in the chat, once", async (given) => {
+    const windows = [Promise.resolve(everything), Promise.reject(new Error("offline"))];
+    const readGroupHistoryWindow = () => windows.shift() ?? Promise.resolve(everything);
+    const { im, session } = await createReadySession(
+      { readGroupHistoryWindow },
+      inGroup(["eve", "me"]),
+    );
+    const send = im.sendText.bind(im);
+    im.sendText = async (message) => {
+      im.emit({ type: "disconnected" });
+      im.emitReady();
+      await given.answer();
+      return send(message);
+    };
+    const [outcome] = await Promise.allSettled([session.sendText(input)]);
+    expect(outcome?.status).toBe(given.status === "failed" ? "rejected" : "fulfilled");
+    im.receive(text({ conversationId: "chat-g1", recipient, clientMsgId: "later" }));
+    await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(2));
+    expect(session.messageById("chat-g1", "own-1")?.status).toBe(given.status);
+  });
+
   it.each([
     { name: "a member", members: ["eve", "me"], status: "active" as const, allowed: true },
     { name: "a member of a muted group", members: ["eve", "me"], status: "muted" as const },

@@ -68,15 +68,43 @@ async function receiveReadable(
 ): Promise<void> {
   const windows = reportHeldMessages(core, lease, wait);
   const checked = checkMessages(core, lease, messages.map(normalizeMessage));
-  const { heldMessages } = core.connection;
   const readable: ChatMessage[] = [];
   for (const message of checked) {
-    const { recipient } = message;
-    if (core.groupHistory.isKnown(recipient)) readable.push(message);
-    else heldMessages.set(recipient.id, [...(heldMessages.get(recipient.id) ?? []), message]);
+    if (core.groupHistory.isKnown(message.recipient)) readable.push(message);
+    else holdMessage(core, message);
   }
   if (readable.length > 0) await placeBatch(core, lease, readable, false);
   await windows;
+}
+
+function holdMessage(core: SessionCore, message: ChatMessage): void {
+  const { heldMessages } = core.connection;
+  const { id } = message.recipient;
+  heldMessages.set(id, [...(heldMessages.get(id) ?? []), message]);
+}
+
+/**
+ * Takes in a message that this account is sending. A reconnect drops the window of its group: until that
+ * is read again the message waits, and must not count as missing.
+ */
+export function mergeOwnMessage(
+  core: SessionCore,
+  lease: SessionLease,
+  message: ChatMessage,
+): void {
+  if (core.groupHistory.isKnown(message.recipient)) {
+    mergeScopedMessages(core, lease, [message]);
+    return;
+  }
+  core.scope.assertCurrent(lease);
+  holdMessage(core, message);
+  if (core.current.phase === "ready") retryHeldMessages(core, lease);
+}
+
+/** The latest state of a message that waits for its group's window. */
+export function findHeldMessage(core: SessionCore, message: ChatMessage): ChatMessage | undefined {
+  const held = core.connection.heldMessages.get(message.recipient.id);
+  return held?.findLast(({ clientMsgId }) => clientMsgId === message.clientMsgId);
 }
 
 /** After a reconnect: asks again for the windows that messages still wait for. */

@@ -18,7 +18,7 @@ import { groupMentionSendError, sameGroupMentions } from "../messages/mentions";
 import { sameRecipient } from "../messages/recipient";
 import { findHistoryMessage } from "../messages/sessionHistory";
 import { messageById } from "./history";
-import { mergeScopedMessages } from "./incoming";
+import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import type { SessionCore } from "./SessionCore";
 
 export type SentMessage = TextMessage | ImageMessage | AttachmentMessage;
@@ -59,7 +59,7 @@ export async function sendTracked<Message extends SentMessage>(
   pendingSends.set(key, entry);
   const sending = { ...message, status: "sending" as const };
   try {
-    mergeScopedMessages(core, lease, [sending]);
+    mergeOwnMessage(core, lease, sending);
   } catch (failure) {
     forget();
     throw failure;
@@ -77,12 +77,13 @@ export async function sendTracked<Message extends SentMessage>(
     } catch (failure) {
       if (!core.scope.isCurrent(lease)) throw toCoreError(failure);
       const { conversationId, clientMsgId, sentAtMs } = message;
-      const copy = messageById(core, conversationId, clientMsgId, sentAtMs);
+      const copy =
+        messageById(core, conversationId, clientMsgId, sentAtMs) ?? findHeldMessage(core, message);
       // The confirmation came by another road.
       if (copy && confirmsSend(core, message, copy)) return copy;
       const timedOut = failure instanceof CoreError && failure.code === "REQUEST_TIMEOUT";
       if (timedOut && pendingSends.get(key) === entry) entry.uncertain = true;
-      mergeScopedMessages(core, lease, [{ ...sending, status: "failed" }]);
+      mergeOwnMessage(core, lease, { ...sending, status: "failed" });
       throw message.kind === "text" && message.recipient.kind === "group"
         ? groupMentionSendError(failure, message.mentions)
         : toCoreError(failure);
@@ -103,8 +104,9 @@ function confirmSend(
   if (!confirmsSend(core, sending, confirmed)) {
     throw new CoreError("INVALID_MESSAGE", texts.unconfirmed);
   }
-  mergeScopedMessages(core, lease, [confirmed]);
-  const stored = findHistoryMessage(core.current.messages, confirmed);
+  mergeOwnMessage(core, lease, confirmed);
+  const stored =
+    findHistoryMessage(core.current.messages, confirmed) ?? findHeldMessage(core, confirmed);
   if (stored?.kind === sending.kind || stored?.kind === "revoked") return stored;
   throw new CoreError("INVALID_MESSAGE", texts.missing);
 }
