@@ -1,0 +1,92 @@
+import type { ConversationSummary, ImRecipient } from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { hasScreen } from "../product/availableScreens";
+import {
+  useOrganizationDirectory,
+  useOrganizationFriendNames,
+} from "../product/OrganizationProvider";
+import { OrganizationStatus } from "../product/OrganizationStatus";
+import { Feedback, IconBadge, ProfileRow, Section } from "../ui/controls";
+import { useProduct } from "../ui/productContext";
+import { FavoriteRow } from "./FavoriteRow";
+
+export interface ContactDetailsProps {
+  readonly target: ImRecipient;
+  readonly originalTitle: string;
+  readonly remark: string | undefined;
+  /** An action of the page runs. */
+  readonly busy: boolean;
+  readonly withChat: (go: (chat: ConversationSummary) => void) => void;
+}
+
+/** What the account keeps about a friend. */
+export function ContactDetails({
+  target,
+  originalTitle,
+  remark,
+  busy,
+  withChat,
+}: ContactDetailsProps) {
+  const { choose } = useLocale();
+  const { session, snapshot, ready, active, push } = useProduct();
+  const { lookup, hasOriginalTitle } = useOrganizationDirectory();
+  const names = useOrganizationFriendNames(
+    session,
+    [target.id],
+    ready && active,
+    `${snapshot.contactsRevision}:${snapshot.recoveryRevision}`,
+  );
+  const note = lookup?.noteLabel(target) ?? remark;
+  return (
+    <>
+      <Feedback
+        inlineNotice={
+          names.failed
+            ? choose(
+                "好友原名尚未核对，请稍后重试。",
+                "The original friend name is unverified. Please retry later.",
+              )
+            : undefined
+        }
+      />
+      <Section title="联系人">
+        <FavoriteRow target={target} />
+        {hasScreen("private-note") ? (
+          <ProfileRow
+            title={
+              hasOriginalTitle(target)
+                ? choose("个人备注", "Private Name")
+                : choose("会话标题（待核对）", "Unverified Chat Title")
+            }
+            literalTitle
+            subtitle={note || choose("未设置", "Not Set")}
+            literalSubtitle
+            leading={<IconBadge name="edit" />}
+            onPress={() =>
+              push({
+                kind: "private-note",
+                target,
+                originalTitle,
+                ...(remark !== undefined && { legacyRemark: remark }),
+              })
+            }
+          />
+        ) : null}
+        {hasScreen("conversation-assets") ? (
+          <ProfileRow
+            title={choose("媒体与文件", "Media & Files")}
+            literalTitle
+            leading={<IconBadge name="image" />}
+            disabled={!ready || busy}
+            onPress={() =>
+              withChat((conversation) =>
+                push({ kind: "conversation-assets", conversation, category: "media" }),
+              )
+            }
+          />
+        ) : null}
+      </Section>
+      <OrganizationStatus />
+    </>
+  );
+}

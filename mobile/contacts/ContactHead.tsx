@@ -1,0 +1,55 @@
+import { StyleSheet, Text, View } from "react-native";
+import type { PeerRelationship } from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { Avatar, useTheme } from "../ui/controls";
+import { useProduct } from "../ui/productContext";
+
+export interface ContactHeadProps {
+  readonly userId: string;
+  /** The private name, where there is one. */
+  readonly title: string;
+  readonly originalTitle: string;
+  /** The original title is the person's own and not just what a chat was called. */
+  readonly isOriginalKnown: boolean;
+  readonly relationship: PeerRelationship | undefined;
+}
+
+/** Who it is, and how the account stands to them. */
+export function ContactHead({
+  userId,
+  title,
+  originalTitle,
+  isOriginalKnown,
+  relationship,
+}: ContactHeadProps) {
+  const theme = useTheme();
+  const { t, choose } = useLocale();
+  const { active } = useProduct();
+  const value0 = originalTitle;
+  const own = isOriginalKnown
+    ? choose("原名：{value0}", "Original: {value0}", { value0 })
+    : choose("会话标题（待核对）：{value0}", "Unverified chat title: {value0}", { value0 });
+  const secondary = [styles.line, { color: theme.secondary }];
+  return (
+    <View style={styles.head}>
+      <Avatar name={title} userId={userId} size={122} readEnabled={active} refresh />
+      <Text role="heading" aria-level={1} style={[styles.title, { color: theme.text }]}>
+        {title}
+      </Text>
+      {title === originalTitle ? null : <Text style={secondary}>{own}</Text>}
+      {/* A blank keeps the line's place until the relationship is known. */}
+      <Text style={secondary}>{relationship ? t(relationshipLine(relationship)) : " "}</Text>
+    </View>
+  );
+}
+
+function relationshipLine({ isFriend, isBlocked }: PeerRelationship): string {
+  if (isBlocked) return "已加入黑名单";
+  return isFriend ? "当前服务器的好友" : "当前不是好友";
+}
+
+const styles = StyleSheet.create({
+  head: { alignItems: "center", paddingHorizontal: 24, gap: 2 },
+  title: { marginTop: 14, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  line: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+});
