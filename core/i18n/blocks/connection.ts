@@ -1,31 +1,31 @@
 export const connectionTranslations = `
-A member joined the group
-A member left the group
-A member was muted
-A member was removed
-A member was unmuted
-Members joined the group
-Group announcement updated
-Group created
-Group disbanded
-Group info updated
-Group muted
-Group name updated
-Group owner changed
-Group photo updated.
-Group unmuted
-Message deleted
-Connected
-Connecting…
-Connection
-Connection Status
-Connection and sync recovery
-Current server
-Currently unavailable
-Current password
-Confirm new password
-Confirm Log Out
-Account session terminated.
-Account not found. Check the username.
-A secure server connection is required.
+A member joined the group|有成員加入了群組|メンバーがグループに参加しました|멤버가 그룹에 가입했습니다|สมาชิกเข้าร่วมกลุ่มแล้ว|Un miembro se unió al grupo|Um membro entrou no grupo|انضم عضو إلى المجموعة|Un membre a rejoint le groupe|Ein Mitglied ist der Gruppe beigetreten|Участник вступил в группу|Một thành viên đã tham gia nhóm|Seorang anggota bergabung ke grup
+A member left the group|有成員退出了群組|メンバーがグループを退会しました|멤버가 그룹을 나갔습니다|สมาชิกออกจากกลุ่มแล้ว|Un miembro salió del grupo|Um membro saiu do grupo|غادر عضو المجموعة|Un membre a quitté le groupe|Ein Mitglied hat die Gruppe verlassen|Участник вышел из группы|Một thành viên đã rời nhóm|Seorang anggota keluar dari grup
+A member was muted|有成員已被禁言|メンバーの発言が制限されました|멤버의 발언이 제한되었습니다|สมาชิกถูกห้ามส่งข้อความ|Se silenció a un miembro|Um membro foi silenciado|تم كتم عضو|Un membre a été interdit d’écriture|Ein Mitglied erhielt eine Schreibsperre|Участнику запрещено писать|Một thành viên bị cấm nhắn tin|Seorang anggota dibisukan
+A member was removed|有成員已被移出群組|メンバーがグループから外されました|멤버를 내보냈습니다|สมาชิกถูกนำออกจากกลุ่ม|Se expulsó a un miembro|Um membro foi removido|تمت إزالة عضو|Un membre a été retiré|Ein Mitglied wurde entfernt|Участник удалён из группы|Một thành viên đã bị xóa khỏi nhóm|Seorang anggota dikeluarkan
+A member was unmuted|有成員已解除禁言|メンバーの発言制限が解除されました|멤버의 발언 제한이 해제되었습니다|เลิกห้ามสมาชิกส่งข้อความแล้ว|Se dejó de silenciar a un miembro|Um membro foi reativado|أُلغي كتم عضو|Un membre peut à nouveau écrire|Die Schreibsperre eines Mitglieds wurde aufgehoben|С участника снят запрет писать|Một thành viên được bỏ cấm nhắn tin|Bisukan seorang anggota dibatalkan
+Members joined the group|有成員加入了群組|メンバーがグループに参加しました|멤버들이 그룹에 가입했습니다|มีสมาชิกเข้าร่วมกลุ่ม|Varios miembros se unieron al grupo|Membros entraram no grupo|انضم أعضاء إلى المجموعة|Des membres ont rejoint le groupe|Mitglieder sind der Gruppe beigetreten|Участники вступили в группу|Các thành viên đã tham gia nhóm|Beberapa anggota bergabung ke grup
+Group announcement updated|已更新群組公告|グループのお知らせが更新されました|그룹 공지가 업데이트되었습니다|อัปเดตประกาศกลุ่มแล้ว|Anuncio del grupo actualizado|Aviso do grupo atualizado|تم تحديث إعلان المجموعة|Annonce du groupe mise à jour|Gruppenankündigung aktualisiert|Объявление группы обновлено|Đã cập nhật thông báo nhóm|Pengumuman grup diperbarui
+Group created|已建立群組|グループが作成されました|그룹이 만들어졌습니다|สร้างกลุ่มแล้ว|Grupo creado|Grupo criado|تم إنشاء المجموعة|Groupe créé|Gruppe erstellt|Группа создана|Đã tạo nhóm|Grup dibuat
+Group disbanded|群組已解散|グループが解散されました|그룹이 해산되었습니다|ยุบกลุ่มแล้ว|Grupo disuelto|Grupo dissolvido|تم حل المجموعة|Groupe dissous|Gruppe aufgelöst|Группа распущена|Nhóm đã giải tán|Grup dibubarkan
+Group info updated|已更新群組資訊|グループ情報が更新されました|그룹 정보가 업데이트되었습니다|อัปเดตข้อมูลกลุ่มแล้ว|Información del grupo actualizada|Dados do grupo atualizados|تم تحديث معلومات المجموعة|Infos du groupe mises à jour|Gruppeninfo aktualisiert|Информация о группе обновлена|Đã cập nhật thông tin nhóm|Info grup diperbarui
+Group muted|群組已開啟全員禁言|グループ全員の発言が制限されました|그룹 전체의 발언이 제한되었습니다|ห้ามทุกคนในกลุ่มส่งข้อความแล้ว|Grupo silenciado|Grupo silenciado|تم كتم المجموعة|Interdiction d’écrire pour tout le groupe|Schreibsperre für die Gruppe aktiviert|В группе запрещено писать|Đã cấm cả nhóm nhắn tin|Grup dibisukan
+Group name updated|已更新群組名稱|グループ名が更新されました|그룹 이름이 업데이트되었습니다|อัปเดตชื่อกลุ่มแล้ว|Nombre del grupo actualizado|Nome do grupo atualizado|تم تحديث اسم المجموعة|Nom du groupe mis à jour|Gruppenname aktualisiert|Название группы обновлено|Đã cập nhật tên nhóm|Nama grup diperbarui
+Group owner changed|群主已變更|グループのオーナーが変わりました|그룹 소유자가 변경되었습니다|เปลี่ยนเจ้าของกลุ่มแล้ว|Cambió el propietario del grupo|O proprietário do grupo mudou|تغيّر مالك المجموعة|Le propriétaire du groupe a changé|Gruppeninhaber geändert|Сменился владелец группы|Đã đổi chủ nhóm|Pemilik grup berubah
+Group photo updated.|已更新群組大頭貼。|グループの写真を更新しました。|그룹 사진이 업데이트되었습니다.|อัปเดตรูปกลุ่มแล้ว|Foto del grupo actualizada.|Foto do grupo atualizada.|تم تحديث صورة المجموعة.|Photo du groupe mise à jour.|Gruppenbild aktualisiert.|Фото группы обновлено.|Đã cập nhật ảnh nhóm.|Foto grup diperbarui.
+Group unmuted|群組已解除全員禁言|グループ全員の発言制限が解除されました|그룹 전체의 발언 제한이 해제되었습니다|เลิกห้ามทุกคนในกลุ่มส่งข้อความแล้ว|El grupo ya no está silenciado|Silêncio geral do grupo desativado|أُلغي كتم المجموعة|Fin de l’interdiction d’écrire dans le groupe|Schreibsperre für die Gruppe aufgehoben|Запрет писать в группе снят|Đã bỏ cấm cả nhóm nhắn tin|Bisukan grup dibatalkan
+Message deleted|訊息已刪除|メッセージを削除しました|메시지 삭제됨|ลบข้อความแล้ว|Mensaje eliminado|Mensagem apagada|تم حذف الرسالة|Message supprimé|Nachricht gelöscht|Сообщение удалено|Đã xóa tin nhắn|Pesan dihapus
+Connected|已連線|接続済み|연결됨|เชื่อมต่อแล้ว|Conectado|Conectado|متصل|Connecté|Verbunden|Подключено|Đã kết nối|Terhubung
+Connecting…|正在連線…|接続中…|연결 중…|กำลังเชื่อมต่อ…|Conectando…|Conectando…|جارٍ الاتصال…|Connexion en cours…|Wird verbunden…|Подключение…|Đang kết nối…|Menghubungkan…
+Connection|連線|接続|연결|การเชื่อมต่อ|Conexión|Conexão|الاتصال|Connexion|Verbindung|Подключение|Kết nối|Koneksi
+Connection Status|連線狀態|接続の状態|연결 상태|สถานะการเชื่อมต่อ|Estado de la conexión|Status da conexão|حالة الاتصال|État de la connexion|Verbindungsstatus|Состояние подключения|Trạng thái kết nối|Status koneksi
+Connection and sync recovery|連線與同步恢復|接続と同期の復旧|연결 및 동기화 복구|การกู้คืนการเชื่อมต่อและการซิงค์|Recuperación de la conexión y la sincronización|Recuperação da conexão e da sincronização|استعادة الاتصال والمزامنة|Rétablissement de la connexion et de la synchronisation|Wiederherstellung von Verbindung und Synchronisierung|Восстановление подключения и синхронизации|Khôi phục kết nối và đồng bộ|Pemulihan koneksi dan sinkronisasi
+Current server|目前的伺服器|現在のサーバー|현재 서버|เซิร์ฟเวอร์ปัจจุบัน|Servidor actual|Servidor atual|الخادم الحالي|Serveur actuel|Aktueller Server|Текущий сервер|Máy chủ hiện tại|Server saat ini
+Currently unavailable|目前無法使用|現在は利用できません|지금은 사용할 수 없음|ใช้งานไม่ได้ในขณะนี้|No disponible por ahora|Indisponível no momento|غير متاح حاليًا|Indisponible pour le moment|Derzeit nicht verfügbar|Сейчас недоступно|Hiện không khả dụng|Saat ini tidak tersedia
+Current password|目前的密碼|現在のパスワード|현재 비밀번호|รหัสผ่านปัจจุบัน|Contraseña actual|Senha atual|كلمة المرور الحالية|Mot de passe actuel|Aktuelles Passwort|Текущий пароль|Mật khẩu hiện tại|Kata sandi saat ini
+Confirm new password|確認新密碼|新しいパスワードの確認|새 비밀번호 확인|ยืนยันรหัสผ่านใหม่|Confirmar nueva contraseña|Confirmar nova senha|تأكيد كلمة المرور الجديدة|Confirmer le nouveau mot de passe|Neues Passwort bestätigen|Подтвердите новый пароль|Xác nhận mật khẩu mới|Konfirmasi kata sandi baru
+Confirm Log Out|確認登出|ログアウトの確認|로그아웃 확인|ยืนยันการออกจากระบบ|Confirmar cierre de sesión|Confirmar saída|تأكيد تسجيل الخروج|Confirmer la déconnexion|Abmelden bestätigen|Подтверждение выхода|Xác nhận đăng xuất|Konfirmasi keluar
+Account session terminated.|已終止帳號的工作階段。|アカウントのセッションを終了しました。|계정 세션을 종료했습니다.|สิ้นสุดเซสชันของบัญชีแล้ว|Sesión de la cuenta finalizada.|Sessão da conta encerrada.|تم إنهاء جلسة الحساب.|Session du compte terminée.|Kontositzung beendet.|Сеанс аккаунта завершён.|Đã kết thúc phiên đăng nhập của tài khoản.|Sesi akun diakhiri.
+Account not found. Check the username.|找不到帳號。請檢查使用者名稱。|アカウントが見つかりません。ユーザー名を確認してください。|계정을 찾을 수 없습니다. 사용자 이름을 확인하세요.|ไม่พบบัญชี โปรดตรวจสอบชื่อผู้ใช้|No se encontró la cuenta. Revisa el nombre de usuario.|Conta não encontrada. Verifique o nome de usuário.|لم يُعثر على الحساب. تحقق من اسم المستخدم.|Compte introuvable. Vérifiez le nom d’utilisateur.|Konto nicht gefunden. Prüfe den Benutzernamen.|Аккаунт не найден. Проверьте имя пользователя.|Không tìm thấy tài khoản. Hãy kiểm tra tên người dùng.|Akun tidak ditemukan. Periksa nama pengguna.
+A secure server connection is required.|必須使用安全的伺服器連線。|サーバーへの安全な接続が必要です。|안전한 서버 연결이 필요합니다.|ต้องใช้การเชื่อมต่อเซิร์ฟเวอร์ที่ปลอดภัย|Se requiere una conexión segura con el servidor.|É necessária uma conexão segura com o servidor.|يلزم اتصال آمن بالخادم.|Une connexion sécurisée au serveur est requise.|Eine sichere Serververbindung ist erforderlich.|Требуется безопасное подключение к серверу.|Cần có kết nối máy chủ an toàn.|Diperlukan koneksi server yang aman.
 `;
