@@ -6,6 +6,7 @@ export function PlatformImage({
   source,
   fit,
   animated,
+  memoryCache,
   manageAnimation,
   recyclingKey,
   transition,
@@ -40,6 +41,8 @@ export function PlatformImage({
           src={uri}
           alt=""
           draggable={false}
+          // Icons are there in the first frame.
+          decoding={memoryCache ? "sync" : "async"}
           style={picture}
           onLoad={loaded}
           onError={onError}
