@@ -26,7 +26,7 @@ function highlightRatio(): number {
   const selected = new Map<string, number>();
   const highlights = new ChatRowHighlights({ selected });
   const readers = rows.map((row) => highlights.rowSnapshot(row));
-  readers.forEach((read, index) => highlights.subscribe(rows[index] ?? "", read));
+  for (const [index, read] of readers.entries()) highlights.subscribe(rows[index] ?? "", read);
   const select = (round: number) => {
     highlights.set({ selected: new Map([[rows[round] ?? "", round]]) });
   };
