@@ -1,38 +1,38 @@
 export const progressTranslations = `
-Sending
-Sending incomplete
-Signing out
-Signed in
-Signed out
-Still Processing
-Preparing microphone
-Limit reached. Release to send
-Hold to record, release to send, slide up to cancel
-Contact
-Contact Info
-Choose a GIF file
-GIF sticker
-GIF viewer
-Sound
-System Permission
-System Alert Style
-System Background Restriction
-System Battery Saver Is On
-Last Stopped by Power Management
-Not reported by the system
-Retry Battery Check
-Open Camera Settings
-Notification tray · Silent
-Notification tray · Sound on
-Unsupported message
-Send Join Request
-Retry voice message
-Check Creation Result
-Choose a Join Rule
-Current Membership
-Applicant’s Current Membership
-Successor
-Server Information
-Server Name
-Enter a valid server address.
+Sending|正在傳送|送信中|보내는 중|กำลังส่ง|Enviando|Enviando|جارٍ الإرسال|Envoi en cours|Wird gesendet|Отправка|Đang gửi|Mengirim
+Sending incomplete|傳送未完成|送信が完了していません|전송 미완료|ส่งไม่เสร็จสิ้น|Envío incompleto|Envio incompleto|لم يكتمل الإرسال|Envoi incomplet|Senden unvollständig|Отправка не завершена|Chưa gửi xong|Pengiriman belum selesai
+Signing out|正在登出|ログアウト中|로그아웃 중|กำลังออกจากระบบ|Cerrando sesión|Saindo|جارٍ تسجيل الخروج|Déconnexion en cours|Wird abgemeldet|Выход|Đang đăng xuất|Sedang keluar
+Signed in|登入時間|ログイン|로그인|เข้าสู่ระบบเมื่อ|Sesión iniciada|Login em|تسجيل الدخول|Connecté le|Angemeldet|Вход|Đăng nhập lúc|Masuk pada
+Signed out|已登出|ログアウト済み|로그아웃됨|ออกจากระบบแล้ว|Sesión cerrada|Sessão encerrada|تم تسجيل الخروج|Déconnecté|Abgemeldet|Выход выполнен|Đã đăng xuất|Sudah keluar
+Still Processing|仍在處理|まだ処理中です|아직 처리 중|ยังดำเนินการอยู่|Aún en proceso|Ainda processando|لا يزال قيد المعالجة|Toujours en traitement|Wird noch verarbeitet|Ещё обрабатывается|Vẫn đang xử lý|Masih diproses
+Preparing microphone|正在準備麥克風|マイクを準備中|마이크 준비 중|กำลังเตรียมไมโครโฟน|Preparando el micrófono|Preparando o microfone|جارٍ تجهيز الميكروفون|Préparation du micro|Mikrofon wird vorbereitet|Подготовка микрофона|Đang chuẩn bị micrô|Menyiapkan mikrofon
+Limit reached. Release to send|已達上限。放開以傳送|上限に達しました。離すと送信|한도에 도달했습니다. 놓으면 전송|ถึงขีดจำกัดแล้ว ปล่อยเพื่อส่ง|Límite alcanzado. Suelta para enviar|Limite atingido. Solte para enviar|بلغت الحد الأقصى. أفلِت للإرسال|Limite atteinte. Relâchez pour envoyer|Limit erreicht. Zum Senden loslassen|Достигнут предел. Отпустите для отправки|Đã đạt giới hạn. Thả để gửi|Batas tercapai. Lepas untuk mengirim
+Hold to record, release to send, slide up to cancel|按住錄音，放開傳送，上滑取消|長押しで録音、離すと送信、上にスライドするとキャンセル|길게 눌러 녹음, 놓으면 전송, 위로 밀면 취소|กดค้างเพื่อบันทึก ปล่อยเพื่อส่ง เลื่อนขึ้นเพื่อยกเลิก|Mantén pulsado para grabar, suelta para enviar, desliza hacia arriba para cancelar|Segure para gravar, solte para enviar, deslize para cima para cancelar|اضغط مطولًا للتسجيل، وأفلِت للإرسال، ومرّر لأعلى للإلغاء|Maintenez pour enregistrer, relâchez pour envoyer, glissez vers le haut pour annuler|Halten zum Aufnehmen, loslassen zum Senden, nach oben wischen zum Abbrechen|Удерживайте для записи, отпустите для отправки, смахните вверх для отмены|Giữ để ghi âm, thả để gửi, vuốt lên để hủy|Tahan untuk merekam, lepas untuk mengirim, geser ke atas untuk membatalkan
+Contact|聯絡人|連絡先|연락처|ผู้ติดต่อ|Contacto|Contato|جهة اتصال|Contact|Kontakt|Контакт|Liên hệ|Kontak
+Contact Info|聯絡人資訊|連絡先の情報|연락처 정보|ข้อมูลผู้ติดต่อ|Información del contacto|Dados do contato|معلومات جهة الاتصال|Infos du contact|Kontaktinfo|Информация о контакте|Thông tin liên hệ|Info kontak
+Choose a GIF file|選擇 GIF 檔案|GIF ファイルを選択|GIF 파일 선택|เลือกไฟล์ GIF|Elegir un archivo GIF|Escolher um arquivo GIF|اختيار ملف GIF|Choisir un fichier GIF|GIF-Datei auswählen|Выбрать файл GIF|Chọn tệp GIF|Pilih file GIF
+GIF sticker|GIF 貼圖|GIF スタンプ|GIF 스티커|สติกเกอร์ GIF|Sticker GIF|Figurinha GIF|ملصق GIF|Sticker GIF|GIF-Sticker|GIF-стикер|Nhãn dán GIF|Stiker GIF
+GIF viewer|GIF 檢視器|GIF ビューアー|GIF 뷰어|ตัวดู GIF|Visor de GIF|Visualizador de GIF|عارض GIF|Visionneuse de GIF|GIF-Anzeige|Просмотр GIF|Trình xem GIF|Penampil GIF
+Sound|聲音|サウンド|소리|เสียง|Sonido|Som|الصوت|Son|Ton|Звук|Âm thanh|Suara
+System Permission|系統權限|システムの権限|시스템 권한|สิทธิ์ของระบบ|Permiso del sistema|Permissão do sistema|إذن النظام|Autorisation du système|Systemberechtigung|Системное разрешение|Quyền hệ thống|Izin sistem
+System Alert Style|系統提醒方式|システムの通知スタイル|시스템 알림 방식|รูปแบบการแจ้งเตือนของระบบ|Estilo de avisos del sistema|Estilo de alerta do sistema|نمط تنبيهات النظام|Style d’alerte du système|Hinweisstil des Systems|Стиль системных оповещений|Kiểu cảnh báo của hệ thống|Gaya peringatan sistem
+System Background Restriction|系統背景限制|システムによるバックグラウンド制限|시스템 백그라운드 제한|ข้อจำกัดเบื้องหลังของระบบ|Restricción del sistema en segundo plano|Restrição do sistema em segundo plano|قيود النظام على الخلفية|Restriction système en arrière-plan|Hintergrundbeschränkung des Systems|Системное ограничение фона|Hạn chế nền của hệ thống|Pembatasan latar belakang sistem
+System Battery Saver Is On|系統省電模式已開啟|システムの省電力モードがオンです|시스템 절전 모드 켜짐|เปิดโหมดประหยัดแบตเตอรี่ของระบบอยู่|El ahorro de batería está activado|A economia de bateria está ativada|وضع توفير البطارية مفعّل|L’économiseur de batterie est activé|Energiesparmodus des Systems ist an|Включён режим энергосбережения|Chế độ tiết kiệm pin của hệ thống đang bật|Penghemat baterai sistem aktif
+Last Stopped by Power Management|上次因電源管理而停止|省電力機能による前回の停止|전원 관리로 마지막 중지됨|หยุดล่าสุดโดยการจัดการพลังงาน|Última detención por ahorro de energía|Última parada por economia de energia|آخر إيقاف بسبب إدارة الطاقة|Dernier arrêt par la gestion d’énergie|Zuletzt durch Energieverwaltung beendet|Последняя остановка из-за энергосбережения|Lần cuối bị quản lý nguồn dừng|Terakhir dihentikan manajemen daya
+Not reported by the system|系統未回報|システムからの報告なし|시스템에서 알려 주지 않음|ระบบไม่ได้รายงาน|Sin datos del sistema|Não informado pelo sistema|لم يبلّغ عنها النظام|Non indiqué par le système|Vom System nicht gemeldet|Система не сообщает|Hệ thống không báo|Tidak dilaporkan sistem
+Retry Battery Check|重新檢查電池狀態|電池の状態をもう一度確認|배터리 상태 다시 확인|ลองตรวจสอบแบตเตอรี่อีกครั้ง|Comprobar la batería de nuevo|Verificar bateria novamente|إعادة التحقق من البطارية|Vérifier à nouveau la batterie|Akku erneut prüfen|Проверить батарею ещё раз|Kiểm tra lại pin|Periksa baterai lagi
+Open Camera Settings|開啟相機設定|カメラの設定を開く|카메라 설정 열기|เปิดการตั้งค่ากล้อง|Abrir ajustes de la cámara|Abrir configurações da câmera|فتح إعدادات الكاميرا|Ouvrir les paramètres de l’appareil photo|Kameraeinstellungen öffnen|Открыть настройки камеры|Mở cài đặt camera|Buka pengaturan kamera
+Notification tray · Silent|通知列 · 靜音|通知欄 · 音なし|알림창 · 무음|ถาดการแจ้งเตือน · ไม่มีเสียง|Panel de notificaciones · Sin sonido|Painel de notificações · Sem som|لوحة الإشعارات · بلا صوت|Volet des notifications · Sans son|Benachrichtigungsleiste · Ohne Ton|Панель уведомлений · Без звука|Ngăn thông báo · Không có âm thanh|Panel notifikasi · Tanpa suara
+Notification tray · Sound on|通知列 · 有聲音|通知欄 · 音あり|알림창 · 소리 켜짐|ถาดการแจ้งเตือน · มีเสียง|Panel de notificaciones · Con sonido|Painel de notificações · Com som|لوحة الإشعارات · مع صوت|Volet des notifications · Avec son|Benachrichtigungsleiste · Mit Ton|Панель уведомлений · Со звуком|Ngăn thông báo · Có âm thanh|Panel notifikasi · Dengan suara
+Unsupported message|不支援的訊息|対応していないメッセージ|지원되지 않는 메시지|ข้อความที่ไม่รองรับ|Mensaje no compatible|Mensagem não compatível|رسالة غير مدعومة|Message non pris en charge|Nicht unterstützte Nachricht|Неподдерживаемое сообщение|Tin nhắn không được hỗ trợ|Pesan tidak didukung
+Send Join Request|送出入群申請|参加申請を送信|가입 신청 보내기|ส่งคำขอเข้าร่วม|Enviar solicitud de ingreso|Enviar solicitação de entrada|إرسال طلب الانضمام|Envoyer la demande d’adhésion|Beitrittsanfrage senden|Отправить заявку на вступление|Gửi yêu cầu tham gia|Kirim permintaan bergabung
+Retry voice message|重試語音訊息|ボイスメッセージを再試行|음성 메시지 다시 시도|ลองโหลดข้อความเสียงอีกครั้ง|Reintentar mensaje de voz|Tentar mensagem de voz novamente|إعادة محاولة الرسالة الصوتية|Réessayer le message vocal|Sprachnachricht erneut laden|Повторить голосовое сообщение|Thử lại tin nhắn thoại|Coba lagi pesan suara
+Check Creation Result|核對建立結果|作成の結果を確認|생성 결과 확인|ตรวจสอบผลการสร้าง|Comprobar resultado de la creación|Verificar resultado da criação|التحقق من نتيجة الإنشاء|Vérifier le résultat de la création|Ergebnis der Erstellung prüfen|Проверить результат создания|Kiểm tra kết quả tạo|Periksa hasil pembuatan
+Choose a Join Rule|選擇入群方式|参加ルールを選択|가입 규칙 선택|เลือกกฎการเข้าร่วม|Elegir norma de ingreso|Escolher regra de entrada|اختيار قاعدة الانضمام|Choisir une règle d’adhésion|Beitrittsregel auswählen|Выберите правило вступления|Chọn quy tắc tham gia|Pilih aturan bergabung
+Current Membership|目前的成員身分|現在のメンバー資格|현재 멤버 자격|สถานะสมาชิกปัจจุบัน|Membresía actual|Participação atual|العضوية الحالية|Adhésion actuelle|Aktuelle Mitgliedschaft|Текущее членство|Tư cách thành viên hiện tại|Keanggotaan saat ini
+Applicant’s Current Membership|申請者目前的成員身分|申請者の現在のメンバー資格|신청자의 현재 멤버 자격|สถานะสมาชิกปัจจุบันของผู้ขอ|Membresía actual del solicitante|Participação atual do solicitante|العضوية الحالية لمقدّم الطلب|Adhésion actuelle du demandeur|Aktuelle Mitgliedschaft der anfragenden Person|Текущее членство заявителя|Tư cách thành viên hiện tại của người yêu cầu|Keanggotaan pemohon saat ini
+Successor|接任者|後任|후임자|ผู้รับช่วงต่อ|Sucesor|Sucessor|المالك الجديد|Successeur|Nachfolger|Новый владелец|Người kế nhiệm|Penerus
+Server Information|伺服器資訊|サーバー情報|서버 정보|ข้อมูลเซิร์ฟเวอร์|Información del servidor|Informações do servidor|معلومات الخادم|Infos du serveur|Serverinformationen|Информация о сервере|Thông tin máy chủ|Info server
+Server Name|伺服器名稱|サーバー名|서버 이름|ชื่อเซิร์ฟเวอร์|Nombre del servidor|Nome do servidor|اسم الخادم|Nom du serveur|Servername|Название сервера|Tên máy chủ|Nama server
+Enter a valid server address.|請輸入有效的伺服器位址。|有効なサーバーのアドレスを入力してください。|올바른 서버 주소를 입력하세요.|โปรดป้อนที่อยู่เซิร์ฟเวอร์ที่ถูกต้อง|Escribe una dirección de servidor válida.|Digite um endereço de servidor válido.|أدخل عنوان خادم صالحًا.|Saisissez une adresse de serveur valide.|Gib eine gültige Serveradresse ein.|Введите правильный адрес сервера.|Hãy nhập địa chỉ máy chủ hợp lệ.|Masukkan alamat server yang valid.
 `;
