@@ -431,4 +431,5 @@ export const clientTexts: ReadonlyMap<string, string> = new Map([
     "这条通知已失效或聊天不可访问，请在聊天列表中查看。（MOBILE-PUSH-04）",
     "This notification is no longer valid or its chat is unavailable. Check the chat list. (MOBILE-PUSH-04)",
   ],
+  ["所有人", "All members"],
 ]);
