@@ -1,27 +1,18 @@
-import { type ApiClient, CoreError } from "../../core/index";
+import { CoreError } from "../../core/index";
+import {
+  type AvatarApi,
+  type AvatarDownload,
+  type AvatarEntry,
+  FRESH_MS,
+  readGroupAvatar,
+  readPersonAvatar,
+} from "./avatarReads";
 import { ChatRowSubscriptions } from "./ChatRowSubscriptions";
 
-export interface AvatarEntry {
-  /** Absent after a failure, which is remembered as well. */
-  readonly uri?: string;
-  readonly version?: string | undefined;
-  readonly recyclingKey?: string;
-  expiresAtMs: number;
-  /** Only photos of people count: their pictures are kept in memory. */
-  readonly memoryBytes?: number;
-  readonly cleanup?: () => Promise<void>;
-}
-
-export type AvatarApi = Pick<ApiClient, "getAvatar" | "getGroupAvatar" | "getPrivateImageAccess">;
+export type { AvatarApi, AvatarEntry } from "./avatarReads";
 
 export interface AvatarSurroundings {
-  /** Fetches a private picture into a file of the account. */
-  readonly download: (
-    url: string,
-    fileName: string,
-    byteLength: number,
-    signal: AbortSignal,
-  ) => Promise<{ readonly uri: string; readonly cleanup: () => Promise<void> }>;
+  readonly download: AvatarDownload;
   readonly diagnose: (stage: string, details: () => Record<string, unknown>) => void;
 }
 
@@ -32,7 +23,6 @@ export interface AvatarCacheOptions {
   readonly groupRevision?: number;
 }
 
-const FRESH_MS = 30_000;
 const FAILED_MS = 10_000;
 const MAX_PHOTOS = 128;
 const MAX_PHOTO_BYTES = 12 * 1024 * 1024;
@@ -161,10 +151,17 @@ export class AccountAvatarCache {
     this.#pending.set(key, load);
     this.#running += 1;
     this.#trace("load", key);
+    const { download } = this.#surroundings;
     try {
       const entry = isGroup(key)
-        ? await this.#readGroup(groupIdOf(key), signal)
-        : await this.#readPerson(key, signal, held);
+        ? await readGroupAvatar(
+            this.#api,
+            groupIdOf(key),
+            this.#options.instanceId,
+            signal,
+            download,
+          )
+        : await readPersonAvatar(this.#api, key, signal, held, this.diagnosticId);
       if (signal.aborted) await entry?.cleanup?.();
       else if (entry && entry === held) this.#renew(key, entry);
       else if (entry) this.#publish(key, entry);
@@ -174,38 +171,6 @@ export class AccountAvatarCache {
     this.#running -= 1;
     if (this.#pending.get(key) === load) this.#pending.delete(key);
     this.#startQueued();
-  }
-
-  async #readPerson(
-    userId: string,
-    signal: AbortSignal,
-    held: AvatarEntry | undefined,
-  ): Promise<AvatarEntry> {
-    const { version, mimeType, contentBase64 } = await this.#api.getAvatar(userId, signal);
-    if (held?.uri && held.version === version) return held;
-    const uri = `data:${mimeType};base64,${contentBase64}`;
-    return {
-      uri,
-      version,
-      recyclingKey: `${this.diagnosticId}:${userId}:${version}`,
-      expiresAtMs: Date.now() + FRESH_MS,
-      memoryBytes: 2 * uri.length,
-    };
-  }
-
-  async #readGroup(groupId: string, signal: AbortSignal): Promise<AvatarEntry | undefined> {
-    const photo = await this.#api.getGroupAvatar(groupId, signal);
-    if (signal.aborted) return undefined;
-    if (photo.instanceId !== this.#options.instanceId) throw new Error("群头像来自其他实例。");
-    const access = await this.#api.getPrivateImageAccess(photo.mediaId, "thumbnail", signal);
-    if (signal.aborted) return undefined;
-    const { uri, cleanup } = await this.#surroundings.download(
-      access.url,
-      "group-avatar.webp",
-      photo.thumbnail.byteLength,
-      signal,
-    );
-    return { uri, cleanup, expiresAtMs: Date.now() + FRESH_MS };
   }
 
   /** The server still has the photo that is shown: nobody needs to draw anything anew. */
