@@ -37,5 +37,8 @@ export async function untilSignedIn({ page }: Phone): Promise<void> {
 export async function signOut({ page }: Phone): Promise<void> {
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await page.getByRole("button", { name: "Log Out" }).click();
+  const question = page.getByRole("dialog");
+  await question.getByRole("button", { name: "Continue" }).click();
+  await question.getByRole("button", { name: "Log Out" }).click();
   await page.getByRole("button", { name: "Continue", exact: true }).waitFor();
 }

@@ -1,83 +1,97 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { hasScreen } from "../product/availableScreens";
+import { useCreateChatFolder } from "../product/folders/useFolderWriting";
 import { IconBadge, Row, Section, useTheme } from "../ui/controls";
 import { useProduct } from "../ui/productContext";
 import { UnreadBadge } from "../ui/UnreadBadge";
 
 export interface ContactsHeaderProps {
-  readonly compose: boolean;
   /** How many friends the list below holds; none while it shows no rows. */
   readonly loaded: number;
   readonly hasMore: boolean;
 }
 
-/** What else there is to do, above the friends. */
-export function ContactsHeader({ compose, loaded, hasMore }: ContactsHeaderProps) {
-  const theme = useTheme();
-  const { choose, textAlign } = useLocale();
-  const caption = hasMore
-    ? choose("联系人 · 已加载 {value0} 人", "Contacts · {value0} loaded", { value0: loaded })
-    : choose("联系人", "Contacts");
+/** Where else the contacts lead, above the friends. */
+export function DirectoryHeader(props: ContactsHeaderProps) {
+  const { push, pendingFriendRequests } = useProduct();
   return (
-    <View style={styles.header}>
-      <Section topSpacing={0}>{compose ? <ComposeRows /> : <DirectoryRows />}</Section>
-      {loaded > 0 ? (
-        <Text aria-live="polite" style={[styles.caption, { color: theme.secondary, textAlign }]}>
-          {caption}
-        </Text>
-      ) : null}
+    <View>
+      <Section topSpacing={0}>
+        <Row
+          title="新的朋友"
+          leading={<IconBadge name="user-plus" />}
+          trailing={
+            pendingFriendRequests > 0 ? <UnreadBadge count={pendingFriendRequests} /> : undefined
+          }
+          onPress={() => push({ kind: "requests" })}
+        />
+        {hasScreen("groups") ? (
+          <Row
+            title="群组"
+            leading={<IconBadge name="group" />}
+            onPress={() => push({ kind: "groups" })}
+          />
+        ) : null}
+        {hasScreen("blocked") ? (
+          <Row
+            title="黑名单"
+            leading={<IconBadge name="blocked" />}
+            onPress={() => push({ kind: "blocked" })}
+          />
+        ) : null}
+      </Section>
+      <ContactsCaption {...props} />
     </View>
   );
 }
 
-function DirectoryRows() {
-  const { push, pendingFriendRequests } = useProduct();
+/** What a new message can begin with, other than a friend. */
+export function PickerHeader(props: ContactsHeaderProps) {
+  const { push } = useProduct();
+  const { choose } = useLocale();
+  const { canCreate, create } = useCreateChatFolder();
   return (
-    <>
-      <Row
-        title="新的朋友"
-        leading={<IconBadge name="user-plus" />}
-        trailing={
-          pendingFriendRequests > 0 ? <UnreadBadge count={pendingFriendRequests} /> : undefined
-        }
-        onPress={() => push({ kind: "requests" })}
-      />
-      {hasScreen("groups") ? (
+    <View>
+      <Section topSpacing={0}>
         <Row
-          title="群组"
+          title="新建群组"
+          subtitle="选择当前服务器的好友"
           leading={<IconBadge name="group" />}
-          onPress={() => push({ kind: "groups" })}
+          onPress={() => push({ kind: "create-group" })}
         />
-      ) : null}
-      {hasScreen("blocked") ? (
         <Row
-          title="黑名单"
-          leading={<IconBadge name="blocked" />}
-          onPress={() => push({ kind: "blocked" })}
+          title="新建分组"
+          subtitle={choose("整理好友和群聊", "Organize friends and groups")}
+          literalSubtitle
+          leading={<IconBadge name="folder" />}
+          disabled={!canCreate}
+          onPress={create}
         />
-      ) : null}
-    </>
+      </Section>
+      <ContactsCaption {...props} />
+    </View>
   );
 }
 
-function ComposeRows() {
-  const { push } = useProduct();
+function ContactsCaption({ loaded, hasMore }: ContactsHeaderProps) {
+  const theme = useTheme();
+  const { choose, textAlign } = useLocale();
+  if (loaded === 0) return null;
   return (
-    <Row
-      title="新建群组"
-      subtitle="选择当前服务器的好友"
-      leading={<IconBadge name="group" />}
-      onPress={() => push({ kind: "create-group" })}
-    />
+    <Text aria-live="polite" style={[styles.caption, { color: theme.secondary, textAlign }]}>
+      {hasMore
+        ? choose("联系人 · 已加载 {value0} 人", "Contacts · {value0} loaded", { value0: loaded })
+        : choose("联系人", "Contacts")}
+    </Text>
   );
 }
 
 const styles = StyleSheet.create({
-  header: { paddingBottom: 4 },
   caption: {
     paddingHorizontal: 20,
     paddingTop: 16,
+    paddingBottom: 4,
     fontSize: 14,
     lineHeight: 20,
     fontWeight: "600",

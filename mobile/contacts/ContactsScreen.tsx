@@ -18,7 +18,7 @@ import { usePage } from "../ui/usePage";
 import type { RenderContact } from "./ContactLayer";
 import { ContactRow } from "./ContactRow";
 import { ContactSortMenu } from "./ContactSortMenu";
-import { ContactsHeader } from "./ContactsHeader";
+import { DirectoryHeader, PickerHeader } from "./ContactsHeader";
 import { contactItem } from "./contactItem";
 import { IndexedContacts } from "./IndexedContacts";
 
@@ -71,6 +71,7 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
     }
   });
   const disabled = !ready || action.busy;
+  const ListHeader = compose ? PickerHeader : DirectoryHeader;
   const renderContact = useCallback<RenderContact>(
     (contact, title, visible, dividerBefore) => (
       <ContactRow
@@ -101,11 +102,7 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
         enabled={active && ready}
         bottomInset={bottomInset}
         header={(hasRows) => (
-          <ContactsHeader
-            compose={compose}
-            loaded={hasRows ? items.length : 0}
-            hasMore={cursor !== undefined}
-          />
+          <ListHeader loaded={hasRows ? items.length : 0} hasMore={cursor !== undefined} />
         )}
         renderContact={renderContact}
       />

@@ -15,6 +15,8 @@ export const AVAILABLE_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "account",
+  "appearance",
 ] as const satisfies readonly ProductRoute["kind"][];
 
 export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];

@@ -7,6 +7,9 @@ import { ContactMatchScreen } from "../contacts/ContactMatchScreen";
 import { ContactScreen } from "../contacts/ContactScreen";
 import { ContactsScreen } from "../contacts/ContactsScreen";
 import { FriendRequestsScreen } from "../contacts/FriendRequestsScreen";
+import { AccountScreen } from "../settings/AccountScreen";
+import { AppearanceScreen } from "../settings/AppearanceScreen";
+import { SettingsScreen } from "../settings/SettingsScreen";
 import type { NavigationAction, ProductRoute, Tab } from "../ui/contracts";
 import type { AvailableRoute, AvailableScreen } from "./availableScreens";
 import type { ChatMemory } from "./chatMemory";
@@ -15,7 +18,6 @@ import { ChatFolderEditorScreen } from "./folders/ChatFolderEditorScreen";
 import { ChatFolderMembersScreen } from "./folders/ChatFolderMembersScreen";
 import { ChatFoldersScreen } from "./folders/ChatFoldersScreen";
 import { PrivateNoteScreen } from "./PrivateNoteScreen";
-import { TabPlaceholder } from "./TabPlaceholder";
 
 /** What a screen needs of its page beside the product context. */
 export interface ScreenSurroundings {
@@ -47,7 +49,7 @@ const screens: Screens = {
     ) : tab === "contacts" ? (
       <ContactsScreen bottomInset={bottomInset} />
     ) : (
-      <TabPlaceholder tab={tab} />
+      <SettingsScreen bottomInset={bottomInset} />
     ),
   chat: ({ kind: _kind, ...chat }, { memoryOf, entering }) => (
     <ChatScreen {...chat} memory={memoryOf(chat.conversation.id)} entering={entering} />
@@ -66,6 +68,8 @@ const screens: Screens = {
   ),
   requests: () => <FriendRequestsScreen />,
   contact: ({ contact, groupId }) => <ContactScreen contact={contact} groupId={groupId} />,
+  account: () => <AccountScreen />,
+  appearance: () => <AppearanceScreen />,
   "chat-folders": () => <ChatFoldersScreen />,
   "chat-folder-edit": ({ folderId }) => <ChatFolderEditorScreen folderId={folderId} />,
   "chat-folder-members": ({ folderId, creating }, { dispatch, pageKey }) => (

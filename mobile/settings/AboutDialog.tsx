@@ -1,0 +1,82 @@
+import { Pressable, StyleSheet, Text, View } from "react-native";
+import { useLocale } from "../i18n/LocaleContext";
+import { Action, FeedbackCard, MotionModal, useTheme } from "../ui/controls";
+
+export interface AboutDialogProps {
+  readonly visible: boolean;
+  readonly onClose: () => void;
+}
+
+interface Credit {
+  readonly name: string;
+  readonly license: string;
+  readonly description?: readonly [zh: string, en: string];
+}
+
+const CREDITS: readonly Credit[] = [
+  {
+    name: "Microsoft Fluent Emoji",
+    license: "MIT License · Copyright (c) Microsoft Corporation",
+    description: [
+      "用于全端统一的 3D 表情图标（已排除未开源的国旗与回形针图标）。",
+      "Unified 3D emoji artwork across clients (excluding non-open-sourced country flags and Clippy).",
+    ],
+  },
+  {
+    name: "Phosphor Icons",
+    license: "MIT License · Copyright (c) 2023 Phosphor Icons",
+  },
+  { name: "Lucide", license: "ISC License · Copyright (c) Lucide Contributors" },
+];
+
+/** Whose pictures the app shows, and under which licences. */
+export function AboutDialog({ visible, onClose }: AboutDialogProps) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const title = choose("关于与开源许可", "About & Open Source Licenses");
+  const quiet = { color: theme.secondary };
+  return (
+    <MotionModal transparent visible={visible} aria-label={title} onRequestClose={onClose}>
+      <View style={styles.window}>
+        <Pressable
+          role="button"
+          aria-label={choose("关闭", "Close")}
+          onPress={onClose}
+          style={styles.backdrop}
+        />
+        <View accessibilityViewIsModal>
+          <FeedbackCard title={title} showIcon={false}>
+            <View style={styles.credits}>
+              {CREDITS.map(({ name, license, description }) => (
+                <View key={name} style={styles.credit}>
+                  <Text style={[styles.name, { color: theme.text }]}>{name}</Text>
+                  <Text style={[styles.note, quiet]}>{license}</Text>
+                  {description ? (
+                    <Text style={[styles.note, quiet]}>{choose(...description)}</Text>
+                  ) : null}
+                </View>
+              ))}
+            </View>
+            <Action title="关闭" secondary onPress={onClose} />
+          </FeedbackCard>
+        </View>
+      </View>
+    </MotionModal>
+  );
+}
+
+const styles = StyleSheet.create({
+  window: { flex: 1, justifyContent: "center", paddingHorizontal: 24 },
+  backdrop: {
+    position: "absolute",
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    backgroundColor: "#0006",
+  },
+  credits: { gap: 14, marginBottom: 8 },
+  credit: { gap: 2 },
+  name: { fontSize: 15, lineHeight: 21, fontWeight: "700", textAlign: "center" },
+  note: { fontSize: 13, lineHeight: 19, textAlign: "center" },
+});

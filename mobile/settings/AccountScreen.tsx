@@ -1,0 +1,84 @@
+import { useEffect } from "react";
+import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { ProfileAvatar } from "../contacts/ProfileAvatar";
+import { useLocale } from "../i18n/LocaleContext";
+import { hasScreen } from "../product/availableScreens";
+import {
+  Feedback,
+  Header,
+  IconBadge,
+  PHASE_LABELS,
+  Row,
+  Section,
+  s,
+  useTheme,
+} from "../ui/controls";
+import { GlassMaterial } from "../ui/GlassMaterial";
+import { useProduct } from "../ui/productContext";
+import { useAction } from "../ui/useAction";
+import { ServerRow } from "./ServerRow";
+import { useConfirmLogout } from "./useConfirmLogout";
+
+/** The signed-in account: who it is, where it is, and the way out. */
+export function AccountScreen() {
+  const theme = useTheme();
+  const { api, instance, user, snapshot, ready, active, push, back, updateUser } = useProduct();
+  const { t } = useLocale();
+  const action = useAction();
+  const confirmLogout = useConfirmLogout();
+  const read = () => void action.runRead((signal) => api.me(signal), updateUser);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again whenever the page comes to the front
+  useEffect(() => {
+    if (active && ready) read();
+  }, [active, ready]);
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title="我的账号" back={back} />
+      <ScrollView contentContainerStyle={s.listContent}>
+        <View style={styles.person}>
+          <ProfileAvatar user={user} />
+          <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+            {user.displayName}
+          </Text>
+          <Text selectable style={[styles.username, { color: theme.secondary }]}>
+            @{user.username}
+          </Text>
+        </View>
+        <Feedback {...action} onRetry={read} retryLabel="重新加载" />
+        {hasScreen("profile") ? (
+          <Section title="账号资料">
+            <Row
+              title="编辑资料"
+              leading={<IconBadge name="edit" glass />}
+              onPress={() => push({ kind: "profile" })}
+            />
+          </Section>
+        ) : null}
+        <Section title="服务器">
+          <ServerRow name={instance.name} address={api.serverOrigin} push={push} />
+          <Row
+            title="连接状态"
+            subtitle={t(PHASE_LABELS[snapshot.phase])}
+            literalSubtitle
+            leading={<IconBadge name="shield" glass />}
+          />
+        </Section>
+        <Section footer="账号、联系人和消息属于当前服务器。退出后才能切换服务器。">
+          <Row
+            title="退出登录"
+            danger
+            leading={<IconBadge name="logout" danger glass />}
+            onPress={confirmLogout}
+          />
+        </Section>
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  person: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
+  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  username: { fontSize: 15, lineHeight: 22 },
+});

@@ -1,0 +1,166 @@
+import { memo, useEffect, useState } from "react";
+import { ScrollView, StyleSheet, Text, View } from "react-native";
+import {
+  type ApiClient,
+  type InstanceDescriptor,
+  profilePreview,
+  readAccountProfile,
+  type User,
+} from "../../core/index";
+import { deviceFacts } from "../../platform/deviceFacts";
+import { useLocale } from "../i18n/LocaleContext";
+import { hasScreen } from "../product/availableScreens";
+import { StoreUpdateSettingsRow } from "../product/updates/StoreUpdate";
+import { updateStore } from "../product/updates/updateStore";
+import type { ProductContextValue } from "../ui/contracts";
+import { Feedback, IconBadge, NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
+import { GlassMaterial } from "../ui/GlassMaterial";
+import { ClientPrivacyLink } from "../ui/links";
+import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../ui/MainHeader";
+import { useProduct } from "../ui/productContext";
+import { useLatest } from "../ui/useLatest";
+import { AboutDialog } from "./AboutDialog";
+import { AccountBlock } from "./AccountBlock";
+import { ServerRow } from "./ServerRow";
+import { settingsRows } from "./settingsRows";
+import { useConfirmLogout } from "./useConfirmLogout";
+
+/** The settings tab. */
+export function SettingsScreen({ bottomInset = 0 }: { readonly bottomInset?: number }) {
+  const product = useProduct();
+  const { api, session, snapshot, active, ready } = product;
+  const { generation } = snapshot;
+
+  // Read ahead, so that the profile opens complete.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for every login
+  useEffect(() => {
+    if (!active || !ready || profilePreview(session).profile) return;
+    // The profile page reads again and tells what is wrong.
+    readAccountProfile(api, session).catch(() => undefined);
+  }, [api, session, active, ready, generation]);
+
+  const latest = useLatest({ push: product.push, confirmLogout: useConfirmLogout() });
+  const [stable] = useState(() => ({
+    push: ((...request) => latest.current.push(...request)) as ProductContextValue["push"],
+    confirmLogout: () => latest.current.confirmLogout(),
+  }));
+  return (
+    <SettingsContent
+      {...stable}
+      bottomInset={bottomInset}
+      active={active}
+      user={product.user}
+      preferences={product.preferences}
+      accountPreferences={product.accountPreferences}
+      settingsIssue={product.settingsIssue}
+      instance={product.instance}
+      api={api}
+    />
+  );
+}
+
+export interface SettingsContentProps
+  extends Pick<
+    ProductContextValue,
+    "push" | "active" | "preferences" | "accountPreferences" | "settingsIssue"
+  > {
+  readonly confirmLogout: () => void;
+  readonly bottomInset: number;
+  readonly user: User;
+  readonly instance: InstanceDescriptor;
+  readonly api: ApiClient;
+}
+
+/** Drawn from its inputs alone, so that arriving messages leave it as it is. */
+export const SettingsContent = memo(function SettingsContent({
+  push,
+  confirmLogout,
+  bottomInset,
+  active,
+  user,
+  preferences,
+  accountPreferences,
+  settingsIssue,
+  instance,
+  api,
+}: SettingsContentProps) {
+  const theme = useTheme();
+  const locale = useLocale();
+  const { t, choose } = locale;
+  const [showsAbout, setShowsAbout] = useState(false);
+  const rows = settingsRows({ locale, preferences, accountPreferences });
+  const version = deviceFacts.version;
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <MainHeader
+        title="设置"
+        left={
+          hasScreen("my-qr") ? (
+            <MainHeaderButton
+              label={choose("我的二维码", "My QR Code")}
+              onPress={() => push({ kind: "my-qr" })}
+            >
+              <MainHeaderIcon name="qr" color={theme.text} />
+            </MainHeaderButton>
+          ) : null
+        }
+        right={
+          <MainHeaderButton label={t("退出登录")} onPress={confirmLogout}>
+            <NativeIcon name="logout" color={theme.text} />
+          </MainHeaderButton>
+        }
+      />
+      <ScrollView contentContainerStyle={{ paddingBottom: bottomInset + 28 }}>
+        <AccountBlock user={user} onPress={() => push({ kind: "account" })} />
+        <Feedback readError={settingsIssue && t(settingsIssue)} />
+        {rows.length > 0 ? (
+          <Section>
+            {rows.map(({ icon, title, subtitle, route }) => (
+              <Row
+                key={route.kind}
+                title={title}
+                subtitle={subtitle}
+                literalSubtitle
+                leading={<IconBadge name={icon} glass />}
+                onPress={() => push(route)}
+              />
+            ))}
+          </Section>
+        ) : null}
+        <Section title="服务器">
+          <ServerRow name={instance.name} address={api.serverOrigin} push={push} />
+          {hasScreen("safety") ? (
+            <Row
+              title={choose("服务器使用规则与隐私政策", "Server terms and privacy policy")}
+              literalTitle
+              leading={<IconBadge name="shield" glass />}
+              onPress={() => push({ kind: "safety" })}
+            />
+          ) : null}
+        </Section>
+        <Section>
+          {updateStore ? <StoreUpdateSettingsRow /> : null}
+          <ClientPrivacyLink settings />
+          <Row
+            title={choose("关于与开源许可", "About & Open Source Licenses")}
+            literalTitle
+            subtitle="Microsoft Fluent Emoji · Phosphor · Lucide"
+            literalSubtitle
+            leading={<IconBadge name="shield" glass />}
+            onPress={() => setShowsAbout(true)}
+          />
+        </Section>
+        <Text style={[styles.version, { color: theme.secondary }]}>
+          {choose("栎聊 Pelio Chat", "Pelio Chat")}
+          {version ? ` ${version}` : ""}
+        </Text>
+      </ScrollView>
+      <AboutDialog visible={active && showsAbout} onClose={() => setShowsAbout(false)} />
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  version: { marginTop: 20, fontSize: 12, lineHeight: 18, textAlign: "center" },
+});

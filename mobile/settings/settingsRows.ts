@@ -1,0 +1,91 @@
+import {
+  type AccountPreferences,
+  COLOR_SCHEMES,
+  LANGUAGE_NAMES,
+  type Locale,
+} from "../../core/index";
+import { hasScreen } from "../product/availableScreens";
+import type { Appearance, ProductRoute } from "../ui/contracts";
+import type { GlyphName } from "../ui/controls";
+
+export interface SettingsRow {
+  readonly icon: GlyphName;
+  /** A Chinese source text. */
+  readonly title: string;
+  /** In the language of the interface. */
+  readonly subtitle: string;
+  readonly route: ProductRoute;
+}
+
+export interface SettingsRowsInput {
+  readonly locale: Pick<Locale, "t" | "choose">;
+  readonly preferences: Appearance;
+  readonly accountPreferences: AccountPreferences | undefined;
+}
+
+/** What can be set, in the order of the settings tab. */
+export function settingsRows(input: SettingsRowsInput): SettingsRow[] {
+  const { choose } = input.locale;
+  const rows: SettingsRow[] = [
+    {
+      icon: "user",
+      title: "编辑资料",
+      subtitle: choose("用户名称和头像", "Display name and profile photo"),
+      route: { kind: "profile" },
+    },
+    {
+      icon: "lock",
+      title: "隐私与安全",
+      subtitle: choose("账号查找、黑名单和密码", "Account search, blocked contacts, password"),
+      route: { kind: "privacy" },
+    },
+    {
+      icon: "bell",
+      title: "通知与声音",
+      subtitle: choose("提醒、声音和消息预览", "Alerts, sounds and message previews"),
+      route: { kind: "notifications" },
+    },
+    {
+      icon: "folder",
+      title: "聊天分组",
+      subtitle: choose("整理单聊和群聊", "Organize direct and group chats"),
+      route: { kind: "chat-folders" },
+    },
+    {
+      icon: "palette",
+      title: "外观与字号",
+      subtitle: appearanceSummary(input),
+      route: { kind: "appearance" },
+    },
+    {
+      icon: "devices",
+      title: "设备",
+      subtitle: choose("查看和管理登录设备", "Review your signed-in devices"),
+      route: { kind: "devices" },
+    },
+    {
+      icon: "globe",
+      title: "语言",
+      subtitle: languageSummary(input),
+      route: { kind: "language" },
+    },
+  ];
+  return rows.filter(({ route }) => hasScreen(route.kind));
+}
+
+const THEME_LABELS: Readonly<Record<Appearance["theme"], string>> = {
+  system: "跟随系统",
+  dark: "深色",
+  light: "浅色",
+};
+
+function appearanceSummary({ locale: { t }, preferences }: SettingsRowsInput): string {
+  const { theme, colorScheme, messageSize } = preferences;
+  const scheme = COLOR_SCHEMES.find(({ id }) => id === colorScheme)?.title ?? "栎聊暖橙";
+  return `${t(THEME_LABELS[theme])} · ${t(scheme)} · ${messageSize} pt`;
+}
+
+function languageSummary({ locale: { choose }, accountPreferences }: SettingsRowsInput): string {
+  const language = accountPreferences?.language ?? "system";
+  return language === "system" ? choose("跟随系统", "System") : LANGUAGE_NAMES[language];
+}
