@@ -100,3 +100,4 @@ export * from "./social/profilePreviews";
 export * from "./social/contactIndex";
 export * from "./social/requestBadge";
 export * from "./social/contactQr";
+export * from "./session/ConversationReadQueue";
