@@ -170,6 +170,7 @@ export const clientTexts: ReadonlyMap<string, string> = new Map([
     "Creation is unconfirmed. The original request is retained; check it to avoid creating a duplicate group.",
   ],
   ["核对创建结果", "Check Creation Result"],
+  ["打开群聊", "Open group chat"],
   ["创建群组", "Create Group"],
   ["重新加载聊天", "Reload Chats"],
   ["开始对话", "Start a conversation"],
@@ -432,4 +433,18 @@ export const clientTexts: ReadonlyMap<string, string> = new Map([
     "This notification is no longer valid or its chat is unavailable. Check the chat list. (MOBILE-PUSH-04)",
   ],
   ["所有人", "All members"],
+  ["已发送", "Sent"],
+  ["已静音", "Muted"],
+  ["已置顶", "Pinned"],
+  ["加入群聊", "Join group"],
+  ["无法打开链接", "Unable to open link"],
+  [
+    "已登录，但本机密码偏好未能保存。",
+    "Signed in, but the password preference could not be saved.",
+  ],
+  ["无法读取本机保存的密码，请手动输入。", "Could not read the saved password. Enter it manually."],
+  [
+    "本机保存的登录尚未确认清除，重新登录时会再试一次。",
+    "Your saved sign-in could not be cleared. Signing in again will retry.",
+  ],
 ]);

@@ -20,7 +20,11 @@ const loneTexts = new Map<string, string>();
 /** Collects the texts of one source file: English ones of pairs, and Chinese ones that stand alone. */
 function collect(node: unknown, file: string): void {
   if (Array.isArray(node)) {
-    for (const part of node) collect(part, file);
+    for (const [at, part] of node.entries()) {
+      const english = isChinese(part) ? node[at + 1] : undefined;
+      if (isEnglish(english)) pairs.set(english.value, file);
+      else collect(part, file);
+    }
     return;
   }
   if (!isNode(node)) return;
@@ -32,6 +36,15 @@ function collect(node: unknown, file: string): void {
   }
   for (const text of ownText(node)) if (chinese.test(text)) loneTexts.set(text, file);
   for (const part of Object.values(node)) collect(part, file);
+}
+
+/** Texts side by side, as in `["图片", "Photo"]`, are a pair too. */
+function isChinese(node: unknown): boolean {
+  return isNode(node) && ownText(node).some((text) => chinese.test(text));
+}
+
+function isEnglish(node: unknown): node is { readonly value: string } {
+  return isNode(node) && ownText(node).some((text) => / |^[A-Z]/.test(text) && !chinese.test(text));
 }
 
 function isNode(value: unknown): value is Node {
@@ -69,8 +82,8 @@ function ownText(node: Node): string[] {
 }
 
 const root = join(import.meta.dirname, "../..");
-// The adapter's texts are failures, the gallery's are samples; no user reads either as they stand.
-const unread = /\.test\.|ixtures|^core\/i18n|^mobile\/(im|ui\/gallery)\//;
+// The adapter's and the journals' texts are failures, the gallery's are samples; no user reads them as they stand.
+const unread = /\.test\.|ixtures|ournal\.ts$|^core\/i18n|^mobile\/(im|ui\/gallery)\//;
 for (const room of ["core", "mobile"]) {
   for (const name of readdirSync(join(root, room), { recursive: true, encoding: "utf8" })) {
     const file = `${room}/${name}`;
@@ -89,7 +102,7 @@ it.runIf(tablesComplete)("every English text on a screen has its translations", 
     ...tables.flatMap((table) => [...table].map(([from, english]) => [english, from] as const)),
   ];
   const lost = shown.filter(
-    ([english]) => !untranslated.has(english) && localize("", english, "th") === english,
+    ([english]) => !untranslated.has(english) && localize("", english, "zh-TW") === english,
   );
   expect(lost).toEqual([]);
 });

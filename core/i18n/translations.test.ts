@@ -49,7 +49,7 @@ const scripts: Readonly<Record<string, Script>> = {
   pt: { letters: /^[a-záàâãéêíóôõúç]$/i, ends: ".?!:" },
   ar: { letters: /^[\p{Script=Arabic}A-Za-z]$/u, ends: ".؟!:", wrongMarks: /[,;?یکـ]/ },
   fr: { letters: /^[a-zàâäçéèêëîïôöùûüœ]$/i, ends: ".?!:", wrongMarks: /'|[^ ][?!;:]/ },
-  de: { letters: /^[a-zäöüß]$/i, ends: ".?!:", wrongMarks: /[”«»]/ },
+  de: { letters: /^[a-zäöüßé]$/i, ends: ".?!:", wrongMarks: /[”«»]/ },
   ru: {
     letters: /^[А-яЁёA-Za-z]$/,
     ends: ".?!:",
