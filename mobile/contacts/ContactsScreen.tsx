@@ -2,7 +2,6 @@ import { useCallback, useEffect, useState } from "react";
 import { View } from "react-native";
 import type { Contact } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { organizationDirectoryTitle } from "../product/ChatOrganizationStore";
 import {
   useOrganizationDirectory,
   useRememberDirectoryPage,
@@ -21,6 +20,7 @@ import { ContactSortMenu } from "./ContactSortMenu";
 import { DirectoryHeader, PickerHeader } from "./ContactsHeader";
 import { contactItem } from "./contactItem";
 import { IndexedContacts } from "./IndexedContacts";
+import { useContactTitle } from "./useContactTitle";
 
 export interface ContactsScreenProps {
   /** Picks a friend to write to, in place of browsing them. */
@@ -50,11 +50,8 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
   );
   const { items, cursor } = page;
 
-  const { organization, lookup, store } = useOrganizationDirectory();
-  const titleFor = useCallback(
-    (contact: Contact) => organizationDirectoryTitle(organization, contactItem(contact), lookup),
-    [organization, lookup],
-  );
+  const { store } = useOrganizationDirectory();
+  const titleFor = useContactTitle();
   useRememberDirectoryPage(store, items, active, contactItem);
   const reconcile = useLatest(reconcileLoadedFriends);
   useEffect(() => {

@@ -15,6 +15,7 @@ export const AVAILABLE_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "create-group",
   "account",
   "appearance",
 ] as const satisfies readonly ProductRoute["kind"][];

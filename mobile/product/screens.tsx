@@ -7,6 +7,7 @@ import { ContactMatchScreen } from "../contacts/ContactMatchScreen";
 import { ContactScreen } from "../contacts/ContactScreen";
 import { ContactsScreen } from "../contacts/ContactsScreen";
 import { FriendRequestsScreen } from "../contacts/FriendRequestsScreen";
+import { CreateGroupScreen } from "../groups/CreateGroupScreen";
 import { AccountScreen } from "../settings/AccountScreen";
 import { AppearanceScreen } from "../settings/AppearanceScreen";
 import { SettingsScreen } from "../settings/SettingsScreen";
@@ -68,6 +69,9 @@ const screens: Screens = {
   ),
   requests: () => <FriendRequestsScreen />,
   contact: ({ contact, groupId }) => <ContactScreen contact={contact} groupId={groupId} />,
+  "create-group": (_, { generation, isTop }) => (
+    <CreateGroupScreen key={generation} routeVisible={isTop} />
+  ),
   account: () => <AccountScreen />,
   appearance: () => <AppearanceScreen />,
   "chat-folders": () => <ChatFoldersScreen />,

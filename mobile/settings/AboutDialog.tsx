@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
+import { bilingual, type LocalizedText, renderLocalizedText } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action, FeedbackCard, MotionModal, useTheme } from "../ui/controls";
 
@@ -10,17 +11,17 @@ export interface AboutDialogProps {
 interface Credit {
   readonly name: string;
   readonly license: string;
-  readonly description?: readonly [zh: string, en: string];
+  readonly description?: LocalizedText;
 }
 
 const CREDITS: readonly Credit[] = [
   {
     name: "Microsoft Fluent Emoji",
     license: "MIT License · Copyright (c) Microsoft Corporation",
-    description: [
+    description: bilingual(
       "用于全端统一的 3D 表情图标（已排除未开源的国旗与回形针图标）。",
       "Unified 3D emoji artwork across clients (excluding non-open-sourced country flags and Clippy).",
-    ],
+    ),
   },
   {
     name: "Phosphor Icons",
@@ -32,7 +33,7 @@ const CREDITS: readonly Credit[] = [
 /** Whose pictures the app shows, and under which licences. */
 export function AboutDialog({ visible, onClose }: AboutDialogProps) {
   const theme = useTheme();
-  const { choose } = useLocale();
+  const { language, choose } = useLocale();
   const title = choose("关于与开源许可", "About & Open Source Licenses");
   const quiet = { color: theme.secondary };
   return (
@@ -52,7 +53,9 @@ export function AboutDialog({ visible, onClose }: AboutDialogProps) {
                   <Text style={[styles.name, { color: theme.text }]}>{name}</Text>
                   <Text style={[styles.note, quiet]}>{license}</Text>
                   {description ? (
-                    <Text style={[styles.note, quiet]}>{choose(...description)}</Text>
+                    <Text style={[styles.note, quiet]}>
+                      {renderLocalizedText(description, language)}
+                    </Text>
                   ) : null}
                 </View>
               ))}

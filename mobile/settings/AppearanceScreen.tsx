@@ -110,7 +110,7 @@ export function AppearanceScreen() {
             {SIZES.map((size) => (
               <Row
                 key={size}
-                title={size === 17 ? `17 pt${choose(" · 默认", " · Default")}` : `${size} pt`}
+                title={size === 17 ? `17 pt · ${choose("默认", "Default")}` : `${size} pt`}
                 literalTitle
                 selected={size === preferences.messageSize}
                 disabled={busy}

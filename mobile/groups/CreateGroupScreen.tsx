@@ -1,0 +1,128 @@
+import { useCallback, useEffect, useState } from "react";
+import { Keyboard, ScrollView, View } from "react-native";
+import {
+  type Contact,
+  type ConversationSummary,
+  type GroupSummary,
+  MAX_INITIAL_GROUP_FRIENDS,
+} from "../../core/index";
+import { digest } from "../../platform/digest";
+import { hasScreen } from "../product/availableScreens";
+import { Action, Feedback, Field, Header, s } from "../ui/controls";
+import { GlassMaterial } from "../ui/GlassMaterial";
+import { useProduct } from "../ui/productContext";
+import { useAction } from "../ui/useAction";
+import { GroupContactPicker } from "./GroupContactPicker";
+import { type GroupCreationRequest, resolveNativeGroupCreation } from "./groupCreation";
+
+const MAX_NAME = 128;
+
+export interface CreateGroupScreenProps {
+  /** The page is the top page of the front tab. */
+  readonly routeVisible: boolean;
+}
+
+/** Names a new group and picks its first members. A creation without an answer is checked, never repeated. */
+export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
+  const product = useProduct();
+  const { session, snapshot, ready, active, push, back, openChat } = product;
+  const { creationReceipt: receipt, setCreationReceipt } = product;
+  const [typed, setTyped] = useState("");
+  const [initial, setInitial] = useState<readonly Contact[]>([]);
+  const [pickerScope, setPickerScope] = useState<string>();
+  const action = useAction();
+  const { busy } = action;
+  const scope = JSON.stringify([snapshot.scope?.scopeKey ?? null, snapshot.generation]);
+  const name = receipt?.input.name ?? typed;
+
+  const clear = useCallback(() => {
+    setTyped("");
+    setInitial([]);
+  }, []);
+  useEffect(() => {
+    if (!routeVisible) clear();
+  }, [routeVisible, clear]);
+  useEffect(() => {
+    if (!active) setPickerScope(undefined);
+  }, [active]);
+
+  const resolve = async (request: GroupCreationRequest): Promise<Created> => {
+    const { clientRequestId } = "submit" in request ? request.submit : request.check.input;
+    const group = await resolveNativeGroupCreation(session, request, setCreationReceipt);
+    // The group's chat stands in where there is no profile of groups.
+    const chat = hasScreen("group")
+      ? undefined
+      : await session.openConversation({ kind: "group", id: group.id });
+    return { clientRequestId, group, chat };
+  };
+  const finish = ({ clientRequestId, group, chat }: Created) => {
+    if (chat) openChat(chat);
+    else push({ kind: "group", groupId: group.id });
+    setCreationReceipt((held) =>
+      held?.input.clientRequestId === clientRequestId ? undefined : held,
+    );
+    clear();
+  };
+  const press = () => {
+    Keyboard.dismiss();
+    if (receipt) void action.run(() => resolve({ check: receipt }), finish);
+    else setPickerScope(scope);
+  };
+  const submit = (contacts: Contact[]) => {
+    setPickerScope(undefined);
+    if (!active || !ready || receipt || typed.trim() === "" || contacts.length === 0) return;
+    setInitial(contacts);
+    const input = {
+      clientRequestId: digest.randomUuid(),
+      numberFormat: "short",
+      name: typed.trim(),
+      memberUserIds: contacts.map(({ userId }) => userId),
+    } as const;
+    void action.run(() => resolve({ submit: input }), finish);
+  };
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title="新建群组" back={back} />
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.form}>
+        <Field
+          label="群名称"
+          value={name}
+          onChangeText={setTyped}
+          maxLength={MAX_NAME}
+          editable={!receipt && !busy}
+        />
+        <Action
+          title={receipt ? (receipt.created ? "打开群聊" : "核对创建结果") : "创建群组"}
+          disabled={!ready || busy || name.trim() === ""}
+          onPress={press}
+        />
+        <Feedback
+          error={action.error}
+          inlineNotice={
+            receipt && !receipt.created && action.error
+              ? "创建结果尚未确认，已保留原参数。请核对原群，避免重复创建。"
+              : undefined
+          }
+        />
+      </ScrollView>
+      {active && !receipt && pickerScope === scope ? (
+        <GroupContactPicker
+          key={scope}
+          mode="create"
+          scope={scope}
+          initial={initial}
+          limit={MAX_INITIAL_GROUP_FRIENDS}
+          close={() => setPickerScope(undefined)}
+          create={submit}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface Created {
+  readonly clientRequestId: string;
+  readonly group: GroupSummary;
+  readonly chat: ConversationSummary | undefined;
+}
