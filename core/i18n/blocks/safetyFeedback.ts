@@ -11,7 +11,7 @@ Spam|垃圾訊息|スパム|스팸|สแปม|Spam|Spam|رسائل مزعجة|
 Other|其他|その他|기타|อื่นๆ|Otro|Outro|أخرى|Autre|Sonstiges|Другое|Khác|Lainnya
 Under review|審核中|確認中|검토 중|กำลังตรวจสอบ|En revisión|Em análise|قيد المراجعة|En cours d’examen|Wird geprüft|На рассмотрении|Đang xem xét|Sedang ditinjau
 Processing|處理中|処理中|처리 중|กำลังดำเนินการ|En proceso|Em processamento|قيد المعالجة|En cours de traitement|In Bearbeitung|В обработке|Đang xử lý|Sedang diproses
-Resolved|已處理|対応済み|처리됨|แก้ไขแล้ว|Resuelta|Resolvida|تمت المعالجة|Traité|Erledigt|Решено|Đã giải quyết|Selesai ditangani
+Resolved|已處理|対応済み|처리됨|จัดการแล้ว|Resuelta|Resolvida|تمت المعالجة|Traité|Erledigt|Решено|Đã giải quyết|Selesai ditangani
 No violation found|未發現違規|違反は見つかりませんでした|위반 사항 없음|ไม่พบการละเมิด|No se encontró ninguna infracción|Nenhuma violação encontrada|لم يُعثر على مخالفة|Aucune infraction constatée|Kein Verstoß festgestellt|Нарушений не найдено|Không phát hiện vi phạm|Tidak ditemukan pelanggaran
 Deletion request received|已受理刪除申請|削除の申請を受け付けました|삭제 신청 접수됨|ได้รับคำขอลบแล้ว|Solicitud de eliminación recibida|Solicitação de exclusão recebida|تم استلام طلب الحذف|Demande de suppression reçue|Löschantrag eingegangen|Запрос на удаление принят|Đã nhận yêu cầu xóa|Permintaan penghapusan diterima
 Deletion in progress|正在刪除帳號|削除を進めています|삭제 진행 중|กำลังดำเนินการลบ|Eliminación en curso|Exclusão em andamento|الحذف قيد التنفيذ|Suppression en cours|Löschung läuft|Удаление выполняется|Đang tiến hành xóa|Penghapusan sedang berlangsung
