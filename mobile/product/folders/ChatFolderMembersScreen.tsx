@@ -111,7 +111,11 @@ export function ChatFolderMembersScreen({
       <View style={styles.tabs}>
         <SegmentedControl value={tab} options={TABS} onChange={showTab} />
       </View>
-      <SearchField value={query} onChangeText={setQuery} placeholder="搜索已加载的名称或备注" />
+      <SearchField
+        value={query}
+        onChangeText={setQuery}
+        placeholder={choose("搜索已加载的名称或备注", "Search loaded names or private names")}
+      />
       <OrganizationStatus />
       <Feedback
         inlineNotice={

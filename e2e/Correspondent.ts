@@ -1,0 +1,53 @@
+import { randomUUID } from "node:crypto";
+import { WebSocket } from "ws";
+import { type ApiClient, type AuthSession, createApiClient, type OpenImLibrary } from "../core";
+import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
+import { webSocketTransport } from "../platform/openim/webSocketTransport";
+import { PASSWORD } from "./steps";
+
+/** A person who takes part without a browser, over the same addresses as everybody. */
+export class Correspondent {
+  private constructor(
+    readonly name: string,
+    readonly api: ApiClient,
+    readonly im: OpenImLibrary,
+    readonly auth: AuthSession,
+  ) {}
+
+  static async register(origin: string, displayName: string): Promise<Correspondent> {
+    const api = createApiClient({ serverOrigin: origin, allowInsecureHttp: true, fetch });
+    const instance = await api.discover();
+    const auth = await api.register({ requestId: randomUUID(), displayName, password: PASSWORD });
+    const im = createOpenImLibrary({ transport: webSocketTransport(WebSocket) });
+    const synced = new Promise((resolve) => im.on("OnSyncServerFinish", resolve));
+    await im.initSDK({
+      apiAddr: instance.im.apiUrl,
+      wsAddr: instance.im.wsUrl,
+      dataDir: "",
+      logFilePath: "",
+      logLevel: 2,
+      isLogStandardOutput: false,
+    });
+    await im.login({ userID: auth.im.userId, token: auth.im.token });
+    await synced;
+    return new Correspondent(displayName, api, im, auth);
+  }
+
+  get id(): string {
+    return this.auth.im.userId;
+  }
+
+  async befriend(other: Correspondent): Promise<void> {
+    await this.im.addFriend({ toUserID: other.id, reqMsg: "" });
+    await other.im.acceptFriendApplication({ toUserID: this.id, handleMsg: "" });
+  }
+
+  async write(to: Correspondent, text: string): Promise<void> {
+    const message = await this.im.createTextMessage(text);
+    await this.im.sendMessage({ recvID: to.id, groupID: "", message });
+  }
+
+  async leave(): Promise<void> {
+    await this.im.logout();
+  }
+}

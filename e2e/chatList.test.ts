@@ -1,0 +1,180 @@
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+import { swipe, swipeFrom } from "./swipe";
+
+const app = withApp();
+let people: Correspondent[] = [];
+let own: Correspondent;
+
+beforeEach(async ({ task }) => {
+  own = await join(`Me ${task.id.slice(-8)}`);
+});
+afterEach(async () => {
+  for (const person of people) await person.leave();
+  people = [];
+});
+
+async function join(name: string): Promise<Correspondent> {
+  const person = await Correspondent.register(app.server.origin, name);
+  people.push(person);
+  return person;
+}
+
+/** Friends who have each written once, the first one first. */
+async function friends(...names: string[]): Promise<Correspondent[]> {
+  const joined: Correspondent[] = [];
+  for (const name of names) {
+    const friend = await join(name);
+    await friend.befriend(own);
+    await friend.write(own, `Hello from ${name}`);
+    joined.push(friend);
+  }
+  return joined;
+}
+
+async function open(phone: Phone): Promise<Page> {
+  await enterServer(phone);
+  await signIn(phone, own.name);
+  await untilSignedIn(phone);
+  return phone.page;
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+const row = (page: Page, name: string) => button(page, new RegExp(`^${name}, \\d+ unread`));
+const tab = (page: Page, name: string) => page.getByRole("tab", { name });
+/** The rows from top to bottom, as they are read out. */
+const rows = (page: Page) =>
+  page.getByRole("button", { name: /, \d+ unread/ }).evaluateAll((found) =>
+    found
+      .map((element) => ({
+        top: element.getBoundingClientRect().top,
+        label: element.getAttribute("aria-label") ?? "",
+      }))
+      .sort((a, b) => a.top - b.top)
+      .map(({ label }) => label),
+  );
+
+test("the list stays where it is while messages arrive", async () => {
+  const names = Array.from(
+    { length: 12 },
+    (_, index) => `Friend ${String(index).padStart(2, "0")}`,
+  );
+  const [first, second] = await friends(...names);
+  const page = await open(await app.openPhone());
+  await row(page, "Friend 11").waitFor();
+
+  await swipe(page, row(page, "Friend 09"), -150);
+  await first?.write(own, "Are you there?");
+  await button(page, "Friend 00, 2 unread").waitFor();
+  expect((await rows(page))[0]).toBe("Friend 00, 2 unread");
+  expect(await button(page, "Pin").isVisible()).toBe(true);
+
+  // Moving the list closes the row; what arrives then moves nothing.
+  await row(page, "Friend 08").hover();
+  await page.mouse.wheel(0, 300);
+  await expect.poll(() => button(page, "Pin").count()).toBe(0);
+  await page.waitForTimeout(300);
+  const place = async () => (await row(page, "Friend 05").boundingBox())?.y;
+  const before = await place();
+  await first?.write(own, "Hello?");
+  await button(page, "Friend 00, 3 unread").waitFor({ state: "attached" });
+  expect(await place()).toBe(before);
+
+  const search = page.getByLabel("Search Chats");
+  await search.fill("friend 01");
+  await expect.poll(() => rows(page)).toEqual(["Friend 01, 1 unread"]);
+  await second?.write(own, "A second one");
+  await expect.poll(() => rows(page)).toEqual(["Friend 01, 2 unread"]);
+  expect(await search.inputValue()).toBe("friend 01");
+});
+
+test("what is done with chats is there after a restart", async () => {
+  await friends("Ben", "Cem", "Dora", "Eve");
+  const phone = await app.openPhone();
+  const page = await open(phone);
+  await row(page, "Ben").waitFor();
+
+  await swipe(page, row(page, "Ben"), -150);
+  await button(page, "Pin").click();
+  await button(page, "Ben, 1 unread, pinned").waitFor();
+  await swipe(page, row(page, "Cem"), -150);
+  await button(page, "Mute").click();
+  await button(page, "Cem, 1 unread, muted").waitFor();
+  await swipe(page, row(page, "Dora"), -150);
+  await button(page, "Delete chat").click();
+  await page.getByText("Delete the chat with “Dora”").waitFor();
+  await button(page, "Delete").click();
+  await expect.poll(() => row(page, "Dora").count()).toBe(0);
+
+  await button(page, "Chat menu").click();
+  await page.getByRole("menuitem", { name: "Select chats" }).click();
+  await row(page, "Ben").click();
+  await row(page, "Eve").click();
+  await button(page, "Mark as Read").click();
+  await page.getByText("2 chats marked as read.").waitFor();
+  const expected = ["Ben, 0 unread, pinned", "Eve, 0 unread", "Cem, 1 unread, muted"];
+  await expect.poll(() => rows(page)).toEqual(expected);
+
+  await page.reload();
+  await open(phone);
+  await expect.poll(() => rows(page)).toEqual(expected);
+});
+
+test("another device's change of a folder is a choice, not a loss", async () => {
+  const [fay] = await friends("Fay", "Gus");
+  const folder = { id: crypto.randomUUID(), name: "Work", targets: [] };
+  const save = (name: string, expectedRevision: number) =>
+    own.api.updateChatOrganization({
+      requestId: crypto.randomUUID(),
+      expectedRevision,
+      change: {
+        type: "save-folder",
+        folder: { ...folder, name, targets: [{ kind: "user", id: fay?.id ?? "" }] },
+      },
+    });
+  await save("Work", 0);
+  const page = await open(await app.openPhone());
+  await button(page, "Work, 1 chats, 1 unread").click();
+  await expect.poll(() => rows(page)).toEqual(["Fay, 1 unread"]);
+  await button(page, "Edit Folder").click();
+  const name = page.getByLabel("Folder Name");
+  await name.fill("Office");
+
+  await save("Job", 1);
+  await button(page, "Save").click();
+  await page.getByText("Server version: “Job”, 1 chats.").waitFor();
+  expect(await name.inputValue()).toBe("Office");
+  await button(page, "Keep My Changes").click();
+  await button(page, "Save").click();
+  await page.getByText("Saved", { exact: true }).waitFor();
+  expect((await own.api.getChatOrganization()).folders).toMatchObject([{ name: "Office" }]);
+});
+
+test("back, edge swipe and tabs lead where a phone leads", async () => {
+  await friends("Hal");
+  const phone = await app.openPhone();
+  const page = await open(phone);
+  const composer = page.getByPlaceholder("Type a message");
+
+  await row(page, "Hal").click();
+  await composer.waitFor();
+  await swipeFrom(page, { x: 120, y: 300 }, 200);
+  expect(await composer.isVisible()).toBe(true);
+  await swipeFrom(page, { x: 12, y: 300 }, 200);
+  await expect.poll(() => composer.count()).toBe(0);
+
+  await row(page, "Hal").click();
+  await composer.waitFor();
+  await page.goBack();
+  await expect.poll(() => composer.count()).toBe(0);
+
+  await tab(page, "Contacts").click();
+  await page.getByText("Friend Requests").waitFor();
+  await page.goBack();
+  await expect.poll(() => tab(page, "Chats").getAttribute("aria-selected")).toBe("true");
+  expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
+});
