@@ -1,7 +1,7 @@
 export const feedbackTranslations = `
 Read time|已讀時間|既読時刻|읽은 시간|เวลาที่อ่าน|Hora de lectura|Horário de leitura|وقت القراءة|Heure de lecture|Gelesen um|Время прочтения|Thời gian đọc|Waktu dibaca
 Read. Tap for the read time.|已讀。輕觸查看已讀時間。|既読。タップすると既読時刻を表示します。|읽음. 탭하면 읽은 시간이 표시됩니다.|อ่านแล้ว แตะเพื่อดูเวลาที่อ่าน|Leído. Toca para ver la hora de lectura.|Lida. Toque para ver o horário de leitura.|مقروءة. اضغط لعرض وقت القراءة.|Lu. Touchez pour voir l’heure de lecture.|Gelesen. Für die Uhrzeit tippen.|Прочитано. Нажмите, чтобы узнать время.|Đã đọc. Chạm để xem thời gian đọc.|Dibaca. Ketuk untuk melihat waktunya.
-Received requests|收到的申請|受信した申請|받은 신청|คำขอที่ได้รับ|Solicitudes recibidas|Solicitações recebidas|الطلبات الواردة|Demandes reçues|Erhaltene Anfragen|Входящие заявки|Yêu cầu đã nhận|Permintaan diterima
+Received requests|收到的申請|受信した申請|받은 신청|คำขอที่ได้รับ|Solicitudes recibidas|Solicitações recebidas|الطلبات الواردة|Demandes reçues|Erhaltene Anfragen|Входящие заявки|Yêu cầu đã nhận|Permintaan masuk
 Refresh|重新整理|更新|새로고침|รีเฟรช|Actualizar|Atualizar|تحديث|Actualiser|Aktualisieren|Обновить|Làm mới|Segarkan
 Registration|註冊|新規登録|계정 등록|การลงทะเบียน|Registro|Cadastro|التسجيل|Inscription|Registrierung|Регистрация|Đăng ký|Pendaftaran
 Registration closed|已關閉註冊|新規登録は終了しました|계정 등록 닫힘|ปิดรับการลงทะเบียน|Registro cerrado|Cadastro fechado|التسجيل مغلق|Inscription fermée|Registrierung geschlossen|Регистрация закрыта|Đã đóng đăng ký|Pendaftaran ditutup

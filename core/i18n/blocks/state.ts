@@ -22,7 +22,7 @@ Message actions|訊息操作|メッセージの操作|메시지 작업|การ
 Message preview|訊息預覽|メッセージのプレビュー|메시지 미리보기|ตัวอย่างข้อความ|Vista previa de mensajes|Prévia da mensagem|معاينة الرسالة|Aperçu des messages|Nachrichtenvorschau|Предпросмотр сообщений|Xem trước tin nhắn|Pratinjau pesan
 Message revoked|訊息已收回|送信を取り消しました|전송 취소된 메시지|ยกเลิกการส่งข้อความแล้ว|Mensaje retirado|Mensagem retirada|تم سحب الرسالة|Message retiré|Nachricht zurückgezogen|Сообщение отозвано|Tin nhắn đã thu hồi|Pesan ditarik
 Message text size|訊息文字大小|メッセージの文字サイズ|메시지 글자 크기|ขนาดตัวอักษรของข้อความ|Tamaño del texto de los mensajes|Tamanho do texto das mensagens|حجم نص الرسائل|Taille du texte des messages|Textgröße der Nachrichten|Размер текста сообщений|Cỡ chữ tin nhắn|Ukuran teks pesan
-More members|更多成員|ほかのメンバー|멤버 더 보기|สมาชิกเพิ่มเติม|Más miembros|Mais membros|المزيد من الأعضاء|Plus de membres|Weitere Mitglieder|Ещё участники|Thêm thành viên khác|Anggota lainnya
+More members|更多成員|ほかのメンバー|멤버 더 보기|สมาชิกเพิ่มเติม|Más miembros|Mais membros|المزيد من الأعضاء|Plus de membres|Weitere Mitglieder|Ещё участники|Các thành viên khác|Anggota lainnya
 Move down|下移|下へ移動|아래로 이동|เลื่อนลง|Bajar|Mover para baixo|تحريك لأسفل|Descendre|Nach unten|Ниже|Chuyển xuống|Pindah ke bawah
 Move up|上移|上へ移動|위로 이동|เลื่อนขึ้น|Subir|Mover para cima|تحريك لأعلى|Monter|Nach oben|Выше|Chuyển lên|Pindah ke atas
 Muted|已靜音|ミュート中|알림 꺼짐|ปิดเสียงแล้ว|Silenciado|Silenciada|مكتوم|En sourdine|Stummgeschaltet|Без звука|Đã tắt tiếng|Disenyapkan
@@ -42,7 +42,7 @@ Not a friend|不是好友|友だちではありません|친구가 아님|ไม
 Not requested|尚未要求|未リクエスト|요청하지 않음|ยังไม่ได้ขอ|Sin solicitar|Não solicitado|لم يُطلب بعد|Non demandé|Nicht angefragt|Не запрошено|Chưa yêu cầu|Belum diminta
 OK|好|OK|확인|ตกลง|OK|OK|حسنًا|OK|OK|ОК|OK|OK
 Open group chat|開啟群組聊天|グループチャットを開く|그룹 채팅 열기|เปิดแชทกลุ่ม|Abrir chat del grupo|Abrir conversa do grupo|فتح دردشة المجموعة|Ouvrir la discussion du groupe|Gruppenchat öffnen|Открыть групповой чат|Mở nhóm chat|Buka chat grup
-Open registration|開放註冊|新規登録を受付中|누구나 등록 가능|เปิดให้ลงทะเบียน|Registro abierto|Cadastro aberto|التسجيل مفتوح|Inscription ouverte|Registrierung offen|Регистрация открыта|Cho phép đăng ký|Pendaftaran dibuka
+Open registration|開放註冊|新規登録を受付中|누구나 등록 가능|เปิดให้ลงทะเบียน|Registro abierto|Cadastro aberto|التسجيل مفتوح|Inscription ouverte|Registrierung offen|Регистрация открыта|Đang mở đăng ký|Pendaftaran dibuka
 Pending|待處理|保留中|대기 중|รอดำเนินการ|Pendiente|Pendente|قيد الانتظار|En attente|Ausstehend|В ожидании|Đang chờ|Tertunda
 Permissions|權限|権限|권한|สิทธิ์|Permisos|Permissões|الأذونات|Autorisations|Berechtigungen|Разрешения|Quyền|Izin
 Preview|預覽|プレビュー|미리보기|ดูตัวอย่าง|Vista previa|Prévia|معاينة|Aperçu|Vorschau|Предпросмотр|Xem trước|Pratinjau
