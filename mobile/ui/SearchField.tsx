@@ -1,8 +1,10 @@
-import type { Ref } from "react";
-import { StyleSheet, TextInput, View } from "react-native";
+import { type Ref, useImperativeHandle, useRef, useState } from "react";
+import { Platform, Pressable, StyleSheet, TextInput, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./GlassMaterial";
+import { NativeIcon } from "./NativeIcon";
 import { NavigationGlyph } from "./NavigationGlyph";
+import { s } from "./styles";
 import { useTheme } from "./ThemeContext";
 
 export interface SearchFieldProps {
@@ -26,21 +28,35 @@ export function SearchField({
   editable = true,
 }: SearchFieldProps) {
   const theme = useTheme();
-  const { t, rowDirection, textAlign } = useLocale();
+  const { t, choose, rowDirection, textAlign } = useLocale();
+  const input = useRef<TextInput>(null);
+  useImperativeHandle(inputRef, () => input.current as TextInput, []);
+  const [focused, setFocused] = useState(false);
+  const clear = () => {
+    onChangeText("");
+    input.current?.focus();
+  };
   return (
     <View style={inCard ? undefined : styles.outside}>
-      <View style={[styles.pill, { flexDirection: rowDirection, backgroundColor: theme.field }]}>
+      <View
+        style={[
+          styles.pill,
+          { flexDirection: rowDirection, backgroundColor: theme.field },
+          focused && [styles.focused, { outlineColor: theme.accentText }],
+        ]}
+      >
         <GlassMaterial tone="field" radius={16} />
         <NavigationGlyph name="search" size={20} color={theme.text} />
         <TextInput
-          ref={inputRef}
+          ref={input}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
           value={value}
           onChangeText={onChangeText}
           editable={editable}
           aria-label={t(placeholder)}
           placeholder={t(placeholder)}
           placeholderTextColor={theme.secondary}
-          clearButtonMode="while-editing"
           inputMode="search"
           autoCapitalize="none"
           autoCorrect={false}
@@ -50,6 +66,16 @@ export function SearchField({
           })}
           style={[styles.input, { color: theme.text, textAlign }]}
         />
+        {value && editable ? (
+          <Pressable
+            role="button"
+            aria-label={choose("清除", "Clear")}
+            onPress={clear}
+            style={({ pressed }) => [styles.clear, pressed && s.dim]}
+          >
+            <NativeIcon name="close" size={18} color={theme.secondary} />
+          </Pressable>
+        ) : null}
       </View>
     </View>
   );
@@ -64,6 +90,15 @@ const styles = StyleSheet.create({
     alignItems: "center",
     gap: 12,
   },
+  // On a phone the keyboard shows where one types.
+  focused: Platform.OS === "web" ? { outlineWidth: 2, outlineStyle: "solid" } : {},
+  clear: {
+    width: 44,
+    height: 44,
+    marginHorizontal: -12,
+    alignItems: "center",
+    justifyContent: "center",
+  },
   input: {
     // A browser would paint the glass over an input without a position.
     position: "relative",
@@ -72,5 +107,8 @@ const styles = StyleSheet.create({
     alignSelf: "stretch",
     fontSize: 16,
     padding: 0,
+    // The whole pill shows the focus instead.
+    outlineStyle: "solid",
+    outlineWidth: 0,
   },
 });
