@@ -29,7 +29,9 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
   const { choose, language, rowDirection, rtl } = useLocale();
   const [month, setMonth] = useState(() => monthStart(initial));
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another month is reported
-  useEffect(() => onMonthChange(month), [month]);
+  useEffect(() => {
+    onMonthChange(month);
+  }, [month]);
 
   const { activeDays, minLoadedDay } = useMemo(
     () => loadedChatDays(messages, dateHeaders),

@@ -1,5 +1,12 @@
 import { createContext, memo, useContext } from "react";
-import { type StyleProp, StyleSheet, Text, type TextStyle, View } from "react-native";
+import {
+  type StyleProp,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from "react-native";
 import type { BundledPicture } from "../../platform/doors";
 import { useLocale } from "../i18n/LocaleContext";
 import { NativeImage } from "../ui/NativeImage";
@@ -63,10 +70,12 @@ export const FluentEmojiText = memo(function FluentEmojiText({
   }
   const { fontSize } = StyleSheet.flatten(style) ?? {};
   const size = Math.round((typeof fontSize === "number" ? fontSize : DEFAULT_SIZE) * 1.24);
-  return <Text style={style}>{drawn(parts, size)}</Text>;
+  // Pictures stand on the line of the letters; this puts them in the middle without making lines higher.
+  const inLine = { marginTop: -size / 4, transform: [{ translateY: size / 5 }] };
+  return <Text style={style}>{drawn(parts, size, inLine)}</Text>;
 });
 
-const drawn = (parts: readonly EmojiTextPart[], size: number) =>
+const drawn = (parts: readonly EmojiTextPart[], size: number, place?: ViewStyle) =>
   parts.map((part, index) =>
     part.kind === "text" ? (
       part.value
@@ -75,7 +84,7 @@ const drawn = (parts: readonly EmojiTextPart[], size: number) =>
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
         key={index}
         source={part.source}
-        style={{ width: size, height: size }}
+        style={[{ width: size, height: size }, place]}
         memoryCache
       />
     ),

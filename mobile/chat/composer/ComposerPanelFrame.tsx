@@ -94,11 +94,12 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
 
   const { onPanelHeight, onKeyboardState } = props;
   const covered = inputAreaHeight(keyboard.height, target, panel === "draft");
-  useLayoutEffect(() => onPanelHeight(covered), [onPanelHeight, covered]);
-  useEffect(
-    () => onKeyboardState(keyboard.height, keyboard.settled),
-    [onKeyboardState, keyboard.height, keyboard.settled],
-  );
+  useLayoutEffect(() => {
+    onPanelHeight(covered);
+  }, [onPanelHeight, covered]);
+  useEffect(() => {
+    onKeyboardState(keyboard.height, keyboard.settled);
+  }, [onKeyboardState, keyboard.height, keyboard.settled]);
 
   const dismissWhenCovered = (height: number) => {
     const isCovered = panel && panel !== "draft" && Math.abs(height - target) <= 1;

@@ -87,12 +87,15 @@ const styles = StyleSheet.create({
     pointerEvents: "none",
   },
   field: {
+    // A browser would paint the glass over a field without a position.
+    position: "relative",
     flex: 1,
     minWidth: 0,
     minHeight: 44,
     maxHeight: 144,
     paddingHorizontal: 0,
     paddingVertical: 11,
+    outlineStyle: "solid",
     outlineWidth: 0,
     textAlignVertical: "center",
   },
