@@ -78,7 +78,13 @@ function textsIn(node: unknown): string[] {
 function ownText(node: Node): string[] {
   if (node["type"] === "Literal" && typeof node["value"] === "string") return [node["value"]];
   if (node["type"] === "JSXText") return [String(node["value"]).trim()];
+  if (node["type"] === "TemplateLiteral") return [filledTemplate(node)];
   return [];
+}
+
+/** A template as it reads with a number in each of its places. */
+function filledTemplate(node: Node): string {
+  return (node["quasis"] as { value: { cooked: string } }[]).map((of) => of.value.cooked).join("5");
 }
 
 const root = join(import.meta.dirname, "../..");
