@@ -1,0 +1,62 @@
+import { expect, it } from "vitest";
+import type { GroupMentionSearchSnapshot, TextEditReceipt } from "../../../core/index";
+import { text } from "../../../core/messages/messageFixtures";
+import { editState } from "../editState";
+import { selectionFrameHeight } from "./inputHeights";
+import { mentionChoices } from "./mentionChoices";
+
+const found = {
+  items: ["me", "ann", "ben"].map((userId) => ({ userId, displayName: userId })),
+  loading: false,
+} as unknown as GroupMentionSearchSnapshot;
+
+it.each([
+  ["", true, ["all", "ann", "ben"]],
+  [" Mem ", true, ["all", "ann", "ben"]],
+  ["an", true, ["ann", "ben"]],
+  ["", false, ["ann", "ben"]],
+])("offers for %j everyone (%s) and all but oneself", (query, allowAll, expected) => {
+  const input = { selfId: "me", allowAll, allLabel: "All members", query, language: "en" };
+  const keys = mentionChoices(found, input).map((target) =>
+    target.kind === "all" ? "all" : target.userId,
+  );
+  expect(keys).toEqual(expected);
+  const loading = { items: [], loading: true };
+  expect(mentionChoices(loading, input)).toEqual([]);
+});
+
+it("gives panels the height of the keyboard, or a usual one", () => {
+  const portrait = { width: 411, height: 914 };
+  expect(selectionFrameHeight(portrait, 301)).toBe(301);
+  expect(selectionFrameHeight(portrait, 914)).toBe(360);
+  expect(selectionFrameHeight(portrait)).toBe(360);
+  expect(selectionFrameHeight({ width: 914, height: 411 }, 0)).toBe(214);
+});
+
+const message = text({ text: "old" });
+const receiptOf = (state: TextEditReceipt["state"]): TextEditReceipt =>
+  ({
+    baseline: message,
+    request: { text: "new", expectedRevision: 0 },
+    state,
+    running: false,
+    checking: false,
+  }) as TextEditReceipt;
+const now = text({ text: "new", editRevision: 1 });
+
+it.each([
+  ["an open message", { current: message }, {}],
+  ["one changed elsewhere", { current: now }, { conflict: true }],
+  ["an open edit", { current: now, receipt: receiptOf("uncertain") }, { unconfirmed: true }],
+  ["a saved edit", { current: now, receipt: receiptOf("confirmed") }, { alreadySaved: true }],
+  ["a blank text", { current: message, text: " \n" }, { invalid: true }],
+])("knows where the editing of %s stands", (_, given, expected) => {
+  const state = editState({ receipt: undefined, baseline: message, text: "mine", ...given });
+  expect(state).toEqual({
+    unconfirmed: false,
+    alreadySaved: false,
+    conflict: false,
+    invalid: false,
+    ...expected,
+  });
+});
