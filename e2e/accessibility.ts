@@ -3,7 +3,9 @@ import type { Page } from "playwright-core";
 
 /** What an accessibility check finds serious or worse on the page as it is now, one line each. */
 export async function seriousFaults(page: Page): Promise<string[]> {
-  await page.addScriptTag({ path: require.resolve("axe-core/axe.min.js") });
+  if (!(await page.evaluate("'axe' in window"))) {
+    await page.addScriptTag({ path: require.resolve("axe-core/axe.min.js") });
+  }
   const { violations } = await page.evaluate<AxeResults>(
     "axe.run({ resultTypes: ['violations'] })",
   );

@@ -12,24 +12,22 @@ const looks = [
 ] as const;
 const pages = ["rows", "form", "icons", "tabs", "chat", "notice", "failure", "prompt"];
 
-it.concurrent.each(looks)(
+it.each(looks)(
   "shows no faults in $theme, $language, $width wide",
   async (look) => {
+    const wallpaper = look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden";
+    const { page, errors } = await gallery.open("", { ...look, wallpaper });
     for (const name of pages) {
-      const { page, errors } = await gallery.open(name, {
-        ...look,
-        wallpaper: look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden",
-      });
-      // Notices and pages come with a short animation.
+      await page.evaluate(`location.hash = "${name}"`);
+      // Notices and questions come with a short animation.
       await page.waitForTimeout(800);
       await screenshot(page, `controls ${name} ${look.theme} ${look.language} ${look.width}`);
       const width = await page.evaluate("document.documentElement.scrollWidth");
       const faults = [...errors, ...(await seriousFaults(page))];
       expect({ name, width, faults }).toEqual({ name, width: look.width, faults: [] });
-      await page.close();
     }
   },
-  240_000,
+  120_000,
 );
 
 describe("a switch", () => {

@@ -50,7 +50,7 @@ export function withGallery(): { open(name: string, look?: Look): Promise<Galler
           await route.fulfill({ contentType: "text/html", body: html });
         }
       });
-      await page.goto(`${origin}/?${new URLSearchParams({ page: name, ...query })}`);
+      await page.goto(`${origin}/?${new URLSearchParams({ ...query })}#${name}`);
       await page.getByRole("main").waitFor();
       return { page, errors };
     },

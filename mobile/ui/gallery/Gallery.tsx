@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useSyncExternalStore } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { SafeAreaProvider } from "react-native-safe-area-context";
@@ -13,7 +13,14 @@ import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../controls";
 import { GlassMaterial } from "../GlassMaterial";
 import { pages } from "./pages";
 
-/** Shows one page of controls; the address says which, and in which theme and language. */
+const pageName = () => location.hash.slice(1);
+
+function onPageChange(listener: () => void): () => void {
+  addEventListener("hashchange", listener);
+  return () => removeEventListener("hashchange", listener);
+}
+
+/** Shows the page of controls after the "#" of the address, in the theme and language before it. */
 export function Gallery(): ReactNode {
   const asked = new URLSearchParams(location.search);
   const language = accountLanguages.find((code) => code === asked.get("language")) ?? "zh-CN";
@@ -22,7 +29,8 @@ export function Gallery(): ReactNode {
     parseColorScheme(asked.get("scheme")),
     parseChatWallpaper(asked.get("wallpaper")),
   );
-  const Page = pages[asked.get("page") ?? ""] ?? pages.rows;
+  const name = useSyncExternalStore(onPageChange, pageName);
+  const Page = pages[name];
   return (
     <GestureHandlerRootView style={styles.fill}>
       <SafeAreaProvider>
@@ -30,7 +38,7 @@ export function Gallery(): ReactNode {
           <ThemeContext value={theme}>
             <View role="main" style={[styles.fill, { backgroundColor: theme.background }]}>
               <GlassMaterial tone="ambient" />
-              <FeedbackLayer>{Page ? <Page /> : null}</FeedbackLayer>
+              <FeedbackLayer key={name}>{Page ? <Page /> : null}</FeedbackLayer>
             </View>
           </ThemeContext>
         </LocaleContext>
