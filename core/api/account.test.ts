@@ -143,6 +143,18 @@ describe("push devices", () => {
     expect(requests).toHaveLength(2);
   });
 
+  it("can be changed as soon as they have been read", async () => {
+    const { client, signIn } = clientFor({
+      "POST /v1/push-devices/resolve": () => reply({ callerSessionId: SESSION }),
+      [register]: () => refusal(409, "PUSH_DEVICE_CONFLICT"),
+    });
+    await signIn();
+    await client.getPushDevice(identity);
+    const conflict = { serverCode: "PUSH_DEVICE_CONFLICT" };
+    await expect(client.registerPushDevice(registration)).rejects.toMatchObject(conflict);
+    await expect(client.registerPushDevice(registration)).rejects.toMatchObject(conflict);
+  });
+
   it("are at most eight at once", async () => {
     const { client, signIn, requests } = clientFor({
       "POST /v1/push-devices/resolve": () => new Promise<Response>(() => undefined),

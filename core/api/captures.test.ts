@@ -80,11 +80,12 @@ describe("session revocation", () => {
     const { client, signIn, routes } = clientFor({ [LOGOUT]: answer });
     await signIn();
     const capture = client.captureSessionRevocation(scope);
-    await expect(capture.revoke()).rejects.toMatchObject({ message });
-    routes[LOGOUT] = done;
-    await vi.waitFor(async () => {
-      expect(await capture.revoke()).toEqual({ kind: "business-session-revoked" });
+    const proof = await capture.revoke().catch((failure) => {
+      expect(failure).toMatchObject({ message });
+      routes[LOGOUT] = done;
+      return capture.revoke();
     });
+    expect(proof).toEqual({ kind: "business-session-revoked" });
   });
 
   it("sends no second logout while the first is still on the wire", async () => {

@@ -10,7 +10,7 @@ import type {
   SessionRevocationProof,
 } from "./contract";
 import { INSTANCE_HEADER, readResponse, requestContext } from "./readResponse";
-import { hasEnded, requestHeaders, unreachable } from "./transport";
+import { requestHeaders, unreachable } from "./transport";
 
 interface Origin {
   readonly authority: SessionAuthority;
@@ -119,21 +119,21 @@ class Revocation {
     const core = this.#core;
     // Signed out here before the server hears of it.
     if (core.session === this.#session) core.resetSession();
-    let exchange: Promise<void> | undefined;
-    const attempt = withDeadline(
+    // A logout that timed out may still be on the wire: until it has ended too, no second one is sent.
+    let unfinished = 1;
+    const finish = () => {
+      unfinished -= 1;
+      if (unfinished === 0) this.#attempt = undefined;
+    };
+    return withDeadline(
       (deadline) => {
-        exchange = this.#logOut(signal, deadline);
-        return exchange;
+        unfinished += 1;
+        return this.#logOut(signal, deadline).finally(finish);
       },
       { signal, timeoutMs: core.timeoutMs },
-    ).then(() => this.#prove());
-    // A logout that timed out may still be on the wire: until it has ended, no second one is sent.
-    void hasEnded(attempt)
-      .then(() => hasEnded(exchange))
-      .then(() => {
-        this.#attempt = undefined;
-      });
-    return attempt;
+    )
+      .then(() => this.#prove())
+      .finally(finish);
   }
 
   async #logOut(signal: AbortSignal | undefined, deadline: AbortSignal): Promise<void> {

@@ -37,18 +37,11 @@ export function request<Schema extends z.ZodTypeAny>(
   const context = requestContext(core, call);
   const { signal, token, started, expectedInstance } = call;
 
-  const exchange = async (
-    deadline: AbortSignal,
-    onBody: (json: Promise<unknown>) => void,
-  ): Promise<z.infer<Schema>> => {
+  let body: Promise<unknown> | undefined;
+  const exchange = async (deadline: AbortSignal): Promise<z.infer<Schema>> => {
     const answer = await send(core, call, deadline);
-    let json: Promise<unknown> | undefined;
-    if (started && answer.status !== 204) {
-      json = answer.json();
-      // Its failure is judged where the body is read; an earlier failure must not leave it unhandled.
-      json.catch(() => undefined);
-      onBody(json);
-    }
+    // Read at once, so that the end of the request can be told whatever becomes of the answer.
+    if (started && answer.status !== 204) body = answer.json();
     const earlyInstance = instanceToCheckFirst(call, answer.status, context.expectedInstance);
     if (earlyInstance !== undefined) assertAnsweredBy(answer, earlyInstance);
     const result = await readResponse(core, answer, {
@@ -58,7 +51,7 @@ export function request<Schema extends z.ZodTypeAny>(
       deadline,
       authorization: authorizationOf(call),
       context,
-      json,
+      json: body,
     });
     if (expectedInstance !== undefined) {
       assertAnsweredBy(answer, expectedInstance, "刚才的注册或登录可能已在实际服务器完成。");
@@ -69,19 +62,19 @@ export function request<Schema extends z.ZodTypeAny>(
 
   return withDeadline(
     (deadline) => {
-      let body: Promise<unknown> | undefined;
-      const outcome = exchange(deadline, (json) => {
-        body = json;
-      });
-      started?.(hasEnded(outcome).then(() => hasEnded(body)));
-      return outcome;
+      const outcome = exchange(deadline);
+      if (!started) return outcome;
+      const ended = hasEnded(outcome).then(() => hasEnded(body));
+      started(ended);
+      // The hook's listeners come first: whoever gets the outcome can send the next request at once.
+      return ended.then(() => outcome);
     },
     { signal, timeoutMs: call.timeoutMs ?? core.timeoutMs },
   );
 }
 
 /** Resolves when the promise has settled, whatever became of it. */
-export async function hasEnded(promise: Promise<unknown> | undefined): Promise<void> {
+async function hasEnded(promise: Promise<unknown> | undefined): Promise<void> {
   try {
     await promise;
   } catch {
