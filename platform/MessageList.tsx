@@ -1,5 +1,6 @@
 import { FlashList, type FlashListRef, type ListRenderItem } from "@shopify/flash-list";
 import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
+import { useKeptPosition } from "./keptPosition";
 import type { Edges, MessageListHandle, MessageListProps } from "./messageListTypes";
 import { useScrollDrags } from "./scrollDrags";
 import { type ScrollEvent, scrollReport } from "./scrollReport";
@@ -8,6 +9,11 @@ export type * from "./messageListTypes";
 
 /** Rows are drawn this far outside the screen. */
 const DRAW_DISTANCE = 560;
+/**
+ * The library measures from the last row and leaves out the space below it, which is what may lie under
+ * the composer. It forgets nothing when this is switched off, so it must not change.
+ */
+const AT_END = 0;
 const VISIBLE = { itemVisiblePercentThreshold: 5, minimumViewTime: 0 };
 
 /** A long list of rows of any height that stays where the reader is while rows come at both ends. */
@@ -16,16 +22,26 @@ export const MessageList = memo(PlainMessageList) as typeof PlainMessageList;
 function PlainMessageList<Row>(props: MessageListProps<Row>) {
   const { handle, renderRow, followEnd, initialTop, pinnedOffset } = props;
   const list = useRef<FlashListRef<Row>>(null);
-  useImperativeHandle(handle, () => listHandle(() => list.current), []);
-
   const node = useCallback(() => list.current?.getScrollableNode(), []);
+  const kept = useKeptPosition({
+    rows: props.rows,
+    keyOf: props.keyOf,
+    canAnchor: props.canAnchor,
+    layout: (index) => list.current?.getLayout(index),
+    firstItemOffset: () => list.current?.getFirstItemOffset() ?? 0,
+    scroller: node,
+  });
+  useImperativeHandle(handle, () => listHandle(() => list.current, kept.release), [kept]);
   const drags = useScrollDrags(node, props.scrollEnabled, props);
   const renderItem = useCallback<ListRenderItem<Row>>(
     ({ item, index, target }) => renderRow({ item, index, pinned: target === "StickyHeader" }),
     [renderRow],
   );
   const keepPosition = useMemo(
-    () => ({ autoscrollToBottomThreshold: followEnd ?? -1, animateAutoScrollToBottom: false }),
+    () => ({
+      autoscrollToBottomThreshold: followEnd ? AT_END : -1,
+      animateAutoScrollToBottom: false,
+    }),
     [followEnd],
   );
   const initial = useMemo(() => ({ viewOffset: -initialTop }), [initialTop]);
@@ -65,17 +81,28 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       onLayout={({ nativeEvent }) => props.onLayout(nativeEvent.layout.height)}
       onContentSizeChange={(_width, height) => props.onContentHeight(height)}
       onLoad={props.onLoad}
-      onCommitLayoutEffect={props.onCommit}
+      onCommitLayoutEffect={() => {
+        kept.commit();
+        props.onCommit();
+      }}
     />
   );
 }
 
-function listHandle<Row>(current: () => FlashListRef<Row> | null): MessageListHandle {
+function listHandle<Row>(
+  current: () => FlashListRef<Row> | null,
+  release: () => void,
+): MessageListHandle {
+  /** For scrolls on purpose. */
+  const released = () => {
+    release();
+    return current();
+  };
   return {
-    scrollToEnd: (animated) => current()?.scrollToEnd({ animated }),
-    scrollToOffset: (offset) => current()?.scrollToOffset({ offset, animated: false }),
+    scrollToEnd: (animated) => released()?.scrollToEnd({ animated }),
+    scrollToOffset: (offset) => released()?.scrollToOffset({ offset, animated: false }),
     scrollToIndex: (index, viewPosition, viewOffset = 0) =>
-      void current()?.scrollToIndex({ index, viewPosition, viewOffset, animated: false }),
+      void released()?.scrollToIndex({ index, viewPosition, viewOffset, animated: false }),
     layout: (index) => current()?.getLayout(index),
     firstItemOffset: () => current()?.getFirstItemOffset() ?? 0,
     scrollOffset: () => current()?.getAbsoluteLastScrollOffset() ?? 0,

@@ -50,6 +50,8 @@ export interface MessageListProps<Row> {
   readonly keyOf: (row: Row) => string;
   /** Rows of one type reuse each other's views. */
   readonly typeOf: (row: Row) => string;
+  /** Whether the row keeps its neighbours when rows come above it. */
+  readonly canAnchor: (row: Row) => boolean;
   /** Another function draws every row anew. */
   readonly renderRow: (info: RowInfo<Row>) => ReactElement | null;
   readonly pinnedIndices: readonly number[];
@@ -59,8 +61,8 @@ export interface MessageListProps<Row> {
   /** The row that the list opens at, and how far below the list's top it then stands. */
   readonly initialIndex: number | undefined;
   readonly initialTop: number;
-  /** New rows at the end are followed from this share of the list's height; never when absent. */
-  readonly followEnd: number | undefined;
+  /** New rows at the end are followed while the list is at its end. Stays the same for the list's life. */
+  readonly followEnd: boolean;
   readonly scrollEnabled: boolean;
   readonly contentStyle: StyleProp<ViewStyle>;
   readonly footer: ReactElement | null;
@@ -74,6 +76,21 @@ export interface MessageListProps<Row> {
   /** After each layout, before it is painted. */
   readonly onCommit: () => void;
   readonly onVisibleRows: (rows: readonly { item: Row; index: number }[]) => void;
+}
+
+/** What it takes to keep a row in its place while rows come above it. */
+export interface KeptPositionSource<Row>
+  extends Pick<MessageListProps<Row>, "rows" | "keyOf" | "canAnchor"> {
+  readonly layout: (index: number) => RowLayout | undefined;
+  readonly firstItemOffset: () => number;
+  readonly scroller: () => ({ scrollTop: number } & EventTarget) | undefined;
+}
+
+export interface KeptPosition {
+  /** After each layout, before it is painted. */
+  readonly commit: () => void;
+  /** The program scrolls the list on purpose. */
+  readonly release: () => void;
 }
 
 /** How the device tells that a person moves the list. */

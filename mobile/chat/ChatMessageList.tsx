@@ -15,13 +15,14 @@ import type { ChatSending } from "./ChatSending";
 import { type ChatTimelineRow, chatRowId } from "./chatRows";
 import type { ChatState } from "./chatState";
 import { fittingRowsHeight } from "./chatTimeline";
-import { NEAR_BOTTOM_DISTANCE } from "./readingPosition";
 import type { TimelineRows } from "./TimelineRows";
 import { useChatListEvents } from "./useChatListEvents";
 
 const TOP_PADDING = 12;
 /** Room that the bar of pins will take: rows do not jump when it comes. */
 const PINS_BAR_HEIGHT = 45;
+/** The row of a day moves up when older messages of that day come. */
+const isInOrder = (row: ChatTimelineRow) => row.kind !== "day";
 const NO_INDICES: readonly number[] = [];
 
 export interface ChatMessageListProps {
@@ -94,12 +95,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
     },
   });
 
-  const followsEnd =
-    state.atBottom &&
-    !(state.sentRow && !state.sentRow.visibility) &&
-    !page.hasPinnedWindow &&
-    !scroll.restore.pending &&
-    state.listHeight > 0;
+  const isWindow = page.hasPinnedWindow;
   const { openingRow } = scroll;
   const initialIndex = openingRow
     ? scroll.indexOf(openingRow.id, timeline.rows)
@@ -108,6 +104,8 @@ export function ChatMessageList(props: ChatMessageListProps) {
       : undefined;
   return (
     <MessageList
+      // The history around a pin is another list: it opens anew, and follows no end.
+      key={isWindow ? "window" : "chat"}
       handle={useCallback(
         (handle) => {
           page.list = handle;
@@ -117,13 +115,14 @@ export function ChatMessageList(props: ChatMessageListProps) {
       rows={timeline.rows}
       keyOf={rows.keyOf}
       typeOf={rows.typeOf}
+      canAnchor={isInOrder}
       renderRow={useRenderRow(props)}
       pinnedIndices={fittingHeight > 0 ? NO_INDICES : timeline.stickyHeaderIndices}
       pinnedOffset={pinnedOffset}
       onPinnedIndex={rows.onPinnedIndex}
       initialIndex={initialIndex}
       initialTop={openingRow?.screenTop ?? 0}
-      followEnd={followsEnd ? NEAR_BOTTOM_DISTANCE / state.listHeight : undefined}
+      followEnd={!isWindow}
       scrollEnabled={fittingHeight === 0}
       contentStyle={contentStyle}
       footer={useMemo(
