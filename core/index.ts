@@ -101,3 +101,4 @@ export * from "./social/contactIndex";
 export * from "./social/requestBadge";
 export * from "./social/contactQr";
 export * from "./session/ConversationReadQueue";
+export { SdkInitialSyncTimer, SessionRecoveryTimer } from "./session/connectionTimers";

@@ -154,7 +154,7 @@ class Resume {
     return withDeadline((deadline) => this.#searchDevices(deadline), {
       signal: this.#signal,
       timeoutMs: this.#core.timeoutMs,
-    });
+    }).finally(this.assertCurrent);
   }
 
   async #searchDevices(deadline: AbortSignal): Promise<AccountDevice> {

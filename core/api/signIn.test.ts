@@ -188,13 +188,23 @@ describe("restoreSession", () => {
     });
   });
 
-  it("gives way to a sign-in, and to its caller", async () => {
-    const held = heldReply();
-    const { client } = clientFor({ ...routes(), [ME]: held.reply });
+  it.each([ME, DEVICES])("gives way to its caller during %s", async (route) => {
     const cancel = new AbortController();
-    const cancelled = client.restoreSession(ticket, cancel.signal);
-    cancel.abort();
-    await expect(cancelled).rejects.toMatchObject({ message: "登录恢复已取消。" });
+    const { client } = clientFor({
+      ...routes(),
+      [ME]: () => reply(user),
+      [route]: () => {
+        cancel.abort();
+        return new Promise(() => undefined);
+      },
+    });
+    await expect(client.restoreSession(ticket, cancel.signal)).rejects.toMatchObject({
+      message: "登录恢复已取消。",
+    });
+  });
+
+  it("gives way to a sign-in", async () => {
+    const { client } = clientFor({ ...routes(), [ME]: heldReply().reply });
     const stale = client.restoreSession(ticket);
     await client.login({ username: "ann", password: "password" });
     await expect(stale).rejects.toMatchObject({
