@@ -9,7 +9,7 @@ import {
   transferHistoryIndex,
 } from "./historyIndex";
 import { type HistoryRows, rememberHistoryChange } from "./historyLog";
-import { historyInsertionIndex, historyRowIndex } from "./historyOrder";
+import { historyInsertionIndex, historyOrder, historyRowIndex } from "./historyOrder";
 import { followsTiedTail } from "./historyPageOrder";
 import { mergeMessage, sameReplay } from "./mergeMessage";
 import { messageClientKey, messageServerKey } from "./messageKeys";
@@ -109,6 +109,9 @@ export function mergeGapPage(history: HistoryRows, page: HistoryRows): HistoryRo
     }
     gap ??= position;
     if (gap !== position) return undefined;
+    // A page may carry a known row without the sequence that orders it among those of its moment.
+    const before = history[position - 1];
+    if (before?.sentAtMs === sentAtMs && historyOrder(before, row) > 0) return undefined;
     added.push(row);
   }
   if (gap === undefined) return history;

@@ -39,6 +39,14 @@ describe("common pages", () => {
   });
 });
 
+it("orders a new message after a known one only by what the history knows", () => {
+  const known = text({ clientMsgId: "known", serverMsgId: "s", sequence: 9 });
+  const added = text({ clientMsgId: "added", sequence: 8 });
+  const history = mergeSessionHistory([], [text({ clientMsgId: "old", sentAtMs: 1 }), known]);
+  const page = [{ ...known, sequence: 0 }, added];
+  expect(mergeSessionHistory(history, page).slice(1)).toEqual([added, known]);
+});
+
 describe("random changes of a history", () => {
   it.each(Array.from({ length: 25 }, (_, seed) => seed))(
     "agree with the full merge (%i)",
