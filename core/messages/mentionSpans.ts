@@ -69,12 +69,15 @@ export function reconcileMentionSpans(
     // "@Ann " or "Ann @". So a mention stays when the rest of the text behind it is unchanged as well.
     const behindEdit = span.end > prefix && span.start >= oldText.length - suffix;
     if (span.end > prefix && !behindEdit) continue;
-    const by = behindEdit ? shift : 0;
-    const moved = { ...span, start: span.start + by, end: span.end + by };
+    const moved = movedSpan(span, behindEdit ? shift : 0);
     const free = kept.every((other) => other.end <= moved.start || other.start >= moved.end);
     if (free && matchesSpanText(newText, moved)) kept.push(moved);
   }
   return kept;
+}
+
+function movedSpan(span: MentionSpan, by: number): MentionSpan {
+  return { ...span, start: span.start + by, end: span.end + by };
 }
 
 function commonStart(a: string, b: string, most: number): number {
@@ -154,9 +157,13 @@ export function insertDraftMention(
   const label = `@${target.kind === "all" ? allLabel : target.displayName}`;
   const next = `${text.slice(0, start)}${label} ${text.slice(end)}`;
   if (next.length > MAX_DRAFT_LENGTH) throw new Error("草稿超过 20,000 字，请缩短后再发送。");
-  const around = spans.filter((span) => span.end <= start || span.start >= end);
+  // The place of the edit is known here: comparing the texts would mistake a mention behind it for an equal new one.
+  const kept = spans
+    .filter((span) => (span.end <= start || span.start >= end) && isValidSpan(text, span))
+    .map((span) => movedSpan(span, span.end <= start ? 0 : next.length - text.length))
+    .filter((span) => matchesSpanText(next, span));
   const added = { start, end: start + label.length, label, target };
-  const nextSpans = [...reconcileMentionSpans(text, next, around), added];
+  const nextSpans = [...kept, added];
   // Refuses one mention too many before the draft changes.
   draftGroupMentions(next, nextSpans);
   return { text: next, spans: nextSpans, cursor: added.end + 1 };

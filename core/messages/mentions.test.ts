@@ -7,6 +7,7 @@ import {
   insertDraftMention,
   type MentionSpan,
   matchesSpanText,
+  mentionKey,
   mentionQueryAt,
   openImMentionParams,
   parseOpenImAtText,
@@ -127,6 +128,11 @@ describe("mentions in a draft", () => {
     expect(draft).toMatchObject({ text: "hi @Ann ", cursor: 8, spans: [{ start: 3, end: 7 }] });
     expect(draftGroupMentions(draft.text, draft.spans)).toEqual([user("u1", "Ann")]);
     const range = { start: 0, end: 0 };
+    const namesakes = insertDraftMention("@Ann ", [span("@Ann", "Ann")], range, user("u1", "Ann"));
+    expect(namesakes.spans.map(({ start, target }) => [start, mentionKey(target)])).toEqual([
+      [5, "user:Ann"],
+      [0, "user:u1"],
+    ]);
     expect(insertDraftMention("", [], range, all, "All members").text).toBe("@All members ");
     expect(() => insertDraftMention("", [], range, all, "Everyone")).toThrow("提及显示文字无效。");
     expect(() => insertDraftMention("😀", [], { start: 1, end: 2 }, all)).toThrow("提及位置已变化");
