@@ -1,6 +1,6 @@
 import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
-import { memo, type ReactElement, type ReactNode, type Ref, useCallback, useMemo } from "react";
-import { type RefreshControlProps, StyleSheet, Text } from "react-native";
+import { memo, type ReactElement, type ReactNode, type Ref, useMemo } from "react";
+import { type RefreshControlProps, StyleSheet, Text, View } from "react-native";
 import type { Contact, ContactIndex } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { type RowVisibilityBundle, useVisibleKey, type VisibleKeyStore } from "../ui/rowStores";
@@ -17,7 +17,12 @@ export type RenderContact = (
   dividerBefore: boolean,
 ) => ReactNode;
 
-export type ContactListRef = FlashListRef<ContactRow>;
+/** Ends the rows. A jump to the last letters reaches only as far as the last entry of the list. */
+const END = "end";
+
+type Entry = ContactRow | typeof END;
+
+export type ContactListRef = FlashListRef<Entry>;
 
 export interface ContactLayerProps {
   readonly index: ContactIndex;
@@ -51,8 +56,16 @@ export function ContactLayer({
 }: ContactLayerProps) {
   const { rows, starts } = index;
   const { visibleKeys, ...viewability } = visibility;
-  const renderItem = useCallback(
-    ({ item, index: position }: ListRenderItemInfo<ContactRow>) => (
+  const end = (
+    <>
+      {footer}
+      <View style={{ height: bottomInset + 12 }} />
+    </>
+  );
+  const renderItem = ({ item, index: position }: ListRenderItemInfo<Entry>) =>
+    item === END ? (
+      end
+    ) : (
       <ContactItem
         row={item}
         isFirst={starts.get(item.initial) === position}
@@ -60,34 +73,31 @@ export function ContactLayer({
         inFront={inFront}
         renderContact={renderContact}
       />
-    ),
-    [starts, visibleKeys, inFront, renderContact],
-  );
+    );
   const hasRows = rows.length > 0;
-  const contentStyle = useMemo(
-    () => ({ paddingBottom: bottomInset + 12, paddingRight: hasRows ? LETTER_RAIL_WIDTH : 0 }),
-    [bottomInset, hasRows],
-  );
+  const entries = useMemo<readonly Entry[]>(() => (rows.length > 0 ? [...rows, END] : []), [rows]);
   return (
     <FlashList
       ref={listRef}
-      data={rows}
+      data={entries}
       renderItem={renderItem}
       keyExtractor={keyOf}
+      getItemType={typeOf}
       drawDistance={DRAW_DISTANCE}
       maintainVisibleContentPosition={STAY}
       {...viewability}
       keyboardShouldPersistTaps="handled"
       refreshControl={refreshControl}
-      contentContainerStyle={contentStyle}
+      contentContainerStyle={hasRows && styles.besideRail}
       ListHeaderComponent={header}
-      ListFooterComponent={footer}
+      ListFooterComponent={hasRows ? null : end}
       ListEmptyComponent={empty}
     />
   );
 }
 
-const keyOf = ({ contact }: ContactRow): string => contact.userId;
+const keyOf = (entry: Entry): string => (entry === END ? END : entry.contact.userId);
+const typeOf = (entry: Entry): string => (entry === END ? END : "contact");
 
 interface ContactItemProps {
   readonly row: ContactRow;
@@ -108,7 +118,7 @@ const ContactItem = memo(function ContactItem({
   return (
     <>
       {isFirst ? <LetterCaption letter={initial} /> : null}
-      {renderContact(contact, title, visible, !isFirst)}
+      <View style={styles.row}>{renderContact(contact, title, visible, !isFirst)}</View>
     </>
   );
 });
@@ -128,6 +138,9 @@ function LetterCaption({ letter }: { readonly letter: string }) {
 }
 
 const styles = StyleSheet.create({
+  besideRail: { paddingRight: LETTER_RAIL_WIDTH },
+  /** Brings the pictures under the captions. */
+  row: { paddingHorizontal: 6 },
   letter: {
     paddingHorizontal: 20,
     paddingTop: 12,

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { Contact } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import {
@@ -86,10 +86,12 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
     <View style={s.screen}>
       <GlassMaterial tone="ambient" />
       {compose ? <PickerBar /> : <TabBar updating={active && page.busy} />}
-      <ListSearchField
-        draft={draft}
-        placeholder={cursor === undefined ? "搜索联系人" : "搜索已加载的联系人"}
-      />
+      <View style={compose && styles.underBar}>
+        <ListSearchField
+          draft={draft}
+          placeholder={cursor === undefined ? "搜索联系人" : "搜索已加载的联系人"}
+        />
+      </View>
       <Feedback error={action.error} busy={action.busy} />
       <IndexedContacts
         page={page}
@@ -162,3 +164,5 @@ function PickerBar() {
     />
   );
 }
+
+const styles = StyleSheet.create({ underBar: { paddingTop: 8 } });

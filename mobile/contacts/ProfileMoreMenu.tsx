@@ -68,7 +68,10 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
           styles.card,
           { top: Math.max(insets.top + MARGIN, Math.min(top, lowest)) },
           rtl ? { left: 16 } : { right: 16 },
-          { backgroundColor: theme.surface, borderColor: theme.line },
+          {
+            backgroundColor: theme.dark ? theme.incoming : theme.surface,
+            borderColor: theme.line,
+          },
         ]}
       >
         {items.map(({ dividerBefore, ...item }) => (

@@ -48,7 +48,11 @@ export function BottomSheet({ motion, label, children }: BottomSheetProps) {
             onAccessibilityEscape={dismiss}
             style={[
               styles.sheet,
-              { backgroundColor: theme.background, paddingBottom: insets.bottom },
+              {
+                backgroundColor: theme.background,
+                borderColor: theme.line,
+                paddingBottom: insets.bottom,
+              },
               sheet,
             ]}
           >
@@ -75,6 +79,7 @@ const styles = StyleSheet.create({
     flexShrink: 1,
     borderTopLeftRadius: 24,
     borderTopRightRadius: 24,
+    borderTopWidth: StyleSheet.hairlineWidth,
     overflow: "hidden",
   },
   handle: { height: 28, alignItems: "center", justifyContent: "center" },

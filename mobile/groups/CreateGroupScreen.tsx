@@ -25,7 +25,7 @@ export interface CreateGroupScreenProps {
 /** Names a new group and picks its first members. A creation without an answer is checked, never repeated. */
 export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
   const product = useProduct();
-  const { session, snapshot, ready, active, push, back, openChat } = product;
+  const { session, snapshot, ready, active, push, back } = product;
   const { creationReceipt: receipt, setCreationReceipt } = product;
   const [typed, setTyped] = useState("");
   const [initial, setInitial] = useState<readonly Contact[]>([]);
@@ -56,7 +56,7 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
     return { clientRequestId, group, chat };
   };
   const finish = ({ clientRequestId, group, chat }: Created) => {
-    if (chat) openChat(chat);
+    if (chat) push({ kind: "chat", conversation: chat }, "replace");
     else push({ kind: "group", groupId: group.id });
     setCreationReceipt((held) =>
       held?.input.clientRequestId === clientRequestId ? undefined : held,
