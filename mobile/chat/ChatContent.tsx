@@ -6,10 +6,13 @@ import { ComposerBlurTarget } from "../ui/ComposerBackdrop";
 import { Feedback } from "../ui/feedback";
 import { useChatPage } from "../ui/productContext";
 import { createChatViewValue } from "../ui/rowStores";
+import { useTheme } from "../ui/ThemeContext";
 import { useAction } from "../ui/useAction";
 import { useLatest } from "../ui/useLatest";
 import { ChatBackground } from "./ChatBackground";
+import { DraftRecoveryNotice } from "./ChatComposer";
 import { ChatDates } from "./ChatDates";
+import { ChatDock } from "./ChatDock";
 import { ChatHeader } from "./ChatHeader";
 import type { ChatMemory } from "./ChatMemory";
 import { ChatMenu } from "./ChatMenu";
@@ -18,9 +21,11 @@ import { ChatNotices } from "./ChatNotices";
 import type { ChatRowEvents } from "./ChatRow";
 import { ChatToast } from "./ChatToast";
 import { ChatInputFeedback, ChatInputSpace, ChatToastPosition } from "./chatInputLayers";
+import { createEmojiTextReader, EmojiTextReader } from "./EmojiText";
 import { EmptyChat } from "./EmptyChat";
+import { ChatKeyboardArea } from "./keyboardArea";
+import { MessageForwardSheet } from "./MessageForwardSheet";
 import { MessagePins } from "./MessagePins";
-import { PlainComposer } from "./PlainComposer";
 import { sendingRules } from "./sendingRules";
 import { useChatDates } from "./useChatDates";
 import { useChatHistory } from "./useChatHistory";
@@ -105,96 +110,130 @@ export function ChatContent(props: ChatContentProps) {
     setError: action.setError,
   });
 
+  const theme = useTheme();
+  const [emojiReader] = useState(createEmojiTextReader);
   const [panelInset] = useState(() => createChatViewValue(0));
+  const changePanel = useCallback(
+    (height: number) => {
+      scroll.panelResizes(height > panelInset.get());
+      panelInset.set(height);
+    },
+    [scroll, panelInset],
+  );
   const blurTarget = useRef<View>(null);
   const closedComposerBottom = Math.max(14, insets.bottom + 8);
   const dismissal = useInputDismissal(page, closePickers);
   return (
-    <ChatInputFeedback inset={panelInset} active={active}>
-      <View
-        ref={(view) => {
-          page.surface = view;
-        }}
-        nativeID="pelio-chat-surface"
-        style={styles.fill}
-      >
-        <Feedback error={action.error} notice={action.notice} />
-        <ComposerBlurTarget targetRef={blurTarget}>
-          <ChatBackground />
-          <View style={styles.fill} {...dismissal}>
-            <ChatMessageList
+    <ChatKeyboardArea backgroundColor={theme.wallpaper} active={active}>
+      <EmojiTextReader value={emojiReader}>
+        <ChatInputFeedback inset={panelInset} active={active}>
+          <View
+            ref={(view) => {
+              page.surface = view;
+            }}
+            nativeID="pelio-chat-surface"
+            style={styles.fill}
+          >
+            <Feedback error={action.error} notice={action.notice} />
+            <ComposerBlurTarget targetRef={blurTarget}>
+              <ChatBackground />
+              <View style={styles.fill} {...dismissal}>
+                <ChatMessageList
+                  page={page}
+                  state={state}
+                  rows={rows}
+                  scroll={scroll}
+                  sending={sending}
+                  canSend={rules.canSend}
+                  originalTitle={peer.originalTitle}
+                  closedComposerBottom={closedComposerBottom}
+                  events={events}
+                  onOpenDay={dates.open}
+                  closePickers={closePickers}
+                />
+                {rows.timeline.rows.length === 0 ? (
+                  <EmptyChat state={state} history={history} />
+                ) : null}
+              </View>
+              <ChatInputSpace inset={panelInset} />
+            </ComposerBlurTarget>
+            <ChatHeader
+              recipient={recipient}
+              originalTitle={peer.originalTitle}
+              chatTitle={peer.chatTitle}
+              chatSubtitle={subtitle}
+              selectedCount={state.selectMode ? state.selection.size : undefined}
+              readPeerDetails={readPeerDetails}
+              onCancel={selection.exit}
+            />
+            <ChatNotices
               page={page}
               state={state}
-              rows={rows}
-              scroll={scroll}
-              sending={sending}
-              canSend={rules.canSend}
-              originalTitle={peer.originalTitle}
+              history={history}
+              pins={pins.view}
+              bar={
+                <MessagePins
+                  store={pins.store}
+                  view={pins.view}
+                  getLoaded={getLoaded}
+                  target={state.pinTarget}
+                  clearTarget={clearPinTarget}
+                  group={recipient.kind === "group"}
+                />
+              }
+              recovery={
+                <DraftRecoveryNotice
+                  drafts={memory.drafts}
+                  onRestore={memory.drafts.restoreRecovery}
+                />
+              }
+              nameFailed={peer.nameFailed}
+              onRetryRead={retryRead}
+            />
+            <ChatDock
+              page={page}
+              state={state}
+              group={group.details}
+              rules={rules}
+              selection={selection}
+              onDeleteSelected={actions.deleteSelected}
+              closePickers={pickers}
+              blurTarget={blurTarget}
               closedComposerBottom={closedComposerBottom}
-              events={events}
-              onOpenDay={dates.open}
-              closePickers={closePickers}
+              onPanelHeight={changePanel}
+              busy={action.busy}
+              events={composer}
             />
-            {rows.timeline.rows.length === 0 ? <EmptyChat state={state} history={history} /> : null}
+            {active ? (
+              <ChatDates
+                state={state}
+                messages={cachedMessages}
+                timeline={rows.timeline}
+                history={history}
+                dates={dates}
+              />
+            ) : null}
+            {state.toast && active ? (
+              <ChatToastPosition
+                inset={panelInset}
+                bottom={state.dockHeight + closedComposerBottom + 16}
+              >
+                <ChatToast text={state.toast} />
+              </ChatToastPosition>
+            ) : null}
+            <ChatMenu page={page} menu={state.menu} shown={shown} itemsOf={actions.menuItems} />
+            {state.forwarding.length > 0 && active ? (
+              <MessageForwardSheet
+                messages={state.forwarding}
+                currentConversationId={conversation.id}
+                onClose={() => page.change({ forwarding: [] })}
+                onCompleted={actions.forwarded}
+              />
+            ) : null}
           </View>
-          <ChatInputSpace inset={panelInset} />
-        </ComposerBlurTarget>
-        <ChatHeader
-          recipient={recipient}
-          originalTitle={peer.originalTitle}
-          chatTitle={peer.chatTitle}
-          chatSubtitle={subtitle}
-          selectedCount={state.selectMode ? state.selection.size : undefined}
-          readPeerDetails={readPeerDetails}
-          onCancel={selection.exit}
-        />
-        <ChatNotices
-          page={page}
-          state={state}
-          history={history}
-          pins={pins.view}
-          bar={
-            <MessagePins
-              store={pins.store}
-              view={pins.view}
-              getLoaded={getLoaded}
-              target={state.pinTarget}
-              clearTarget={clearPinTarget}
-              group={recipient.kind === "group"}
-            />
-          }
-          recovery={null}
-          nameFailed={peer.nameFailed}
-          onRetryRead={retryRead}
-        />
-        <PlainComposer
-          drafts={memory.drafts}
-          canSend={rules.canSend && !action.busy}
-          events={composer}
-          input={(input) => {
-            page.input = input;
-          }}
-        />
-        {active ? (
-          <ChatDates
-            state={state}
-            messages={cachedMessages}
-            timeline={rows.timeline}
-            history={history}
-            dates={dates}
-          />
-        ) : null}
-        {state.toast && active ? (
-          <ChatToastPosition
-            inset={panelInset}
-            bottom={state.dockHeight + closedComposerBottom + 16}
-          >
-            <ChatToast text={state.toast} />
-          </ChatToastPosition>
-        ) : null}
-        <ChatMenu page={page} menu={state.menu} shown={shown} itemsOf={actions.menuItems} />
-      </View>
-    </ChatInputFeedback>
+        </ChatInputFeedback>
+      </EmojiTextReader>
+    </ChatKeyboardArea>
   );
 }
 

@@ -1,10 +1,12 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ReplyReference } from "../../core/index";
+import { GroupInvitationMessage } from "../contacts/GroupInvitationMessage";
 import { useLocale } from "../i18n/LocaleContext";
 import { useTheme } from "../ui/ThemeContext";
 import { messageText } from "../ui/texts";
 import { chatCalendar } from "./chatCalendar";
 import { isMessageRow } from "./chatRows";
+import { NativeMentionTargets } from "./MentionPicker";
 import { NativeMessageReceipt } from "./MessageReceipt";
 import type { MessageRowProps } from "./MessageRow";
 
@@ -24,6 +26,7 @@ export function MessageContent(props: MessageContentProps) {
   return (
     <>
       {showSender ? <SenderName {...props} /> : null}
+      {message.kind === "text" ? <NativeMentionTargets mentions={message.mentions} /> : null}
       {reply ? <Quote reply={reply} own={own} color={color} secondary={secondary} /> : null}
       <Body {...props} color={color} />
       <Footer {...props} color={secondary} />
@@ -55,7 +58,7 @@ interface QuoteProps {
 
 function Quote({ reply, own, color, secondary }: QuoteProps) {
   const theme = useTheme();
-  const { t, rtl, textAlign } = useLocale();
+  const { t, rtl } = useLocale();
   const line = own ? theme.outgoingQuoteLine : theme.accentLine;
   const side = rtl
     ? { borderRightWidth: 2, paddingRight: 8 }
@@ -66,18 +69,30 @@ function Quote({ reply, own, color, secondary }: QuoteProps) {
       : t(reply.state === "revoked" ? "消息已撤回" : "原消息暂不可用");
   return (
     <View style={[side, { borderColor: line }]}>
-      <Text numberOfLines={1} style={[styles.quotedName, { color, textAlign }]}>
+      <Text numberOfLines={1} style={[styles.quotedName, { color }]}>
         {reply.senderName || t("引用消息")}
       </Text>
-      <Text numberOfLines={2} style={[styles.quoted, { color: secondary, textAlign }]}>
+      <Text numberOfLines={2} style={[styles.quoted, { color: secondary }]}>
         {quoted}
       </Text>
     </View>
   );
 }
 
-function Body({ message, color, messageSize }: MessageContentProps & { readonly color: string }) {
+function Body(props: MessageContentProps & { readonly color: string }) {
+  const { message, color, messageSize, latestInvitation, showActions } = props;
   const { language, textAlign } = useLocale();
+  if (message.kind === "text") {
+    return (
+      <GroupInvitationMessage
+        text={message.text}
+        color={color}
+        messageSize={messageSize}
+        latestInvitation={latestInvitation}
+        onLongPress={showActions}
+      />
+    );
+  }
   const text = isMessageRow(message) ? messageText(message, language) : "";
   const size = { fontSize: messageSize, lineHeight: messageSize + 6 };
   return <Text style={[size, { color, textAlign }]}>{text}</Text>;

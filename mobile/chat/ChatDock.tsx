@@ -1,0 +1,73 @@
+import { type RefObject, useCallback } from "react";
+import type { TextInput, View } from "react-native";
+import { type GroupDetails, isForwardableMessage } from "../../core/index";
+import { ChatComposer } from "./ChatComposer";
+import type { ChatPage } from "./ChatPage";
+import type { ComposerEvents } from "./ChatSending";
+import type { ChatState } from "./chatState";
+import { isDeletable } from "./deleteMessages";
+import { SelectionBar } from "./SelectionBar";
+import type { SendingRules } from "./sendingRules";
+import type { ChatSelection } from "./useSelection";
+
+export interface ChatDockProps {
+  readonly page: ChatPage;
+  readonly state: ChatState;
+  readonly group: GroupDetails | undefined;
+  readonly rules: SendingRules;
+  readonly selection: ChatSelection;
+  readonly onDeleteSelected: () => void;
+  readonly closePickers: RefObject<(force?: boolean) => void>;
+  readonly blurTarget: RefObject<View | null>;
+  readonly closedComposerBottom: number;
+  readonly onPanelHeight: (height: number) => void;
+  readonly busy: boolean;
+  readonly events: ComposerEvents;
+}
+
+/** The composer, or the actions for the selected messages in its place. */
+export function ChatDock(props: ChatDockProps) {
+  const { page, state, rules, selection, busy } = props;
+  const setInput = useCallback(
+    (input: TextInput | null) => {
+      page.input = input;
+    },
+    [page],
+  );
+  const setHeight = useCallback((dockHeight: number) => page.change({ dockHeight }), [page]);
+  const hasMenu = state.menu !== undefined;
+  return (
+    <ChatComposer
+      conversation={page.conversation}
+      memory={page.memory}
+      group={props.group}
+      groupWritable={rules.groupWritable}
+      canSend={rules.canSend}
+      deletedPeer={rules.deletedPeer}
+      mentionsVisible={state.appActive && !hasMenu}
+      closePickers={props.closePickers}
+      panelBackEnabled={!hasMenu && state.forwarding.length === 0}
+      input={setInput}
+      composerBlurTarget={props.blurTarget}
+      closedComposerBottom={props.closedComposerBottom}
+      setComposerDockHeight={setHeight}
+      onPanelHeight={props.onPanelHeight}
+      busy={busy}
+      events={props.events}
+      showLatest={!state.atBottom || page.hasPinnedWindow}
+      selectionActions={
+        state.selectMode ? (
+          <SelectionBar
+            count={state.selection.size}
+            canDelete={!busy && selection.messages.some(isDeletable)}
+            canForward={!busy && selection.messages.some(isForwardableMessage)}
+            onDelete={props.onDeleteSelected}
+            onForward={() =>
+              page.change({ forwarding: selection.messages.filter(isForwardableMessage) })
+            }
+          />
+        ) : undefined
+      }
+    />
+  );
+}
