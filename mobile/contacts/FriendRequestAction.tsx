@@ -103,8 +103,8 @@ export function MemberFriendRequestAction(props: MemberFriendRequestActionProps)
     ]),
     allowed,
   );
+  const relationship = useHeld(page.items[0], userId);
   if (!allowed) return null;
-  const [relationship] = page.items;
   const isStranger = relationship && !relationship.isFriend && !relationship.isBlocked;
   return (
     <>
@@ -112,6 +112,16 @@ export function MemberFriendRequestAction(props: MemberFriendRequestActionProps)
       {isStranger ? <FriendRequestAction {...props} /> : null}
     </>
   );
+}
+
+/**
+ * The value known last for the key while a newer one is read. A sent request changes the contacts, and the button
+ * that has sent it must outlive that.
+ */
+function useHeld<Value>(value: Value | undefined, key: string): Value | undefined {
+  const [held, setHeld] = useState({ value, key });
+  if (value !== undefined && (held.value !== value || held.key !== key)) setHeld({ value, key });
+  return value ?? (held.key === key ? held.value : undefined);
 }
 
 /** What the group allows counts only while it has just been read. */

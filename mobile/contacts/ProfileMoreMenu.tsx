@@ -63,7 +63,6 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
         style={StyleSheet.absoluteFill}
       />
       <View
-        role="menu"
         style={[
           styles.card,
           { top: Math.max(insets.top + MARGIN, Math.min(top, lowest)) },

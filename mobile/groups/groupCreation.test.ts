@@ -1,14 +1,14 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { CoreError, type GroupSummary } from "../../core/index";
+import { CoreError, type CreateGroupInput, type GroupSummary } from "../../core/index";
 import type { GroupCreationReceipt } from "../ui/contracts";
 import { type GroupCreationRequest, resolveNativeGroupCreation } from "./groupCreation";
 
-const input = {
+const input: CreateGroupInput = {
   clientRequestId: "0b0f7b7e-3f62-4d52-9f1c-3f6a2b1c9d10",
   name: "Boat club",
   memberUserIds: ["ben", "cat"],
   numberFormat: "short",
-} as const;
+};
 const group = { id: "velmar_1", name: "Boat club" } as GroupSummary;
 
 let receipt: GroupCreationReceipt | undefined;

@@ -113,7 +113,7 @@ export const SettingsContent = memo(function SettingsContent({
       />
       <ScrollView contentContainerStyle={{ paddingBottom: bottomInset + 28 }}>
         <AccountBlock user={user} onPress={() => push({ kind: "account" })} />
-        <Feedback readError={settingsIssue && t(settingsIssue)} />
+        <Feedback readError={settingsIssue} />
         {rows.length > 0 ? (
           <Section>
             {rows.map(({ icon, title, subtitle, route }) => (

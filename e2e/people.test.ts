@@ -1,0 +1,145 @@
+import type { Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
+import { swipe } from "./swipe";
+
+const app = withApp();
+let people: Correspondent[] = [];
+
+afterEach(async () => {
+  for (const person of people) await person.leave();
+  people = [];
+});
+
+async function join(name: string): Promise<Correspondent> {
+  const person = await Correspondent.register(app.server.origin, name);
+  people.push(person);
+  return person;
+}
+
+/** Signs somebody in who has an account already. */
+async function enter({ name }: Correspondent, phone?: Phone): Promise<Phone> {
+  const entered = phone ?? (await app.openPhone());
+  await enterServer(entered);
+  await signIn(entered, name);
+  await untilSignedIn(entered);
+  return entered;
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+const openTab = (page: Page, name: RegExp) => page.getByRole("tab", { name }).click();
+const chat = (page: Page, name: string) => button(page, new RegExp(`^${name}, \\d+ unread`));
+
+/** The username that the server has given, as the settings show it. */
+async function usernameOn({ page }: Phone): Promise<string> {
+  await openTab(page, /^Settings/);
+  return page.getByText(/^@\w+$/).innerText();
+}
+
+test("two new accounts find each other by username and have a chat", async () => {
+  const ann = await app.openPhone();
+  const ben = await app.openPhone();
+  await Promise.all([registerAccount(ann, "Ann Lee"), registerAccount(ben, "Ben Ode")]);
+  const username = await usernameOn(ben);
+
+  await openTab(ann.page, /^Contacts/);
+  await button(ann.page, "Add Friend").click();
+  await ann.page.getByLabel("Full Username").fill(` ${username.toUpperCase()} `);
+  await button(ann.page, "Find Account").click();
+  await ann.page.getByLabel("Request Message").fill("We met on the boat.");
+  // What was written is still there after a way back and a second search.
+  await button(ann.page, "Back").click();
+  await button(ann.page, "Find Account").click();
+  await ann.page.getByText("We met on the boat.").waitFor();
+  await button(ann.page, "Send Friend Request").click();
+  await ann.page.getByText(/^Friend request submitted/).waitFor();
+
+  await openTab(ben.page, /^Contacts/);
+  await button(ben.page, /^Friend Requests/).click();
+  await ben.page.getByText("We met on the boat.").waitFor();
+  await button(ben.page, "Accept").click();
+  await ben.page.getByText("Accepted", { exact: true }).waitFor();
+  await button(ben.page, "Back").click();
+  await button(ben.page, "Ann Lee").waitFor();
+
+  await openTab(ben.page, /^Chats/);
+  await chat(ben.page, "Ann Lee").waitFor();
+  await button(ann.page, "Back").click();
+  await button(ann.page, "Back").click();
+  await openTab(ann.page, /^Chats/);
+  await chat(ann.page, "Ben Ode").waitFor();
+});
+
+test("a group of friends is there for all of them", async () => {
+  const [ann, ben, cat] = [await join("Ann"), await join("Ben"), await join("Cat")];
+  await ben.befriend(ann);
+  await cat.befriend(ann);
+  const { page } = await enter(ann);
+  const { page: other } = await enter(cat);
+
+  await button(page, "New").click();
+  await button(page, /^New Group/).click();
+  await page.getByLabel("Group Name").fill("  Boat club ");
+  await button(page, "Create Group").click();
+  const sheet = page.getByRole("dialog", { name: "Choose friends for group" });
+  expect(await sheet.getByRole("button", { name: "Done" }).isDisabled()).toBe(true);
+  await sheet.getByRole("button", { name: "Cat", exact: true }).click();
+  await sheet.getByRole("button", { name: "Ben", exact: true }).click();
+  await sheet.getByRole("button", { name: "Done" }).click();
+
+  await page.getByText("Boat club", { exact: true }).waitFor();
+  await chat(other, "Boat club").waitFor();
+  await chat(other, "Boat club").click();
+  await other.getByText("3 members").waitFor();
+});
+
+test("a friend is blocked, unblocked and deleted after a question each", async () => {
+  const [ann, ben] = [await join("Ann Moor"), await join("Ben Moor")];
+  await ben.befriend(ann);
+  const { page } = await enter(ann);
+  await openTab(page, /^Contacts/);
+  await button(page, "Ben Moor").click();
+
+  const choose = async (item: string, answer?: string) => {
+    await button(page, "More").click();
+    await button(page, item).last().click();
+    if (answer) await page.getByRole("dialog").getByRole("button", { name: answer }).click();
+  };
+  await choose("Block User", "Cancel");
+  await choose("Block User", "Block User");
+  await page.getByText("Blocked", { exact: true }).waitFor();
+  await choose("Unblock User");
+  await page.getByText("Friend on this server").waitFor();
+
+  await choose("Delete Friend", "Delete");
+  await page.getByText("No Contacts").waitFor();
+  await openTab(page, /^Chats/);
+  await page.getByText("No Chats").waitFor();
+});
+
+test("a request that was swiped off the list stays away", async () => {
+  const ann = await join("Ann Wood");
+  for (const name of ["Dan Wood", "Eve Wood"]) {
+    const person = await join(name);
+    await person.im.addFriend({ toUserID: ann.id, reqMsg: `${name} here` });
+  }
+  const phone = await enter(ann);
+  const { page } = phone;
+  const openRequests = async () => {
+    await openTab(page, /^Contacts/);
+    await button(page, /^Friend Requests/).click();
+    await page.getByText("Eve Wood here").waitFor();
+  };
+  await openRequests();
+  await swipe(page, page.getByText("Dan Wood here"), -120);
+  await button(page, "Delete request").click();
+  await expect.poll(() => page.getByText("Dan Wood here").count()).toBe(0);
+
+  await page.reload();
+  await enter(ann, phone);
+  await openRequests();
+  expect(await page.getByText("Dan Wood here").count()).toBe(0);
+});
