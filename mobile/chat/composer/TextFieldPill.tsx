@@ -63,6 +63,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
         role="button"
         aria-label={t(emojiOpen ? "收起表情" : "Unicode 表情")}
         aria-expanded={emojiOpen}
+        hitSlop={5}
         onPress={props.onToggleEmoji}
         style={({ pressed }) => [styles.emoji, pressed && s.dim]}
       >
@@ -73,7 +74,15 @@ export function TextFieldPill(props: TextFieldPillProps) {
 }
 
 const styles = StyleSheet.create({
-  pill: { flex: 1, minWidth: 0, minHeight: 44, borderRadius: 22, alignItems: "flex-end" },
+  // Long texts scroll within the field, clear of the round corners.
+  pill: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    paddingVertical: 5,
+    borderRadius: 22,
+    alignItems: "flex-end",
+  },
   padded: { paddingLeft: 15, paddingRight: 4 },
   mirrored: { paddingLeft: 4, paddingRight: 15 },
   glass: {
@@ -91,13 +100,13 @@ const styles = StyleSheet.create({
     position: "relative",
     flex: 1,
     minWidth: 0,
-    minHeight: 44,
-    maxHeight: 144,
+    minHeight: 34,
+    maxHeight: 134,
     paddingHorizontal: 0,
-    paddingVertical: 11,
+    paddingVertical: 6,
     outlineStyle: "solid",
     outlineWidth: 0,
     textAlignVertical: "center",
   },
-  emoji: { width: 40, height: 44, alignItems: "center", justifyContent: "center" },
+  emoji: { width: 40, height: 34, alignItems: "center", justifyContent: "center" },
 });

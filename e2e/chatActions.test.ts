@@ -1,0 +1,88 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+let ann: Correspondent;
+let ben: Correspondent;
+let carla: Correspondent;
+
+beforeAll(async () => {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  [ann, ben, carla] = await Promise.all([register("Ann"), register("Ben"), register("Carla")]);
+  await ann.befriend(ben);
+  await ann.befriend(carla);
+});
+afterAll(() => Promise.all([ann, ben, carla].map((person) => person?.leave())));
+
+async function phoneOf({ name }: Correspondent) {
+  const phone = await app.openPhone();
+  await enterServer(phone);
+  await signIn(phone, name);
+  await untilSignedIn(phone);
+  return phone.page;
+}
+
+it("answers, edits and pins are seen on both sides", async () => {
+  await ben.write(ann, "Shall we meet on Friday?");
+  const [annPage, benPage] = await Promise.all([phoneOf(ann), phoneOf(ben)]);
+  await openChat(annPage, "Ben");
+  await openChat(benPage, "Ann");
+
+  await choose(annPage, "Shall we meet", "Reply");
+  await send(annPage, "Yes, at ten");
+  await bubble(benPage, "Yes, at ten").getByText("Shall we meet on Friday?").waitFor();
+
+  await choose(annPage, "Yes, at ten", "Edit Message");
+  await annPage.getByLabel("Edited message text").fill("Yes, at eleven");
+  await annPage.getByRole("button", { name: "Save Changes" }).click();
+  await bubble(benPage, "Yes, at eleven").getByText("edited").waitFor();
+
+  await choose(annPage, "Yes, at eleven", "Pin");
+  await annPage.getByRole("radio", { name: "Visible to both" }).click();
+  await annPage.getByRole("button", { name: "Pin message" }).click();
+  await annPage.getByRole("button", { name: "Pinned Yes, at eleven" }).waitFor();
+  await benPage.getByRole("button", { name: "Back" }).click();
+  await openChat(benPage, "Ann");
+  await benPage.getByRole("button", { name: "Pinned Yes, at eleven" }).waitFor();
+});
+
+it("a member is mentioned by the first letters of the name", async () => {
+  const groupInfo = { groupID: "1000000001", groupName: "Hikers", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });
+  const page = await phoneOf(ann);
+  await openChat(page, "Hikers");
+  await composer(page).pressSequentially("Look, @Car");
+  await page.getByRole("button", { name: /^Carla, / }).click();
+  await expect.poll(() => composer(page).inputValue()).toBe("Look, @Carla ");
+  await page.keyboard.type("and @");
+  await page.getByRole("button", { name: "All members" }).click();
+  await page.getByLabel("Mentioned members").getByText("@All members").waitFor();
+  await page.getByRole("button", { name: "Send message" }).click();
+
+  const mentioned = async () => {
+    const [row] = await carla.im.getConversationListSplit({ offset: 0, count: 1 });
+    return JSON.parse(row?.latestMsg ?? "{}").atTextElem?.atUserList;
+  };
+  await expect.poll(mentioned).toEqual([carla.id, "AtAllTag"]);
+});
+
+it("a message found by a search is forwarded to somebody else", async () => {
+  await ben.write(ann, "The key lies under the blue stone");
+  for (let count = 1; count <= 30; count += 1) await ben.write(ann, `Weather report ${count}`);
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  await page.getByRole("button", { name: "Chat Info" }).click();
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.getByLabel("Search text messages").fill("blue STONE");
+  await page.getByRole("button", { name: /blue stone/ }).click();
+
+  await choose(page, "The key lies", "Forward");
+  await page.getByLabel("Search chats or contacts").fill("carl");
+  await page.getByRole("button", { name: /^Carla/ }).click();
+  await bubble(page, "You: The key lies under the blue stone").waitFor();
+  await page.getByRole("button", { name: "Chat Info" }).waitFor();
+  expect(await page.getByText("Carla", { exact: true }).last().isVisible()).toBe(true);
+});

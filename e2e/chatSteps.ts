@@ -1,0 +1,30 @@
+import type { Locator, Page } from "playwright-core";
+
+/** From the list of chats. */
+export async function openChat(page: Page, title: string): Promise<void> {
+  await page.getByRole("button", { name: new RegExp(`^${title},`) }).click();
+  await composer(page).waitFor();
+}
+
+export const composer = (page: Page): Locator => page.getByLabel("Message", { exact: true });
+
+export async function send(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  await page.getByRole("button", { name: "Send message" }).click();
+}
+
+/** The bubble with this text; of several the newest. */
+export const bubble = (page: Page, text: string): Locator =>
+  page.getByRole("group", { name: text }).last();
+
+/** Holds a message until its menu opens, and chooses there. */
+export async function choose(page: Page, text: string, action: string): Promise<void> {
+  const box = await bubble(page, text).boundingBox();
+  if (!box) throw new Error(`"${text}" is not on the screen`);
+  const item = page.getByRole("button", { name: action, exact: true });
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
+  await page.mouse.down();
+  await item.waitFor();
+  await page.mouse.up();
+  await item.click();
+}
