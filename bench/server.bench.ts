@@ -5,7 +5,6 @@ import { join } from "node:path";
 import WebSocket from "ws";
 import {
   type AuthSession,
-  DEFAULT_ACCOUNT_PREFERENCES,
   directConversationID,
   MessageType,
   type OpenImLibrary,
@@ -13,16 +12,13 @@ import {
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
 import { startServer } from "../server/listen";
-import { hashPassword } from "../server/secrets";
-import { Store } from "../server/store/Store";
+import { fillServer, OWNER, PASSWORD, userID } from "./crowdedServer";
 import type { Measurement } from "./Measurement";
 
 const CONVERSATIONS = 5000;
 const MESSAGES_EACH = 40;
 const CLIENTS = 50;
 const TEXTS_EACH = 200;
-const PASSWORD = "correct horse";
-const OWNER = userID(0);
 
 /** What the client allows before it gives up. */
 const READ_DEADLINE_MS = 12_000;
@@ -31,7 +27,11 @@ const SYNC_DEADLINE_MS = 15_000;
 /** A full server against the deadlines of its clients, and how fast texts travel. */
 export async function run(): Promise<Measurement[]> {
   const dataDir = await mkdtemp(join(tmpdir(), "pelio-bench-"));
-  await fill(dataDir);
+  await fillServer(dataDir, {
+    conversations: CONVERSATIONS,
+    messagesEach: MESSAGES_EACH,
+    unread: true,
+  });
   const opened = await timed(() =>
     startServer({ port: 0, host: "127.0.0.1", dataDir, webDir: dataDir }),
   );
@@ -81,47 +81,6 @@ async function timed<Result>(step: () => Promise<Result>): Promise<{ ms: number;
   const start = performance.now();
   const result = await step();
   return { ms: performance.now() - start, result };
-}
-
-function userID(index: number): string {
-  return index.toString(16).padStart(64, "0");
-}
-
-/** One account that chats with everybody else. */
-async function fill(dataDir: string): Promise<void> {
-  const store = new Store(dataDir);
-  const password = await hashPassword(PASSWORD);
-  const now = Date.now();
-  for (let index = 0; index <= CONVERSATIONS; index += 1) {
-    store.put("account", userID(index), "", {
-      id: randomUUID(),
-      userID: userID(index),
-      username: index === 0 ? "owner" : `peer${index}`,
-      displayName: index === 0 ? "Owner" : `Peer ${index}`,
-      password,
-      createdAt: now,
-      preferences: DEFAULT_ACCOUNT_PREFERENCES,
-      acceptedRevision: 0,
-    });
-    if (index === 0) continue;
-    const chat = directConversationID(OWNER, userID(index));
-    const view = { isPinned: false, recvMsgOpt: 0, readSeq: 0, minSeq: 0, deleted: [] };
-    store.put("view", OWNER, chat, view);
-    for (let seq = 1; seq <= MESSAGES_EACH; seq += 1) {
-      store.put("message", chat, "", {
-        clientMsgID: randomUUID(),
-        sendID: userID(index),
-        senderNickname: `Peer ${index}`,
-        sendTime: now + seq,
-        createTime: now + seq,
-        seq,
-        contentType: MessageType.TextMessage,
-        element: { content: `Message ${seq} of chat ${index}, about as long as most of them are.` },
-      });
-    }
-    store.save();
-  }
-  store.close();
 }
 
 async function signIn(

@@ -1,8 +1,8 @@
 import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
-import { type ReactElement, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
-import type { RefreshControlProps } from "react-native";
+import { type ReactElement, useCallback, useMemo, useRef } from "react";
+import { type RefreshControlProps, StyleSheet, View } from "react-native";
 import { useScrollDrags } from "../../../platform/scrollDrags";
-import { type RowVisibilityBundle, VisibleKeyStore } from "../../ui/rowStores";
+import type { RowVisibilityBundle } from "../../ui/rowStores";
 import { ChatListItem, type ChatListView } from "./ChatListItem";
 import { type ChatListRow, chatRowKey } from "./chatListRows";
 
@@ -41,49 +41,43 @@ export function ChatList({
     { onDragBegin: onDrag, onDragEnd: ignore },
   );
   const { visibleKeys } = visibility;
-  const firstRow = useFirstRow(rows);
   const renderItem = useCallback(
     ({ item, extraData }: ListRenderItemInfo<ChatListRow>) => (
-      <ChatListItem
-        row={item}
-        firstRow={firstRow}
-        view={extraData}
-        visibleKeys={visibleKeys}
-        inFront={inFront}
-      />
+      <ChatListItem row={item} view={extraData} visibleKeys={visibleKeys} inFront={inFront} />
     ),
-    [firstRow, visibleKeys, inFront],
+    [visibleKeys, inFront],
   );
   const contentStyle = useMemo(() => ({ paddingBottom: bottomInset + 12 }), [bottomInset]);
   return (
-    <FlashList
-      ref={list}
-      data={rows}
-      extraData={view}
-      renderItem={renderItem}
-      keyExtractor={chatRowKey}
-      getItemType={typeOf}
-      drawDistance={DRAW_DISTANCE}
-      maintainVisibleContentPosition={STAY}
-      viewabilityConfig={visibility.viewabilityConfig}
-      onViewableItemsChanged={visibility.onViewableItemsChanged}
-      keyboardShouldPersistTaps="handled"
-      refreshControl={refreshControl}
-      contentContainerStyle={contentStyle}
-      ListFooterComponent={footer}
-      ListEmptyComponent={empty}
-      {...drags}
-    />
+    <View style={styles.frame}>
+      <FlashList
+        ref={list}
+        data={rows}
+        extraData={view}
+        renderItem={renderItem}
+        keyExtractor={chatRowKey}
+        getItemType={typeOf}
+        drawDistance={DRAW_DISTANCE}
+        maintainVisibleContentPosition={STAY}
+        viewabilityConfig={visibility.viewabilityConfig}
+        onViewableItemsChanged={visibility.onViewableItemsChanged}
+        keyboardShouldPersistTaps="handled"
+        refreshControl={refreshControl}
+        contentContainerStyle={contentStyle}
+        ListFooterComponent={footer}
+        ListEmptyComponent={empty}
+        {...drags}
+        style={styles.list}
+      />
+    </View>
   );
-}
-
-/** Tells rows whether they stand first. The list itself draws no row anew because it has moved. */
-function useFirstRow([first]: readonly ChatListRow[]): VisibleKeyStore {
-  const key = first && chatRowKey(first);
-  const [store] = useState(() => new VisibleKeyStore());
-  useLayoutEffect(() => store.update(key === undefined ? [] : [key]), [store, key]);
-  return store;
 }
 
 const typeOf = ({ kind }: ChatListRow): string => kind;
 const ignore = () => undefined;
+
+const styles = StyleSheet.create({
+  frame: { flex: 1, overflow: "hidden" },
+  // Hides the line above the first row: without one of its own, another first row would redraw both.
+  list: { marginTop: -StyleSheet.hairlineWidth },
+});

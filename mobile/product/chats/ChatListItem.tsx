@@ -29,20 +29,17 @@ export interface ChatListView extends ChatTitles {
 
 export interface ChatListItemProps {
   readonly row: ChatListRow;
-  /** Holds the key of the row that stands first. */
-  readonly firstRow: VisibleKeyStore;
   readonly view: ChatListView;
   readonly visibleKeys: VisibleKeyStore;
   readonly inFront: boolean;
 }
 
-export function ChatListItem({ row, firstRow, view, visibleKeys, inFront }: ChatListItemProps) {
+export function ChatListItem({ row, view, visibleKeys, inFront }: ChatListItemProps) {
   const key = chatRowKey(row);
   const visible = useVisibleKey(visibleKeys, key, inFront);
-  const isFirst = useVisibleKey(firstRow, key);
   switch (row.kind) {
     case "folder":
-      return <FolderItem folder={row.folder} divider={!isFirst} view={view} />;
+      return <FolderItem folder={row.folder} view={view} />;
     case "target":
       return <TargetItem target={row.target} visible={visible} view={view} />;
     case "conversation": {
@@ -53,7 +50,7 @@ export function ChatListItem({ row, firstRow, view, visibleKeys, inFront }: Chat
           item={conversation}
           title={view.title(recipient, title)}
           time={view.timeOf(latestMessage)}
-          divider={!isFirst}
+          divider
           open={id === view.openRow}
           visible={visible}
           editing={view.selecting}
@@ -69,15 +66,14 @@ export function ChatListItem({ row, firstRow, view, visibleKeys, inFront }: Chat
 
 interface FolderItemProps {
   readonly folder: ChatOrganizationFolder;
-  readonly divider: boolean;
   readonly view: ChatListView;
 }
 
-const FolderItem = ({ folder, divider, view }: FolderItemProps) => (
+const FolderItem = ({ folder, view }: FolderItemProps) => (
   <FolderRowView
     folder={folder}
     unread={view.unreadCounts.get(folder.id)}
-    divider={divider}
+    divider
     disabled={view.selecting}
     onPress={() => view.openFolder(folder.id)}
   />

@@ -32,7 +32,10 @@ export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: Cha
             style={[
               styles.panel,
               { top, [rtl ? "right" : "left"]: 18 },
-              { backgroundColor: theme.surface, borderColor: theme.surfaceEdge },
+              {
+                backgroundColor: theme.dark ? theme.field : theme.surface,
+                borderColor: theme.fieldBorder,
+              },
             ]}
           >
             <MenuEntry
@@ -88,7 +91,7 @@ const styles = StyleSheet.create({
     position: "absolute",
     width: 200,
     borderRadius: 16,
-    borderWidth: StyleSheet.hairlineWidth,
+    borderWidth: 1,
     overflow: "hidden",
     boxShadow: "0px 8px 24px rgba(0, 0, 0, 0.18)",
   },

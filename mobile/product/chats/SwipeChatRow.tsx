@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useMemo } from "react";
+import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated, {
@@ -52,6 +52,9 @@ export const SwipeChatRow = memo(function SwipeChatRow({
   const dragging = useSharedValue(false);
   const latest = useLatest({ onOpen, onClose });
   const isUsable = visible && !disabled;
+  // Most rows are never opened: their actions are drawn from the first time on.
+  const [wasOpen, setWasOpen] = useState(open);
+  if (open && !wasOpen) setWasOpen(true);
 
   useEffect(() => {
     const target = isUsable && open ? -ACTIONS_WIDTH : 0;
@@ -119,7 +122,9 @@ export const SwipeChatRow = memo(function SwipeChatRow({
   return (
     <Animated.View onAccessibilityEscape={onClose} style={[styles.frame, frame]}>
       <Animated.View style={[styles.panel, panel]}>
-        <SwipeActions conversation={conversation} enabled={open && !disabled} {...actions} />
+        {wasOpen ? (
+          <SwipeActions conversation={conversation} enabled={open && !disabled} {...actions} />
+        ) : null}
       </Animated.View>
       <GestureDetector gesture={drag} touchAction="pan-y" userSelect="auto">
         <Animated.View style={content}>
