@@ -31,8 +31,8 @@ addEventListener("keydown", (event) => {
   if (isOurs && !isDialogOpen()) press();
 });
 
-/** A dialog takes Escape itself, when the key is released. */
-const isDialogOpen = () => document.querySelector('[role="dialog"]') !== null;
+/** A dialog in a window of its own takes Escape itself, when the key is released. */
+const isDialogOpen = () => document.querySelector('body > :not(#root) [role="dialog"]') !== null;
 
 function guard(): void {
   if (guarded) return;

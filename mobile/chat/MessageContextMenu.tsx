@@ -52,7 +52,7 @@ const SLIDE = 10;
 /** The actions of one message, beside its bubble and over the whole chat. */
 export function MessageContextMenu({ items, onClose, ...place }: MessageContextMenuProps) {
   const theme = useTheme();
-  const { t } = useLocale();
+  const { t, choose } = useLocale();
   const { reduceMotion } = useReducedEffects();
   const progress = useSharedValue(reduceMotion ? 1 : 0);
   const [confirming, setConfirming] = useState<MessageMenuItem>();
@@ -115,7 +115,13 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   }));
 
   return (
-    <View accessibilityViewIsModal aria-modal style={styles.overlay}>
+    <View
+      accessibilityViewIsModal
+      aria-modal
+      role="dialog"
+      aria-label={choose("消息操作", "Message Actions")}
+      style={styles.overlay}
+    >
       <Animated.View
         aria-hidden={confirming !== undefined}
         importantForAccessibility={confirming ? "no-hide-descendants" : "auto"}

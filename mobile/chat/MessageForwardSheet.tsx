@@ -83,7 +83,13 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
     transform: [{ translateY: (1 - shown.value) * height * 0.72 }],
   }));
   return (
-    <View accessibilityViewIsModal aria-modal role="dialog" style={styles.overlay}>
+    <View
+      accessibilityViewIsModal
+      aria-modal
+      role="dialog"
+      aria-label={choose("转发给…", "Forward to…")}
+      style={styles.overlay}
+    >
       <Animated.View style={[styles.backdrop, backdrop]}>
         <Pressable
           role="button"
