@@ -150,7 +150,8 @@ function DayCell({ day, label, selected, active, enabled, onPress }: DayCellProp
     <Pressable
       role="button"
       aria-label={label}
-      aria-selected={selected}
+      // A browser has no such state for buttons.
+      accessibilityState={{ selected, disabled: !enabled }}
       disabled={!enabled}
       onPress={() => onPress(day)}
       style={({ pressed }) => [styles.cell, pressed && s.dim, !enabled && styles.disabled]}

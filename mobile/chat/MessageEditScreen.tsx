@@ -238,7 +238,8 @@ function EditField({ text, editable, onChange }: EditFieldProps) {
         s.field,
         styles.field,
         { fontSize: messageSize, lineHeight: messageSize + 6, textAlign },
-        { color: theme.text, backgroundColor: theme.field, borderColor: theme.fieldBorder },
+        { color: theme.text, backgroundColor: theme.surface },
+        { borderColor: theme.line, outlineColor: theme.accentText },
       ]}
     />
   );
