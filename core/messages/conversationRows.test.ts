@@ -155,6 +155,24 @@ function checkChange(before: readonly unknown[], after: readonly unknown[]): voi
   expect(applied).toEqual(after);
 }
 
+it("fails again while a row cannot be made, and is whole once it can", () => {
+  let refused = "b";
+  const select = selectConversationRows(({ id }) => {
+    if (id === refused) throw new Error("refused");
+    return id;
+  });
+  const chats = ["a", "b", "c"].map((id) => ({
+    id,
+    title: "",
+    unreadCount: 0,
+    recipient: { kind: "user" as const, id },
+  }));
+  expect(() => select(chats)).toThrow("refused");
+  expect(() => select(chats)).toThrow("refused");
+  refused = "";
+  expect(select(chats)).toEqual(["a", "b", "c"]);
+});
+
 it("adds a favourite at the end, and keeps the rest of their folder", () => {
   const [ann, bob] = [
     { kind: "user" as const, id: "ann" },

@@ -65,7 +65,21 @@ class ConversationRows<Row, Friend> {
 
   select(input: Input<Friend>): readonly Row[] {
     const last = this.#last;
+    // Should the row function fail, the next call starts from nothing instead of half-made rows.
+    this.#last = undefined;
+    if (!last) this.#clear();
+    const rows = this.#follow(last, input);
     this.#last = input;
+    return rows;
+  }
+
+  #clear(): void {
+    this.#slots.length = 0;
+    this.#sorted.replace([]);
+    if (this.#rows.length > 0) this.#rows = [];
+  }
+
+  #follow(last: Input<Friend> | undefined, input: Input<Friend>): readonly Row[] {
     const sameExtras = last?.overrides === input.overrides && last?.friends === input.friends;
     if (last && sameExtras) {
       if (last.conversations === input.conversations) return this.#rows;
