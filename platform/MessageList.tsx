@@ -80,7 +80,10 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       {...drags}
       onLayout={({ nativeEvent }) => props.onLayout(nativeEvent.layout.height)}
       onContentSizeChange={(_width, height) => props.onContentHeight(height)}
-      onLoad={props.onLoad}
+      onLoad={() => {
+        kept.release();
+        props.onLoad();
+      }}
       onCommitLayoutEffect={() => {
         kept.commit();
         props.onCommit();

@@ -34,7 +34,8 @@ export function useKeptPosition<Row>(source: KeptPositionSource<Row>): KeptPosit
 class PositionKeeper<Row> implements KeptPosition {
   readonly #source: () => KeptPositionSource<Row>;
   #anchor: Anchor | undefined;
-  #releasedUntil = 0;
+  /** At first the list itself goes to the row that it opens at. */
+  #releasedUntil = Number.POSITIVE_INFINITY;
 
   constructor(source: () => KeptPositionSource<Row>) {
     this.#source = source;

@@ -34,7 +34,12 @@ export const NativeMessageReceipt = memo(function NativeMessageReceipt({
   if (status !== "server-confirmed") {
     const failed = status === "failed";
     return (
-      <View role="img" aria-label={t(SEND_STATUS_LABELS[status])}>
+      <View
+        role="img"
+        aria-label={t(SEND_STATUS_LABELS[status])}
+        // Red can hardly be told from the colour of some bubbles.
+        style={failed && { backgroundColor: theme.surface, borderRadius: size }}
+      >
         <NativeIcon
           name={failed ? "alert" : "clock"}
           size={size}

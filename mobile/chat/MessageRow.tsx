@@ -4,6 +4,7 @@ import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Avatar } from "../ui/Avatar";
 import { useVisibleKey } from "../ui/rowStores";
+import { useTheme } from "../ui/ThemeContext";
 import { BUBBLE_RADIUS } from "./bubblePaint";
 import type { ChatRowProps } from "./ChatRow";
 import type { ChatCell } from "./chatCellSource";
@@ -25,6 +26,7 @@ const SOMEWHERE = { x: 16, y: 180, width: 200, height: 48 };
 /** A bubble on its sender's side; in a group with the sender's picture beside it. */
 export function MessageRow(props: MessageRowProps) {
   const { message, recipient, ownUserId, originalTitle, paint, selectMode, events } = props;
+  const theme = useTheme();
   const locale = useLocale();
   const { choose, rowDirection } = locale;
   const bubble = useRef<View>(null);
@@ -86,6 +88,7 @@ export function MessageRow(props: MessageRowProps) {
           <Action
             title="重试发送"
             secondary
+            color={theme.outgoingText}
             disabled={!props.canSend || props.busy}
             onPress={() => events.current.retry(message)}
           />

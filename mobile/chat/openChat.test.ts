@@ -1,0 +1,177 @@
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { type ChatMessage, PinnedChat, selectChatMessages } from "../../core/index";
+import { createTestService, type TestService } from "../../e2e/testService";
+import { befriend, type Person, signUp, start, textOf } from "../im/roadFixtures";
+import type { ChatPageValue } from "../ui/contracts";
+import { ChatHistory } from "./ChatHistory";
+import type { ChatMemory } from "./ChatMemory";
+import { ChatPage } from "./ChatPage";
+import { ChatScroll } from "./ChatScroll";
+import { ChatSending } from "./ChatSending";
+import { deleteMessages } from "./deleteMessages";
+import { NativeDraftStore } from "./NativeDraftStore";
+import { NativeMediaDraftStore } from "./NativeMediaDraftStore";
+
+let service: TestService;
+let ann: Person;
+let ben: Person;
+
+beforeEach(async () => {
+  service = createTestService();
+  [ann, ben] = await Promise.all([signUp(service, "Ann"), signUp(service, "Ben")]);
+  await befriend(ann, ben);
+});
+afterEach(async () => {
+  service.hub.switches.clear();
+  await Promise.all([ann.session.logout(), ben.session.logout()]);
+  await service.close();
+});
+
+/** Ben's texts, in order. */
+async function write(count: number): Promise<void> {
+  const recipient = { kind: "user" as const, id: ann.id };
+  const { id } = await ben.session.openConversation(recipient);
+  for (let index = 1; index <= count; index += 1) {
+    await ben.session.sendText({ conversationId: id, recipient, text: `Text ${index}` });
+  }
+}
+
+/** Ann's chat with Ben as its page has it, without the screen. */
+async function openChat() {
+  const { session, account } = ann;
+  const conversation = await session.openConversation({ kind: "user", id: ben.id });
+  const memory: ChatMemory = {
+    drafts: new NativeDraftStore(),
+    media: new NativeMediaDraftStore(),
+    offset: 0,
+    initialized: false,
+  };
+  const pageValue = () =>
+    ({
+      ...account,
+      session,
+      user: { openImUserId: ann.id },
+      active: true,
+      ready: session.snapshot.phase === "ready",
+      snapshot: session.snapshot,
+    }) as unknown as ChatPageValue;
+  const target = { conversationId: conversation.id, recipient: conversation.recipient };
+  const pins = new PinnedChat(account.api, session, target);
+  const page = new ChatPage({ conversation, memory, pins, isInFront: () => true }, pageValue());
+  const select = selectChatMessages(conversation.id);
+  page.mounted = true;
+  session.subscribe((snapshot) => {
+    page.value = { ...pageValue(), active: page.value.active };
+    page.messages = select(snapshot.messages);
+  });
+  const history = new ChatHistory(page, () => performance.now());
+  const texts = () => page.messages.filter(({ kind }) => kind === "text").map(textOf);
+  const settled = () => expect.poll(() => page.state().historyLoading).toBe(false);
+  return { page, history, memory, texts, settled };
+}
+
+describe("the history of an open chat", () => {
+  beforeEach(async () => {
+    await write(60);
+    // A device that never saw the messages has to read them.
+    await ann.session.logout();
+    ann = await start(service, ann.account);
+  });
+
+  it("comes page by page until there is no more", async () => {
+    const { page, history, memory, texts, settled } = await openChat();
+    history.follow();
+    await settled();
+    expect(page.state().historyInitialized).toBe(true);
+    expect(texts().at(-1)).toBe("Text 60");
+    expect(texts().length).toBeLessThan(60);
+    while (history.canLoadOlder) await history.loadOlder();
+    expect(texts()).toEqual(Array.from({ length: 60 }, (_, index) => `Text ${index + 1}`));
+    expect(memory).toMatchObject({ initialized: true, cursor: undefined });
+  });
+
+  it("is not taken from a read that outlived the page, and failures can be retried", async () => {
+    const { page, history, settled } = await openChat();
+    service.hub.switches.set({ on: "getAdvancedHistoryMessageList", code: 500, times: 1 });
+    history.follow();
+    await settled();
+    expect(page.state()).toMatchObject({ historyFailed: true, historyInitialized: false });
+
+    history.retry();
+    page.value = { ...page.value, active: false };
+    history.pause();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(page.state()).toMatchObject({ historyInitialized: false, historyLoading: false });
+
+    page.value = { ...page.value, active: true };
+    history.follow();
+    await settled();
+    expect(page.state()).toMatchObject({ historyFailed: false, historyInitialized: true });
+  });
+
+  it("closes the gap of an interruption before anything older is read", async () => {
+    const { page, history, memory, settled } = await openChat();
+    history.follow();
+    await settled();
+    history.leaveFront();
+    expect(page.state().bridging).toBe(true);
+    expect(history.canLoadOlder).toBe(false);
+    history.follow();
+    await expect.poll(() => page.state().bridging).toBe(false);
+    await settled();
+    expect(memory.historyBridge).toBeUndefined();
+    expect(history.timer.snapshot).toMatchObject({ completion: "confirmed-boundary" });
+    expect(history.canLoadOlder).toBe(true);
+  });
+
+  it("reaches back to the month that the calendar shows", async () => {
+    const { page, history, texts, settled } = await openChat();
+    history.follow();
+    await settled();
+    page.change({ picker: { day: 0, busy: false, failed: false } });
+    await history.loadUntil(0);
+    expect(texts()).toHaveLength(60);
+    expect(page.state()).toMatchObject({ olderCursor: undefined, picker: { busy: false } });
+  });
+});
+
+describe("sending the draft", () => {
+  it("leaves a failed message to its own retry, and gives back a text that became none", async () => {
+    const { page, history, memory } = await openChat();
+    const sending = new ChatSending(page, new ChatScroll(page, history, []));
+    const draft = () => memory.drafts.getSnapshot();
+
+    memory.drafts.setText("Never arrives");
+    service.hub.switches.set({ on: "sendMessage", code: 500, times: 1 });
+    await expect(sending.sendDraft()).rejects.toThrow();
+    expect(draft()).toMatchObject({ text: "", recoveries: [] });
+    expect(page.messages.at(-1)).toMatchObject({ text: "Never arrives", status: "failed" });
+    await ann.session.retryText(page.messages.at(-1) as Extract<ChatMessage, { kind: "text" }>);
+    expect(page.messages.at(-1)).toMatchObject({ status: "server-confirmed" });
+
+    const tooLong = "x".repeat(20_001);
+    memory.drafts.setText(tooLong);
+    const sent = sending.sendDraft();
+    memory.drafts.setText("Next one");
+    await expect(sent).rejects.toThrow();
+    expect(draft()).toMatchObject({ text: "Next one", recoveries: [{ text: tooLong }] });
+  });
+});
+
+it("deleted messages leave together, and those that could not be deleted come back", async () => {
+  await write(3);
+  const { page, texts } = await openChat();
+  await expect.poll(texts).toHaveLength(3);
+  service.hub.switches.set({ on: "/msg/delete_msgs", code: 500, times: 1 });
+  const messages = page.messages.filter(({ kind }) => kind === "text");
+  const hidden = new Set<string>();
+  page.subscribe(() => {
+    for (const id of page.state().removedIds) hidden.add(id);
+  });
+  const result = await deleteMessages(page, messages, true);
+  expect(result).toMatchObject({ deleted: 2, failed: 1, lastError: expect.anything() });
+  expect(hidden.size).toBe(3);
+  expect(texts()).toEqual(["Text 1"]);
+  expect(page.state().removedIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+  expect(page.state().deletingIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+});
