@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { enterServer, signIn, untilSignedIn } from "./steps";
@@ -119,8 +120,16 @@ test("what is done with chats is there after a restart", async () => {
   const expected = ["Ben, 0 unread, pinned", "Eve, 0 unread", "Cem, 1 unread, muted"];
   await expect.poll(() => rows(page)).toEqual(expected);
 
+  await tab(page, "Contacts").click();
+  await page.getByRole("button", { name: "Eve" }).click();
+  await page.getByText("Private Name").click();
+  await page.getByRole("textbox", { name: "Private name" }).fill("Neighbour");
+  await button(page, "Save").click();
+  await page.getByText("Saved", { exact: true }).waitFor();
+
   await page.reload();
   await open(phone);
+  expected[1] = "Neighbour, 0 unread";
   await expect.poll(() => rows(page)).toEqual(expected);
 });
 
@@ -148,6 +157,7 @@ test("another device's change of a folder is a choice, not a loss", async () => 
   await button(page, "Save").click();
   await page.getByText("Server version: “Job”, 1 chats.").waitFor();
   expect(await name.inputValue()).toBe("Office");
+  expect(await seriousFaults(page)).toEqual([]);
   await button(page, "Keep My Changes").click();
   await button(page, "Save").click();
   await page.getByText("Saved", { exact: true }).waitFor();

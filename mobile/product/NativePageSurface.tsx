@@ -18,8 +18,6 @@ export interface NativePageSurfaceProps {
   /** The motion of the other page, while this one lies under it. */
   readonly underlayMotion?: PageMotion["kind"] | undefined;
   readonly isRoot: boolean;
-  /** Keep the layout while hidden. */
-  readonly retainLayout: boolean;
   readonly motion?: PageMotion | undefined;
   readonly onFinish: (motion: PageMotion) => void;
   readonly rtl: boolean;
@@ -40,14 +38,16 @@ const EASE = Easing.out(Easing.cubic);
 /** How far a page moves aside for the one above it, as a share of the width. */
 const DEPTH = 0.28;
 
-/** One page of a stack: comes in from the side, goes out to it, and follows a swipe back. */
+/**
+ * One page of a stack: comes in from the side, goes out to it, and follows a swipe back. A hidden page keeps
+ * its layout, so that its lists stay where they are.
+ */
 export function NativePageSurface({
   pageKey,
   visible,
   underlay,
   underlayMotion,
   isRoot,
-  retainLayout,
   motion,
   onFinish,
   rtl,
@@ -89,8 +89,6 @@ export function NativePageSurface({
         StyleSheet.absoluteFill,
         style,
         { zIndex: isRoot ? 2 : 5, pointerEvents: visible ? "auto" : "none" },
-        // Out of the layout altogether, where nothing needs it.
-        !(visible || underlay || isMoving || retainLayout) && styles.absent,
         placed,
       ]}
     >
@@ -118,5 +116,3 @@ function usePageMotion(
     return () => clearTimeout(timer);
   }, [motion, progress, latest]);
 }
-
-const styles = StyleSheet.create({ absent: { display: "none" } });

@@ -19,13 +19,13 @@ import { useHardwareBack, useSwipeBack } from "./backNavigation";
 import { ChatMemories } from "./chatMemory";
 import { NavigationStore } from "./NavigationStore";
 import { frontStack, pageLayers, showsTabBar, TABS } from "./navigation";
-import { backgroundOnline } from "./notificationSeam";
 import { ChatOrganizationProvider } from "./OrganizationProvider";
 import { OrganizationStatus, OrganizationToast } from "./OrganizationStatus";
 import { type PagesValue, ProductPage } from "./ProductPage";
 import { PHONE_WIDTH } from "./phoneWidth";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updateCheck";
+import { useProductNotifications } from "./useProductNotifications";
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
   chats: "聊天",
@@ -96,6 +96,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   useHardwareBack(navigation);
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
+  const backgroundOnline = useProductNotifications(props, account, navigation, state);
   const product = { ...props, ...account.shared, ...useSharedState(props), backgroundOnline };
   const pages: PagesValue = {
     ...motion,

@@ -71,7 +71,6 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
       underlay={isUnderlay}
       underlayMotion={isUnderlay ? otherMotion?.kind : undefined}
       isRoot={isRoot}
-      retainLayout={tab === state.tab || isRoot}
       motion={motion}
       onFinish={(finished) => navigation.dispatch({ type: "finish-motion", motion: finished })}
       rtl={pages.rtl}

@@ -48,6 +48,7 @@ export function useAccountState({
   return {
     language: chosenLanguage === "system" ? deviceLanguage : chosenLanguage,
     unread,
+    reportIssue: setSettingsIssue,
     shared: {
       settingsIssue,
       accountPreferences,

@@ -16,8 +16,14 @@ export interface ChatsMenuProps {
 export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: ChatsMenuProps) {
   const theme = useTheme();
   const { choose, rtl } = useLocale();
+  const title = choose("聊天菜单", "Chat menu");
   return (
-    <MotionModal transparent visible={top !== undefined} onRequestClose={onClose}>
+    <MotionModal
+      transparent
+      visible={top !== undefined}
+      aria-label={title}
+      onRequestClose={onClose}
+    >
       <View
         onStartShouldSetResponder={() => true}
         onResponderRelease={onClose}
@@ -26,7 +32,7 @@ export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: Cha
         <View style={[styles.column, { pointerEvents: "box-none" }]}>
           <View
             role="menu"
-            aria-label={choose("聊天菜单", "Chat menu")}
+            aria-label={title}
             // A tap between the entries is not one beside the menu.
             onStartShouldSetResponder={() => true}
             style={[

@@ -3,6 +3,7 @@ import type { ChatOrganizationFolder } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { GlassMaterial } from "../../ui/GlassMaterial";
+import { decoration } from "../../ui/hidden";
 import { useTheme } from "../../ui/ThemeContext";
 import { UnreadBadge } from "../../ui/UnreadBadge";
 import { ChatRowTitle } from "./HomeConversationRow";
@@ -47,6 +48,7 @@ export function FolderRowView({ folder, unread, divider, disabled, onPress }: Fo
       {unread ? <GlassMaterial tone="row-unread" /> : null}
       <Avatar folder folderIcon={icon} name={name} size={56} />
       <View
+        {...decoration}
         style={[
           styles.texts,
           { flexDirection: rowDirection },

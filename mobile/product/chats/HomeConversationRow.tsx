@@ -4,6 +4,7 @@ import type { ConversationSummary } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { GlassMaterial } from "../../ui/GlassMaterial";
+import { decoration } from "../../ui/hidden";
 import { NativeIcon } from "../../ui/NativeIcon";
 import { useTheme } from "../../ui/ThemeContext";
 import { messageText } from "../../ui/texts";
@@ -87,7 +88,11 @@ export const HomeConversationRow = memo(function HomeConversationRow({
           readEnabled={visible}
           {...(recipient.kind === "user" ? { userId: recipient.id } : { groupId: recipient.id })}
         />
-        <View style={[styles.texts, divider && [styles.divider, { borderTopColor: theme.line }]]}>
+        {/* The label of the row says it all. */}
+        <View
+          {...decoration}
+          style={[styles.texts, divider && [styles.divider, { borderTopColor: theme.line }]]}
+        >
           <View style={[styles.line, { flexDirection: rowDirection }]}>
             <ChatRowTitle title={title} />
             <Text style={[styles.time, { color: theme.secondary }]}>{time}</Text>
@@ -119,13 +124,9 @@ function Preview({ item }: { readonly item: ConversationSummary }) {
       <Text numberOfLines={1} style={[styles.preview, { color: theme.secondary, textAlign }]}>
         {text}
       </Text>
-      {notificationsMuted ? (
-        <View accessible aria-label={t("已静音")}>
-          <BellMark size={16} color={theme.secondary} crossed />
-        </View>
-      ) : null}
+      {notificationsMuted ? <BellMark size={16} color={theme.secondary} crossed /> : null}
       {isPinned ? (
-        <View accessible aria-label={t("已置顶")} style={styles.upward}>
+        <View style={styles.upward}>
           <NativeIcon name="chevron-right" size={14} color={theme.secondary} />
         </View>
       ) : null}

@@ -180,7 +180,6 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
               <Action
                 title={choose("放弃此草稿", "Discard Draft")}
                 secondary
-                danger
                 disabled={!mayEdit}
                 onPress={discard}
               />
