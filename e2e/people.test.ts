@@ -90,10 +90,10 @@ test("a group of friends is there for all of them", async () => {
   await sheet.getByRole("button", { name: "Ben", exact: true }).click();
   await sheet.getByRole("button", { name: "Done" }).click();
 
-  await page.getByText("Boat club", { exact: true }).waitFor();
-  await chat(other, "Boat club").waitFor();
+  const title = /^Boat club\s+3 members/;
+  await button(page, title).waitFor();
   await chat(other, "Boat club").click();
-  await other.getByText("3 members").waitFor();
+  await button(other, title).waitFor();
 });
 
 test("a friend is blocked, unblocked and deleted after a question each", async () => {

@@ -1,10 +1,9 @@
-import { type ReactNode, type Ref, useMemo } from "react";
-import { Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { useMemo } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { type ImRecipient, selectRecipientConversation } from "../../core/index";
 import { useNativeGroupWorkflow } from "../groups/groupWorkflow";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../product/availableScreens";
 import { useOrganizationDirectory } from "../product/OrganizationProvider";
 import type { ContactRouteTarget } from "../ui/contracts";
 import { Action, Feedback, NativeIcon, s, useTheme } from "../ui/controls";
@@ -14,13 +13,13 @@ import { useProduct } from "../ui/productContext";
 import { useAction } from "../ui/useAction";
 import { ContactDetails } from "./ContactDetails";
 import { ContactHead } from "./ContactHead";
+import { CornerButton } from "./CornerButton";
 import { contactMenu } from "./contactMenu";
+import { FriendActions } from "./FriendActions";
 import { FriendRequestAction } from "./FriendRequestAction";
-import { ProfileAction } from "./ProfileAction";
 import { ProfileMoreMenu, useMenuUnderButton } from "./ProfileMoreMenu";
 import { useContactActions } from "./useContactActions";
 import { useContactRelationship } from "./useContactRelationship";
-import { useProfileMute } from "./useProfileMute";
 
 export interface ContactScreenProps {
   readonly contact: ContactRouteTarget;
@@ -49,7 +48,6 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
     (change) => action.setNotice(change === "block" ? "已加入黑名单。" : "已移出黑名单。"),
   );
   const actions = useContactActions({ contact, conversation, action, expect });
-  const mute = useProfileMute(target, conversation, action.setError);
   const group = useNativeGroupWorkflow(groupId ?? "");
 
   const isSelf = userId === user.openImUserId;
@@ -69,7 +67,6 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
     block: actions.askToBlock,
     unblock: actions.unblock,
   });
-  const { choose, rowDirection } = locale;
   const unavailable = !ready || busy;
   return (
     <View ref={menu.page} collapsable={false} style={s.screen}>
@@ -89,45 +86,16 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
           relationship={relationship}
         />
         {isFriend ? (
-          <View style={[styles.actions, { flexDirection: rowDirection }]}>
-            {hasScreen("chat-search") ? (
-              <ProfileAction
-                title={choose("搜索", "Search")}
-                icon="search"
-                disabled={unavailable}
-                onPress={() =>
-                  actions.withChat((chat) => push({ kind: "chat-search", conversation: chat }))
-                }
-              />
-            ) : null}
-            <ProfileAction
-              title={mute.muted ? choose("取消静音", "Sound on") : choose("静音", "Mute")}
-              icon={mute.muted ? "bell-off" : "bell"}
-              disabled={!ready}
-              onPress={mute.toggle}
-            />
-            {hasScreen("contact-share") ? (
-              <ProfileAction
-                title={choose("分享", "Share")}
-                icon="share"
-                disabled={unavailable}
-                // The private name stays private.
-                onPress={() =>
-                  push({
-                    kind: "contact-share",
-                    contact: { ...contact, displayName: originalTitle },
-                  })
-                }
-              />
-            ) : null}
-            <ProfileAction
-              title={choose("更多", "More")}
-              icon="more"
-              disabled={busy || menuItems.length === 0}
-              buttonRef={menu.button}
-              onPress={menu.open}
-            />
-          </View>
+          <FriendActions
+            target={target}
+            contact={{ ...contact, displayName: originalTitle }}
+            conversation={conversation}
+            busy={busy}
+            withChat={actions.withChat}
+            onError={action.setError}
+            moreRef={menu.button}
+            onMore={menu.open}
+          />
         ) : null}
         {isStranger ? (
           <FriendRequestAction
@@ -174,7 +142,7 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
       {isFriend || isSelf ? null : (
         <CornerButton
           side="end"
-          label={choose("更多", "More")}
+          label={locale.choose("更多", "More")}
           disabled={busy}
           buttonRef={menu.button}
           onPress={menu.open}
@@ -187,49 +155,4 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
   );
 }
 
-interface CornerButtonProps {
-  readonly side: "start" | "end";
-  readonly label: string;
-  readonly disabled?: boolean;
-  readonly buttonRef?: Ref<View>;
-  readonly onPress: () => void;
-  readonly children: ReactNode;
-}
-
-/** Floats over the page, which has no title bar. */
-function CornerButton({
-  side,
-  label,
-  disabled = false,
-  buttonRef,
-  onPress,
-  children,
-}: CornerButtonProps) {
-  const { top } = useSafeAreaInsets();
-  const { rtl } = useLocale();
-  const isLeft = (side === "start") !== rtl;
-  return (
-    <View
-      ref={buttonRef}
-      collapsable={false}
-      style={[styles.corner, { top: top + 2 }, isLeft ? { left: 8 } : { right: 8 }]}
-    >
-      <Pressable
-        role="button"
-        aria-label={label}
-        disabled={disabled}
-        onPress={onPress}
-        style={({ pressed }) => [styles.cornerButton, (pressed || disabled) && s.dim]}
-      >
-        {children}
-      </Pressable>
-    </View>
-  );
-}
-
-const styles = StyleSheet.create({
-  content: { gap: 4 },
-  actions: { paddingHorizontal: 16, paddingTop: 20, gap: 10 },
-  corner: { position: "absolute", width: 44, height: 44 },
-  cornerButton: { flex: 1, alignItems: "center", justifyContent: "center" },
-});
+const styles = StyleSheet.create({ content: { gap: 4 } });

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { backButton } from "../../platform/backButton";
 import { useLocale } from "../i18n/LocaleContext";
 import { type GlyphName, NativeIcon, s, useTheme } from "../ui/controls";
+import { useProduct } from "../ui/productContext";
 import { useLatest } from "../ui/useLatest";
 
 export interface ProfileMenuItem {
@@ -126,6 +127,10 @@ export function useMenuUnderButton(fallback: number) {
   const page = useRef<View>(null);
   const button = useRef<View>(null);
   const [top, setTop] = useState<number>();
+  const { active } = useProduct();
+  useEffect(() => {
+    if (!active) setTop(undefined);
+  }, [active]);
   const open = () => {
     if (!page.current || !button.current) {
       setTop(fallback);

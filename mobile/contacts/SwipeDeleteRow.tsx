@@ -1,27 +1,13 @@
-import { type ReactNode, useEffect, useMemo } from "react";
+import type { ReactNode } from "react";
 import { Pressable, StyleSheet, Text } from "react-native";
-import { Gesture, GestureDetector } from "react-native-gesture-handler";
-import Animated, {
-  Extrapolation,
-  interpolate,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-} from "react-native-reanimated";
-import { scheduleOnRN } from "react-native-worklets";
+import { GestureDetector } from "react-native-gesture-handler";
+import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
 import { useLocale } from "../i18n/LocaleContext";
 import { decoration } from "../ui/hidden";
 import { NativeIcon } from "../ui/NativeIcon";
-import { useReducedEffects } from "../ui/reducedEffects";
 import { s } from "../ui/styles";
 import { useTheme } from "../ui/ThemeContext";
-import { useLatest } from "../ui/useLatest";
-import {
-  draggedOffset,
-  opensOnRelease,
-  REQUEST_SWIPE_SPRING,
-  REQUEST_SWIPE_WIDTH,
-} from "./swipeRules";
+import { useRowSwipe } from "../ui/useRowSwipe";
 
 export interface SwipeDeleteRowProps {
   readonly children: ReactNode;
@@ -33,8 +19,9 @@ export interface SwipeDeleteRowProps {
   readonly onDelete: () => void;
 }
 
-const ACTIVATION = 12;
-const SLOPE = 10;
+const REQUEST_SWIPE_WIDTH = 84;
+const REQUEST_SWIPE_SPRING = { damping: 24, stiffness: 320, mass: 0.72 };
+const RULES = { width: REQUEST_SWIPE_WIDTH, openingShare: 0.38, maxStretch: 24 };
 
 /** A row that gives way to the left and shows a button to delete it. */
 export function SwipeDeleteRow({
@@ -46,75 +33,24 @@ export function SwipeDeleteRow({
   onDelete,
 }: SwipeDeleteRowProps) {
   const theme = useTheme();
-  const { reduceMotion } = useReducedEffects();
-  const offset = useSharedValue(0);
-  const start = useSharedValue(0);
-  const dragging = useSharedValue(false);
-  const latest = useLatest({ onOpen, onClose });
-
-  useEffect(() => {
-    const target = open && !disabled ? -REQUEST_SWIPE_WIDTH : 0;
-    if ((dragging.value && !disabled) || offset.value === target) return;
-    offset.value = reduceMotion ? target : withSpring(target, REQUEST_SWIPE_SPRING);
-  }, [open, disabled, reduceMotion, offset, dragging]);
-
-  const drag = useMemo(() => {
-    const report = (isOpen: boolean) => {
-      if (isOpen) latest.current.onOpen();
-      else latest.current.onClose();
-    };
-    const settle = (isOpen: boolean) => {
-      "worklet";
-      const target = isOpen ? -REQUEST_SWIPE_WIDTH : 0;
-      offset.value = reduceMotion ? target : withSpring(target, REQUEST_SWIPE_SPRING);
-      scheduleOnRN(report, isOpen);
-    };
-    return Gesture.Pan()
-      .enabled(!disabled)
-      .activeOffsetX([-ACTIVATION, ACTIVATION])
-      .failOffsetY([-SLOPE, SLOPE])
-      .onBegin(() => {
-        start.value = offset.value;
-      })
-      .onStart(() => {
-        dragging.value = true;
-        // Whatever other row is open closes now.
-        scheduleOnRN(report, true);
-      })
-      .onUpdate(({ translationX }) => {
-        offset.value = draggedOffset(start.value, translationX);
-      })
-      .onEnd(({ translationX, velocityX }, succeeded) => {
-        if (!succeeded) return;
-        dragging.value = false;
-        settle(opensOnRelease(offset.value, translationX, velocityX));
-      })
-      .onFinalize(() => {
-        if (!dragging.value) return;
-        dragging.value = false;
-        settle(false);
-      });
-  }, [disabled, reduceMotion, offset, start, dragging, latest]);
-
+  const { offset, drag } = useRowSwipe({
+    rules: RULES,
+    spring: REQUEST_SWIPE_SPRING,
+    open,
+    enabled: !disabled,
+    onOpen,
+    onClose,
+  });
   const content = useAnimatedStyle(() => ({ transform: [{ translateX: offset.value }] }));
-  const button = useAnimatedStyle(() => ({
-    opacity: interpolate(
-      offset.value,
-      [-REQUEST_SWIPE_WIDTH, -10, 0],
-      [1, 0.15, 0],
-      Extrapolation.CLAMP,
-    ),
-    transform: [
-      {
-        translateX: interpolate(
-          offset.value,
-          [-REQUEST_SWIPE_WIDTH, 0],
-          [0, 22],
-          Extrapolation.CLAMP,
-        ),
-      },
-    ],
-  }));
+  const button = useAnimatedStyle(() => {
+    const { value } = offset;
+    const [opened, closed] = [-REQUEST_SWIPE_WIDTH, 0];
+    const slide = interpolate(value, [opened, closed], [0, 22], Extrapolation.CLAMP);
+    return {
+      opacity: interpolate(value, [opened, -10, closed], [1, 0.15, 0], Extrapolation.CLAMP),
+      transform: [{ translateX: slide }],
+    };
+  });
   const surface = { backgroundColor: theme.surface };
   return (
     <Animated.View onAccessibilityEscape={onClose} style={[styles.frame, surface]}>

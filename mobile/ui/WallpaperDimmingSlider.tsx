@@ -121,7 +121,7 @@ export function WallpaperDimmingSlider({
         <Text style={[styles.label, { color: theme.text }]}>{label}</Text>
         <Text style={[styles.value, { color: theme.secondary }]}>{`${shown}%`}</Text>
       </View>
-      <GestureDetector gesture={gesture}>
+      <GestureDetector gesture={gesture} touchAction="pan-y">
         <View
           accessible
           role="slider"

@@ -1,0 +1,74 @@
+import type { Ref } from "react";
+import { StyleSheet, View } from "react-native";
+import type { ConversationSummary, ImRecipient } from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { hasScreen } from "../product/availableScreens";
+import type { ContactRouteTarget } from "../ui/contracts";
+import { useProduct } from "../ui/productContext";
+import { ProfileAction } from "./ProfileAction";
+import { useProfileMute } from "./useProfileMute";
+
+export interface FriendActionsProps {
+  readonly target: ImRecipient;
+  /** The friend under their own name, for sharing: the private one stays private. */
+  readonly contact: ContactRouteTarget;
+  readonly conversation: ConversationSummary | undefined;
+  /** An action of the page runs. */
+  readonly busy: boolean;
+  readonly withChat: (go: (chat: ConversationSummary) => void) => void;
+  readonly onError: (text: string) => void;
+  readonly moreRef: Ref<View>;
+  readonly onMore: () => void;
+}
+
+/** What is done most with a friend's chat, in one row under their name. */
+export function FriendActions({
+  target,
+  contact,
+  conversation,
+  busy,
+  withChat,
+  onError,
+  moreRef,
+  onMore,
+}: FriendActionsProps) {
+  const { choose, rowDirection } = useLocale();
+  const { ready, push } = useProduct();
+  const { muted, toggle } = useProfileMute(target, conversation, onError);
+  const disabled = !ready || busy;
+  return (
+    <View style={[styles.row, { flexDirection: rowDirection }]}>
+      {hasScreen("chat-search") ? (
+        <ProfileAction
+          title={choose("搜索", "Search")}
+          icon="search"
+          disabled={disabled}
+          onPress={() => withChat((chat) => push({ kind: "chat-search", conversation: chat }))}
+        />
+      ) : null}
+      <ProfileAction
+        title={muted ? choose("取消静音", "Sound on") : choose("静音", "Mute")}
+        icon={muted ? "bell-off" : "bell"}
+        disabled={!ready}
+        onPress={toggle}
+      />
+      {hasScreen("contact-share") ? (
+        <ProfileAction
+          title={choose("分享", "Share")}
+          icon="share"
+          disabled={disabled}
+          onPress={() => push({ kind: "contact-share", contact })}
+        />
+      ) : null}
+      <ProfileAction
+        title={choose("更多", "More")}
+        icon="more"
+        disabled={busy}
+        buttonRef={moreRef}
+        onPress={onMore}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ row: { paddingHorizontal: 16, paddingTop: 20, gap: 10 } });
