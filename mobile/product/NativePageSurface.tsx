@@ -34,6 +34,8 @@ export interface NativePageSurfaceProps {
 }
 
 const MOTION_MS = 280;
+/** How long the drawing of a new page may take before it comes in without a motion. */
+const PATIENCE_MS = 500;
 const EASE = Easing.out(Easing.cubic);
 /** How far a page moves aside for the one above it, as a share of the width. */
 const DEPTH = 0.28;
@@ -65,9 +67,10 @@ export function NativePageSurface({
   const kind = motion?.kind;
   const away = rtl ? -width : width;
   const placed = useAnimatedStyle(() => {
-    const progress = transitionProgress?.value ?? 1;
+    // An animation that begins within a long frame starts below zero.
+    const progress = Math.max(0, transitionProgress?.value ?? 1);
     const isDragging = dragProgress !== undefined && (dragPageKey?.value ?? -1) >= 0;
-    const drag = isDragging ? dragProgress.value : 0;
+    const drag = isDragging ? Math.min(1, Math.max(0, dragProgress.value)) : 0;
     let share = 0;
     if (kind === "enter") share = 1 - progress;
     else if (kind === "exit") share = progress;
@@ -107,12 +110,27 @@ function usePageMotion(
   const latest = useLatest({ onFinish, reduceMotion });
   useLayoutEffect(() => {
     if (!motion || !progress) return undefined;
+    const finish = () => latest.current.onFinish(motion);
     // A page that was swiped out has no way left to go.
     const rest = latest.current.reduceMotion ? 0 : 1 - progress.value;
     const duration = Math.round(MOTION_MS * rest);
-    progress.value = duration > 0 ? withTiming(1, { duration, easing: EASE }) : 1;
+    if (duration === 0) progress.value = 1;
     // A timer, not the end of the animation: browsers stop animations in a hidden tab.
-    const timer = setTimeout(() => latest.current.onFinish(motion), duration);
-    return () => clearTimeout(timer);
+    let timer = setTimeout(finish, duration && duration + PATIENCE_MS);
+    const start = () => {
+      clearTimeout(timer);
+      timer = setTimeout(finish, duration);
+      progress.value = withTiming(1, { duration, easing: EASE });
+    };
+    // Not before the new page was drawn once, which takes longer than a frame.
+    let frame =
+      duration &&
+      requestAnimationFrame(() => {
+        frame = requestAnimationFrame(start);
+      });
+    return () => {
+      clearTimeout(timer);
+      cancelAnimationFrame(frame);
+    };
   }, [motion, progress, latest]);
 }

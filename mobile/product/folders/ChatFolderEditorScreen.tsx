@@ -1,7 +1,8 @@
-import { useEffect } from "react";
+import { useCallback, useEffect } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
 import {
   ChatOrganizationFolderSchema,
+  type ChatOrganizationTarget,
   canUseNewFolderName,
   folderHasChanges,
   organizationTargetKey,
@@ -51,6 +52,14 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
     saved !== undefined && hasName && ChatOrganizationFolderSchema.safeParse(folder).success;
   const canEdit = mayEdit && !action.busy;
 
+  const label = useCallback(
+    (target: ChatOrganizationTarget) => title(target, titleOf(target)),
+    [title, titleOf],
+  );
+  const remove = useCallback(
+    (target: ChatOrganizationTarget) => void store?.toggleTarget(folderId, target),
+    [store, folderId],
+  );
   const save = () => {
     if (!draft || !isChanged || !mayEdit) return;
     const change = { type: "save-folder", folder: draft.folder } as const;
@@ -95,8 +104,8 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
             target={item}
             divider={index > 0}
             disabled={!mayEdit}
-            label={(target) => title(target, titleOf(target))}
-            onRemove={(target) => store?.toggleTarget(folderId, target)}
+            label={label}
+            onRemove={remove}
           />
         )}
         ListHeaderComponent={

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { FlatList, StyleSheet, Text, View } from "react-native";
 import { MAX_CHAT_FOLDER_TARGETS, organizationTargetKey } from "../../../core/index";
 import { digest } from "../../../platform/digest";
@@ -40,6 +40,8 @@ const TABS: readonly { readonly value: MembersTab; readonly label: string }[] = 
   { value: "selected", label: "已选择" },
 ];
 
+const NO_TARGETS: readonly DirectoryItem["target"][] = [];
+
 /** Chooses the chats of a folder. */
 export function ChatFolderMembersScreen({
   folderId,
@@ -67,15 +69,20 @@ export function ChatFolderMembersScreen({
     if (isCreated) onCreated();
   }, [isCreated]);
 
-  const targets = draft?.folder.targets ?? [];
-  const chosen = new Set(targets.map(organizationTargetKey));
-  const items: readonly DirectoryItem[] =
-    list?.items ??
-    targets.map((target) => ({
-      target,
-      originalTitle: originalTitle(target, titleOf(target)),
-      legacyRemark: labels.get(organizationTargetKey(target))?.legacyRemark,
-    }));
+  const targets = draft?.folder.targets ?? NO_TARGETS;
+  const chosen = useMemo(() => new Set(targets.map(organizationTargetKey)), [targets]);
+  const chosenItems = useMemo(
+    () =>
+      targets.map(
+        (target): DirectoryItem => ({
+          target,
+          originalTitle: originalTitle(target, titleOf(target)),
+          legacyRemark: labels.get(organizationTargetKey(target))?.legacyRemark,
+        }),
+      ),
+    [targets, originalTitle, titleOf, labels],
+  );
+  const items = list?.items ?? chosenItems;
   const cursor = list?.cursor;
   const search = useMemo(
     () => createOrganizationDirectorySearch({ items, nextCursor: cursor }, organization, lookup),
@@ -89,10 +96,17 @@ export function ChatFolderMembersScreen({
     setQuery("");
     setError("");
   };
-  const toggle = (target: DirectoryItem["target"]) => {
-    if (store?.toggleTarget(folderId, target)) return;
-    setError(choose("每个分组最多选择 200 个聊天。", "A folder can contain up to 200 chats."));
-  };
+  const titleFor = useCallback(
+    (item: DirectoryItem) => organizationDirectoryTitle(organization, item, lookup),
+    [organization, lookup],
+  );
+  const toggle = useCallback(
+    (target: DirectoryItem["target"]) => {
+      if (store?.toggleTarget(folderId, target)) return;
+      setError(choose("每个分组最多选择 200 个聊天。", "A folder can contain up to 200 chats."));
+    },
+    [store, folderId, choose],
+  );
   const canCreate = mayEdit && !saved && !atLimit;
   const finish = () => {
     if (!creating) back();
@@ -154,7 +168,7 @@ export function ChatFolderMembersScreen({
               disabled={!mayEdit || (!checked && isFull)}
               active={active}
               visibleKeys={visibleKeys}
-              titleFor={(shown) => organizationDirectoryTitle(organization, shown, lookup)}
+              titleFor={titleFor}
               onToggle={toggle}
             />
           );

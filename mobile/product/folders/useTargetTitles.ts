@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useCallback, useMemo } from "react";
 import {
   type ChatOrganizationTarget,
   organizationTargetKey,
@@ -21,5 +21,8 @@ export function useTargetTitles({
   }, [lookup]);
   const wanted = useMemo(() => new Set(targets?.map(keyOf)), [targets, keyOf]);
   const titles = select(wanted, conversations);
-  return (target: ChatOrganizationTarget) => titles.get(keyOf(target)) ?? target.id;
+  return useCallback(
+    (target: ChatOrganizationTarget) => titles.get(keyOf(target)) ?? target.id,
+    [titles, keyOf],
+  );
 }
