@@ -189,7 +189,10 @@ export class AdapterCore {
   }
 
   async openLibrary(): Promise<OpenImLibrary> {
-    this.library ??= await this.#loadLibrary();
+    if (this.library) return this.library;
+    const library = await this.#loadLibrary();
+    // Another login may have loaded it meanwhile.
+    this.library ??= library;
     return this.library;
   }
 
@@ -232,6 +235,7 @@ export class AdapterCore {
         handle(payload);
       } catch (failure) {
         this.recordFailure(name, failure);
+        if (!this.isCurrent(generation)) return;
         this.emit({ type: "error", error: new Error("通讯数据校验失败，请重新连接。") });
       }
     };

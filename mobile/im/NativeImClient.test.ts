@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { MessageType } from "../../core";
+import {
+  createReplyReference,
+  MessageType,
+  type OpenImMessage,
+  type TextMessage,
+} from "../../core";
 import { ClientFixture, OWN, PEER, rawConversation, rawText } from "./fixtures";
 
 beforeEach(() => {
@@ -277,6 +282,44 @@ describe("sending", () => {
       sequence: 7,
     });
     expect(sendMessage).toHaveBeenCalledTimes(1);
+  });
+
+  it("tells of a sent reply although its quote can't be looked up any more", async () => {
+    const original = rawText("original");
+    let isLookupBroken = false;
+    const fixture = new ClientFixture({
+      findMessageList: async () => {
+        if (isLookupBroken) throw new Error("x");
+        const messages = { messageCount: 1, messageList: [original] };
+        return { totalCount: 1, findResultItems: [{ conversationID: `si_${PEER}`, ...messages }] };
+      },
+      createQuoteMessage: async ({ text, message }: { text: string; message: OpenImMessage }) => ({
+        ...created(),
+        contentType: MessageType.QuoteMessage,
+        textElem: undefined,
+        quoteElem: { text, quoteMessage: message },
+      }),
+      sendMessage: async ({ message }: { message: object }) => {
+        isLookupBroken = true;
+        return confirmed(message);
+      },
+    });
+    await fixture.ready();
+    fixture.fire("OnRecvNewMessage", original);
+    await settle();
+    const [quoted] = fixture.events.flatMap((event) =>
+      event.type === "messages" ? event.messages : [],
+    );
+    const message = await fixture.client.createTextMessage({
+      conversationId: `si_${PEER}`,
+      recipient: { kind: "user", id: PEER },
+      text: "hello",
+      replyTo: createReplyReference(quoted as TextMessage),
+    });
+    expect(await fixture.client.sendText(message)).toMatchObject({
+      status: "server-confirmed",
+      replyTo: { state: "available", text: "original" },
+    });
   });
 
   it("resolves with the message that the service confirmed", async () => {

@@ -43,6 +43,38 @@ it("tells of unread messages that nobody delivered, once", async () => {
   expect(recovered).toEqual(unread);
 });
 
+it("tells of them although one beside them can't be read", async () => {
+  const broken = rawText("broken", { seq: 12, recvID: "someone else" });
+  const messageList = [known, broken, newest];
+  history.mockResolvedValueOnce({ errCode: 0, messageList, isEnd: true });
+  fixture.connect();
+  fixture.fire("OnConversationChanged", [row(newest, 5)]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(recovered).toEqual([newest.clientMsgID]);
+});
+
+it("looks again after a reading that the next interruption cut off", async () => {
+  let finish = () => {};
+  const cutOff = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  history.mockImplementationOnce(async () => {
+    await cutOff;
+    return { errCode: 0, messageList: [], isEnd: true };
+  });
+  fixture.connect();
+  fixture.fire("OnConversationChanged", [row(missed[0] as OpenImMessage, 2)]);
+  await vi.advanceTimersByTimeAsync(1);
+  fixture.fire("OnConnectFailed");
+  fixture.connect();
+  fixture.fire("OnConversationChanged", [row(newest, 5)]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(recovered).toEqual([]);
+  finish();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(recovered).toContain(newest.clientMsgID);
+});
+
 it.each([
   ["read", 0, 0],
   ["muted", 5, 2],

@@ -2,7 +2,7 @@ import {
   type ConversationSummary,
   type ImClientEvent,
   isWireRecord,
-  messageReceptionKey,
+  receptionKey,
   sameRecipient,
   type WireRecord,
   wireRecord,
@@ -127,7 +127,8 @@ export class NotificationGaps {
       .then(succeed, fail)
       .then(() => {
         if (this.#running.get(id) === mark) this.#running.delete(id);
-        if (this.#gap === gap) this.scan();
+        // Also for a later gap, which had to pass this chat over meanwhile.
+        this.scan();
       });
   }
 
@@ -185,11 +186,11 @@ export class NotificationGaps {
     await receiveMessages(this.#core, { records, generation, keys, recoveryKeys: new Set(keys) });
   }
 
+  /** None for a row that can't be read: it must not cost the notices of those beside it. */
   #unseenKey(row: WireRecord, head: ConversationSummary): string | undefined {
-    const recipient = recipientOf(this.#core, row);
-    if (!sameRecipient(recipient, head.recipient)) return undefined;
-    const key = messageReceptionKey(recipient, String(row.clientMsgID ?? ""));
-    return key !== undefined && !this.#core.liveReception.hasSeen(key) ? key : undefined;
+    const key = receptionKey(row, this.#core.imUserId ?? "");
+    if (key === undefined || this.#core.liveReception.hasSeen(key)) return undefined;
+    return sameRecipient(recipientOf(this.#core, row), head.recipient) ? key : undefined;
   }
 
   #assertOpen(gap: NotificationGap): void {

@@ -128,12 +128,7 @@ export async function prepareConversationQuotes(
   };
   rememberHeads();
   await readMissingBoundaries(core, records, assertCurrent);
-  try {
-    await prepareQuotes(core, headRecords(core, records), checkCurrent);
-  } catch (failure) {
-    // The rows are shown all the same; a quote that was not found is shown as unavailable.
-    core.recordFailure("conversation-summary", failure);
-  }
+  await prepareQuotes(core, headRecords(core, records), checkCurrent);
   assertCurrent();
   rememberHeads();
 }

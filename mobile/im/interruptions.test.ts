@@ -12,7 +12,7 @@ import { befriend, type Person, signUp, textOf } from "./roadFixtures";
 const MESSAGES = 500;
 const CUTS = 20;
 
-it("loses and doubles no text while connections break and the server restarts", async () => {
+it("loses and doubles no text and no notice while connections break and the server restarts", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "road-"));
   let hub = new Hub({ dataDir });
   const libraries: OpenImLibrary[] = [];
@@ -39,6 +39,9 @@ it("loses and doubles no text while connections break and the server restarts", 
   const recipient = { kind: "user" as const, id: ben.id };
   const { id: conversationId } = await ann.session.openConversation(recipient);
   await ben.session.openConversation({ kind: "user", id: ann.id });
+  const noticed: string[] = [];
+  ben.im.subscribeLiveMessages(({ clientMsgId }) => noticed.push(clientMsgId));
+  ben.im.subscribeRecoveredMessages(({ clientMsgId }) => noticed.push(clientMsgId));
 
   const expected = Array.from({ length: MESSAGES }, (_, index) => `text ${index}`);
   const cutAt = new Set(Array.from({ length: CUTS }, () => Math.floor(Math.random() * MESSAGES)));
@@ -59,6 +62,10 @@ it("loses and doubles no text while connections break and the server restarts", 
     const texts = person.session.snapshot.messages.filter(({ kind }) => kind === "text");
     expect(texts.map(textOf)).toEqual(expected);
   }
+  // Each is worth one notice, however it came.
+  const received = ben.session.snapshot.messages.filter(({ senderId }) => senderId === ann.id);
+  const sent = received.filter(({ kind }) => kind === "text");
+  expect(noticed.sort()).toEqual(sent.map(({ clientMsgId }) => clientMsgId).sort());
   await Promise.all([ann.session.logout(), ben.session.logout()]);
   hub.close();
   await rm(dataDir, { recursive: true });

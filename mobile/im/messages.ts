@@ -1,6 +1,7 @@
 import {
   type ChatMessage,
   createReplyReference,
+  type FoundMessage,
   type ImRecipient,
   isWireRecord,
   MessageType,
@@ -71,7 +72,8 @@ export function keepFailedText(core: AdapterCore, raw: unknown, message: ChatMes
 
 /**
  * Looks up all messages that the records quote, so that a quote shows what the library holds and not the
- * copy that the quoting message carries. One question for all conversations together.
+ * copy that the quoting message carries. One question for all conversations together. When it gets no
+ * answer, the records are read all the same: better a message whose quote can't be shown than none.
  */
 export async function prepareQuotes(
   core: AdapterCore,
@@ -91,11 +93,16 @@ export async function prepareQuotes(
         clientMsgIDList: clientMsgIds,
       })),
     );
-  const result = await (checkCurrent ? core.nativeMutation(find) : core.nativeCall(find));
+  let found: FoundMessage[] | undefined;
+  try {
+    const result = await (checkCurrent ? core.nativeMutation(find) : core.nativeCall(find));
+    found = quoteLookupResult(result, lookups);
+  } catch (failure) {
+    core.recordFailure("receive-messages", failure);
+  }
   core.assertCurrent(generation);
   checkCurrent?.();
-
-  const found = quoteLookupResult(result, lookups);
+  if (!found) return;
   rememberNonLiveMessages(
     core,
     found.map(({ message }) => message),

@@ -135,12 +135,7 @@ async function decodeSlowly(
   if (isQuoting(record)) {
     core.incoming.flush();
     core.assertCurrent(generation);
-    try {
-      await prepareQuotes(core, [{ conversationId, messages: [record] }]);
-    } catch (failure) {
-      // Better a message whose quote can't be shown than none.
-      core.recordFailure("receive-messages", failure);
-    }
+    await prepareQuotes(core, [{ conversationId, messages: [record] }]);
     core.assertCurrent(generation);
   }
   return normalizeMessage(core, record, conversationId);
