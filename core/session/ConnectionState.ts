@@ -6,6 +6,7 @@ import {
   type MessageRevocation,
   MessageRevocationRegistry,
 } from "../messages/MessageRevocationRegistry";
+import { ConversationRevisions } from "../openim/ConversationRevisions";
 import type { FriendApplication, FriendApplicationPage } from "../social/contacts";
 import type { SdkInitialSyncTimer, SessionRecoveryTimer } from "./connectionTimers";
 import type { PersistedGroupJoin } from "./groupJoinJournal";
@@ -77,9 +78,11 @@ export class ConnectionState {
   readonly locatedMessages = new Map<string, ChatMessage>();
   /** Live messages that wait for their group's history window. */
   readonly heldMessages = new Map<string, ChatMessage[]>();
-  /** The failure that they wait behind, as the snapshot shows it. */
-  heldMessagesError: CoreError | undefined;
+  /** A window that could not be read, as the snapshot tells it until a later reading succeeds. */
+  unreadWindowError: CoreError | undefined;
 
+  /** Which of two readings of a chat's row is the newer one. */
+  readonly conversationRevisions = new ConversationRevisions();
   readonly pendingReads = new Map<string, PendingTask>();
   readonly pendingConversationActions = new Map<string, PendingTask>();
   readonly pendingSends = new Map<string, PendingChange>();

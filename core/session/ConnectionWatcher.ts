@@ -4,10 +4,10 @@ import type { ConnectionState } from "./ConnectionState";
 import type { ConversationSummary } from "./ConversationSummary";
 import { endSession } from "./connectionEnd";
 import { invalidateContacts } from "./contactsRevision";
-import { mergeConversations } from "./conversationMerge";
+import { mergeConversations, mergeReadConversations } from "./conversationMerge";
 import { invalidateGroupHistory, invalidateGroups, restoreJoinedGroup } from "./groupMembership";
 import type { ImClientEvent } from "./ImClient";
-import { prepareGroupHistory, receiveBatch, retryHeldMessages } from "./incoming";
+import { receiveBatch, reportUnreadWindow, retryHeldMessages } from "./incoming";
 import { applyRevocations, clearDeletedConversations, removeDeletedMessages } from "./removals";
 import type { SessionCore } from "./SessionCore";
 import type { SessionPhase } from "./SessionSnapshot";
@@ -113,6 +113,7 @@ export class ConnectionWatcher {
           restoreJoinedGroup(core, event.joinedGroupId);
         }
         invalidateGroups(core, lease);
+        if (event.joinedGroupId !== undefined) retryHeldMessages(core, lease);
         break;
       case "message-authority-recovered":
         this.#backgroundWorkRecovered();
@@ -151,14 +152,12 @@ export class ConnectionWatcher {
   #receiveConversations(conversations: readonly ConversationSummary[]): void {
     const core = this.#core;
     mergeConversations(core, this.#lease, conversations);
+    const isReadable = ({ recipient }: ConversationSummary) => core.groupHistory.isKnown(recipient);
+    if (!this.#isCurrent() || conversations.every(isReadable)) return;
     // Latest messages of groups show once it is known what this account may read there.
-    prepareGroupHistory(core, this.#lease, conversations)
-      ?.then(() => {
-        if (this.#isCurrent()) mergeConversations(core, this.#lease, conversations);
-      })
-      .catch((failure: unknown) => {
-        if (this.#isCurrent()) core.publish({ backgroundReadError: toCoreError(failure) });
-      });
+    mergeReadConversations(core, this.#lease, conversations).catch((failure: unknown) =>
+      reportUnreadWindow(core, this.#lease, failure),
+    );
   }
 
   #updatePhase(): void {

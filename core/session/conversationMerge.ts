@@ -3,10 +3,12 @@ import type { SessionLease } from "../kernel/SessionScope";
 import { normalizeMessage } from "../messages/chatMessage";
 import { indexEditedTexts } from "../messages/historyChanges";
 import { type ConversationSummary, ConversationSummarySchema } from "./ConversationSummary";
+import { prepareGroupHistory } from "./incoming";
 import { rememberDeletedMessages } from "./removals";
 import type { SessionCore } from "./SessionCore";
 import {
   conversationIndex,
+  findSnapshotConversation,
   moveIndex,
   rememberAppendedConversations,
   rememberSingleConversation,
@@ -15,14 +17,34 @@ import {
 import { projectStoredMessages, redactConversation, validateImageScope } from "./visibility";
 
 /**
+ * Merges rows once their groups' history windows are known, and gives them as the list holds them then.
+ * A chat that was reported anew during the wait keeps its newer row.
+ */
+export async function mergeReadConversations(
+  core: SessionCore,
+  lease: SessionLease,
+  rows: readonly ConversationSummary[],
+): Promise<ConversationSummary[]> {
+  const { conversationRevisions: revisions } = core.connection;
+  const readAt = revisions.current;
+  await prepareGroupHistory(core, lease, rows);
+  core.scope.assertCurrent(lease);
+  const newest = rows.filter(({ id }) => revisions.get(id) <= readAt);
+  mergeConversations(core, lease, newest);
+  core.scope.assertCurrent(lease);
+  const { conversations } = core.current;
+  return rows.flatMap(({ id }) => findSnapshotConversation(conversations, id) ?? []);
+}
+
+/**
  * Merges reported rows into the session's list and publishes when something changed. Rows keep the
- * order in which they first arrived. Returns the rows as they were checked.
+ * order in which they first arrived.
  */
 export function mergeConversations(
   core: SessionCore,
   lease: SessionLease,
   rows: readonly ConversationSummary[],
-): ConversationSummary[] {
+): void {
   // Batches that wait were sent before the clearing or revocation that these rows tell of.
   if (
     rows.some((row) => raisesClearBoundary(core, row) || row?.latestMessage?.kind === "revoked")
@@ -35,7 +57,6 @@ export function mergeConversations(
   const previous = core.current.conversations;
   const index = conversationIndex(previous);
   const edits = indexEditedTexts(core.current.messages);
-  const checked: ConversationSummary[] = [];
   const next = [...previous];
   const added = new Map<string, number>();
   const changed = new Set<number>();
@@ -46,7 +67,6 @@ export function mergeConversations(
 
   for (const value of rows) {
     const row = checkConversation(core, lease, value);
-    checked.push(row);
     const known = index.get(row.id) ?? added.get(row.id);
     const { kind, id: recipientId } = row.recipient;
     if (kind === "group" && (row.hasLeftGroup || leftGroupIds?.has(recipientId))) {
@@ -73,12 +93,12 @@ export function mergeConversations(
     if (known === undefined) added.set(row.id, position);
   }
 
+  for (const { id } of rows) connection.conversationRevisions.advance(id);
   if (deletionsChanged) core.readEpoch += 1;
   if (revocationSeen && connection.locatedMessages.size > 0) core.locatedRevision += 1;
+  const rowsChanged = changed.size > 0 || removed.size > 0;
   const leftChanged = leftGroupIds !== core.current.leftGroupIds;
-  if (!changed.size && !removed.size && !deletionsChanged && !revocationSeen && !leftChanged) {
-    return checked;
-  }
+  if (!rowsChanged && !deletionsChanged && !revocationSeen && !leftChanged) return;
 
   const kept = removed.size ? next.filter((_, position) => !removed.has(position)) : next;
   if (deletionsChanged || revocationSeen) {
@@ -90,12 +110,11 @@ export function mergeConversations(
         messageDeletionRevision: (core.current.messageDeletionRevision ?? 0) + 1,
       }),
     });
-    return checked;
+    return;
   }
-  const conversations = changed.size || removed.size ? kept : previous;
+  const conversations = rowsChanged ? kept : previous;
   if (removed.size === 0 && changed.size > 0) rememberChange(previous, conversations, changed);
   core.publish({ leftGroupIds, conversations });
-  return checked;
 }
 
 function rememberChange(

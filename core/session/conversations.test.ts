@@ -49,6 +49,36 @@ describe("the list of chats", () => {
     expect(session.snapshot).toBe(before);
   });
 
+  it.each(["report", "page"])(
+    "keeps what was reported while an older %s waited for a group's history window",
+    async (waiting) => {
+      const group = { kind: "group", id: "g1" } as const;
+      let answer = () => {};
+      const window = { groupId: "g1", minSequence: 0, maxSequence: 0, sinceMs: 0 };
+      const readGroupHistoryWindow = () =>
+        new Promise<typeof window>((resolve) => {
+          answer = () => resolve(window);
+        });
+      const { im, session } = await createReadySession({ readGroupHistoryWindow });
+      const latestMessage = text({ conversationId: "chat-g1", recipient: group });
+      im.addChat({ id: "chat-g1", recipient: group, latestMessage });
+      const older = [...im.chats.values(), im.addChat({ id: "chat-peer", unreadCount: 3 })];
+      if (waiting === "report") im.emit({ type: "conversations", conversations: older });
+      const page = waiting === "page" ? session.listConversations({ limit: 10 }) : undefined;
+      await new Promise((resolve) => setTimeout(resolve));
+      const read = im.addChat({ id: "chat-peer", unreadCount: 0 });
+      im.emit({ type: "conversations", conversations: [read] });
+      answer();
+      const latestOf = (id: string) => findSnapshotConversation(session.snapshot.conversations, id);
+      await vi.waitFor(() => expect(latestOf("chat-g1")?.latestMessage).toBeDefined());
+      expect(latestOf("chat-peer")?.unreadCount).toBe(0);
+      expect((await page)?.items ?? session.snapshot.conversations).toMatchObject([
+        { id: "chat-peer", unreadCount: 0 },
+        { id: "chat-g1" },
+      ]);
+    },
+  );
+
   it("drops the chat of a group that the account left, until it joins again", async () => {
     const recipient = { kind: "group", id: "g1" } as const;
     const { im, session } = await createReadySession({}, (service) => {

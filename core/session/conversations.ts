@@ -9,15 +9,13 @@ import {
 } from "../messages/chatMessage";
 import { sameRecipient } from "../messages/recipient";
 import { ConversationIdSchema, type ConversationSummary } from "./ConversationSummary";
-import { mergeConversations } from "./conversationMerge";
+import { mergeConversations, mergeReadConversations } from "./conversationMerge";
 import { messageById } from "./history";
 import type { ConversationOptionsInput, ConversationsRequest } from "./ImClient";
-import { prepareGroupHistory } from "./incoming";
 import { clearDeletedConversations, removeDeletedMessages } from "./removals";
 import { connectionChanged, type SessionCore } from "./SessionCore";
 import { type SessionPage, SessionPageRequestSchema } from "./SessionSnapshot";
 import { findSnapshotConversation } from "./snapshotConversations";
-import { redactConversation } from "./visibility";
 
 export {
   ConversationReadQueue,
@@ -38,14 +36,7 @@ export async function listConversations(
   const lease = core.requireReady();
   const input = ConversationsRequestSchema.parse(request);
   const page = await core.runRead(lease, () => core.im.listConversations(input));
-  await prepareGroupHistory(core, lease, page.items);
-  core.scope.assertCurrent(lease);
-  const rows = mergeConversations(core, lease, page.items);
-  const { leftGroupIds } = core.current;
-  const items = rows
-    .filter(({ recipient }) => recipient.kind !== "group" || !leftGroupIds?.has(recipient.id))
-    .map((row) => redactConversation(core, row));
-  return { ...page, items };
+  return { ...page, items: await mergeReadConversations(core, lease, page.items) };
 }
 
 /** A chat that is not in the list yet is read; nothing for an unknown one. */
@@ -55,16 +46,13 @@ export async function loadConversationById(
 ): Promise<ConversationSummary | undefined> {
   const lease = core.requireReady();
   const id = ConversationIdSchema.parse(conversationId);
-  const listed = () => findSnapshotConversation(core.current.conversations, id);
-  const known = listed();
+  const known = findSnapshotConversation(core.current.conversations, id);
   if (known) return known;
   const row = await core.runRead(lease, () => core.im.loadConversationById?.(id));
   if (!row) return undefined;
   if (row.id !== id) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
-  await prepareGroupHistory(core, lease, [row]);
-  core.scope.assertCurrent(lease);
-  if (!listed()) mergeConversations(core, lease, [row]);
-  return listed();
+  const [listed] = await mergeReadConversations(core, lease, [row]);
+  return listed;
 }
 
 /** The chat with a user or group, created by the service when there is none. */
@@ -91,13 +79,10 @@ export async function openConversation(
     if (!sameRecipient(row.recipient, target)) {
       throw new CoreError("INVALID_RESPONSE", "返回的会话与请求对象不一致。");
     }
-    await prepareGroupHistory(core, lease, [row]);
-    core.scope.assertCurrent(lease);
-    const [merged = row] = mergeConversations(core, lease, [row]);
-    if (target.kind === "group" && core.current.leftGroupIds?.has(target.id)) {
-      throw new CoreError("INVALID_GROUP", "你已不在此群。");
-    }
-    return redactConversation(core, merged);
+    const [listed] = await mergeReadConversations(core, lease, [row]);
+    // Only the chats of groups that the account has left stay out of the list.
+    if (!listed) throw new CoreError("INVALID_GROUP", "你已不在此群。");
+    return listed;
   } finally {
     read.cancelQueued();
   }
@@ -157,8 +142,8 @@ export async function setConversationOptions(
     ) {
       throw new CoreError("INVALID_RESPONSE", "聊天设置尚未确认，请重新加载核对。");
     }
-    const [merged = row] = mergeConversations(core, lease, [row]);
-    return redactConversation(core, merged);
+    mergeConversations(core, lease, [row]);
+    return findSnapshotConversation(core.current.conversations, row.id) ?? row;
   });
 }
 

@@ -54,6 +54,47 @@ describe("incoming messages", () => {
     expect(session.snapshot).toMatchObject({ phase: "ready", backgroundReadError: undefined });
   });
 
+  it("of one group do not wait for the window of another", async () => {
+    const readGroupHistoryWindow = (groupId: string) =>
+      groupId === "g1" ? Promise.resolve(everything) : new Promise<GroupHistoryWindow>(() => {});
+    const { im, session } = await createReadySession({ readGroupHistoryWindow });
+    const slow = { kind: "group", id: "slow" } as const;
+    im.receive(
+      groupText({ clientMsgId: "late", conversationId: "chat-slow", recipient: slow }),
+      groupText({ clientMsgId: "soon" }),
+    );
+    await vi.waitFor(() => expect(shown(session.snapshot.messages)).toEqual(["soon:text"]));
+  });
+
+  it("leave no error behind once the window that could not be read is read again", async () => {
+    const reads: { answer(): void; fail(): void }[] = [];
+    const readGroupHistoryWindow = () =>
+      new Promise<GroupHistoryWindow>((resolve, reject) => {
+        const fail = () => reject(new Error("offline"));
+        reads.push({ answer: () => resolve(everything), fail });
+      });
+    const { im, session } = await createReadySession({ readGroupHistoryWindow });
+    const latestMessage = groupText();
+    const report = () => {
+      const row = im.addChat({ id: "chat-g1", recipient: group, latestMessage });
+      im.emit({ type: "conversations", conversations: [row] });
+    };
+    report();
+    reads[0]?.fail();
+    await vi.waitFor(() => expect(session.snapshot.backgroundReadError).toBeDefined());
+    report();
+    im.receive(latestMessage);
+    im.emit({ type: "disconnected" });
+    im.emitReady();
+    reads[2]?.answer();
+    await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(1));
+    expect(session.snapshot.backgroundReadError).toBeUndefined();
+    // The reading that the lost connection made worthless.
+    reads[1]?.answer();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(session.snapshot.backgroundReadError).toBeUndefined();
+  });
+
   it("show an own group message before and after its sequence is known", async () => {
     const window = { ...everything, minSequence: 5 };
     const { im, session } = await createReadySession(

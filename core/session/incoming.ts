@@ -37,10 +37,13 @@ export function receiveBatch(
   messages: readonly ChatMessage[],
   isHistoryPage = false,
 ): Promise<void> | undefined {
-  const wait = prepareGroupHistory(core, lease, messages);
-  if (!wait) return placeBatch(core, lease, messages, isHistoryPage);
-  if (!isHistoryPage) return receiveReadable(core, lease, messages, wait);
-  return wait.then(() => receiveBatch(core, lease, messages, isHistoryPage));
+  if (isHistoryPage) {
+    const wait = prepareGroupHistory(core, lease, messages);
+    if (wait) return wait.then(() => receiveBatch(core, lease, messages, true));
+  } else if (!messages.every(({ recipient }) => core.groupHistory.isKnown(recipient))) {
+    return receiveReadable(core, lease, messages);
+  }
+  return placeBatch(core, lease, messages, isHistoryPage);
 }
 
 /**
@@ -56,7 +59,10 @@ export function prepareGroupHistory(
   if (!wait) return undefined;
   return wait
     .finally(() => core.scope.isCurrent(lease) && releaseHeldMessages(core, lease))
-    .then(() => core.scope.assertCurrent(lease));
+    .then(() => {
+      core.scope.assertCurrent(lease);
+      clearWindowError(core);
+    });
 }
 
 /** Applies what can be judged now; messages of a group without a window wait for it. */
@@ -64,23 +70,28 @@ async function receiveReadable(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
-  wait: Promise<void>,
 ): Promise<void> {
-  const windows = reportHeldMessages(core, lease, wait);
   const checked = checkMessages(core, lease, messages.map(normalizeMessage));
   const readable: ChatMessage[] = [];
+  const groups = new Set<string>();
   for (const message of checked) {
-    if (core.groupHistory.isKnown(message.recipient)) readable.push(message);
-    else holdMessage(core, message);
+    if (core.groupHistory.isKnown(message.recipient)) {
+      readable.push(message);
+    } else {
+      holdMessage(core, message);
+      groups.add(message.recipient.id);
+    }
   }
+  readHeldWindows(core, lease, groups);
   if (readable.length > 0) await placeBatch(core, lease, readable, false);
-  await windows;
 }
 
 function holdMessage(core: SessionCore, message: ChatMessage): void {
   const { heldMessages } = core.connection;
   const { id } = message.recipient;
-  heldMessages.set(id, [...(heldMessages.get(id) ?? []), message]);
+  const held = heldMessages.get(id);
+  if (held) held.push(message);
+  else heldMessages.set(id, [message]);
 }
 
 /**
@@ -98,7 +109,7 @@ export function mergeOwnMessage(
   }
   core.scope.assertCurrent(lease);
   holdMessage(core, message);
-  if (core.current.phase === "ready") retryHeldMessages(core, lease);
+  if (core.current.phase === "ready") readHeldWindows(core, lease, [message.recipient.id]);
 }
 
 /** The latest state of a message that waits for its group's window. */
@@ -109,26 +120,33 @@ export function findHeldMessage(core: SessionCore, message: ChatMessage): ChatMe
 
 /** After a reconnect: asks again for the windows that messages still wait for. */
 export function retryHeldMessages(core: SessionCore, lease: SessionLease): void {
-  const groups = [...core.connection.heldMessages.keys()];
-  const items = groups.map((id) => ({ recipient: { kind: "group" as const, id } }));
-  const wait = prepareGroupHistory(core, lease, items);
-  if (wait) void reportHeldMessages(core, lease, wait);
+  readHeldWindows(core, lease, core.connection.heldMessages.keys());
+}
+
+/** Each group waits for its own window only. */
+function readHeldWindows(core: SessionCore, lease: SessionLease, groupIds: Iterable<string>): void {
+  for (const id of groupIds) {
+    const wait = prepareGroupHistory(core, lease, [{ recipient: { kind: "group", id } }]);
+    wait?.catch((failure: unknown) => reportUnreadWindow(core, lease, failure));
+  }
 }
 
 /** The session goes on without the group whose window cannot be read, and says so. */
-async function reportHeldMessages(
-  core: SessionCore,
-  lease: SessionLease,
-  wait: Promise<void>,
-): Promise<void> {
-  try {
-    await wait;
-  } catch (failure) {
-    if (!core.scope.isCurrent(lease)) return;
-    const backgroundReadError = toCoreError(failure);
-    core.connection.heldMessagesError = backgroundReadError;
-    core.publish({ backgroundReadError });
-  }
+export function reportUnreadWindow(core: SessionCore, lease: SessionLease, failure: unknown): void {
+  if (!core.scope.isCurrent(lease)) return;
+  const error = toCoreError(failure);
+  // A reading that a reconnect or a new membership made worthless: another one takes its place.
+  if (error.code === "STALE_SESSION") return;
+  core.connection.unreadWindowError = error;
+  core.publish({ backgroundReadError: error });
+}
+
+function clearWindowError(core: SessionCore): void {
+  const { heldMessages, unreadWindowError } = core.connection;
+  if (!unreadWindowError || heldMessages.size > 0) return;
+  core.connection.unreadWindowError = undefined;
+  if (core.current.backgroundReadError !== unreadWindowError) return;
+  core.publish({ backgroundReadError: undefined });
 }
 
 async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Promise<void> {
@@ -140,11 +158,6 @@ async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Prom
     released.push(...messages);
   }
   if (released.length > 0) await placeBatch(core, lease, released, false);
-  const { heldMessagesError } = core.connection;
-  if (!heldMessagesError || heldMessages.size > 0) return;
-  core.connection.heldMessagesError = undefined;
-  if (core.current.backgroundReadError !== heldMessagesError) return;
-  core.publish({ backgroundReadError: undefined });
 }
 
 function placeBatch(
