@@ -1,0 +1,144 @@
+import type { Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { seriousFaults } from "./accessibility";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+let people: Correspondent[] = [];
+afterEach(async () => {
+  for (const person of people) await person.leave();
+  people = [];
+});
+
+/** Two people who know each other; a server gives each name once. */
+async function friends(...names: [string, string]): Promise<[Correspondent, Correspondent]> {
+  const [one, other] = names.map((name) => Correspondent.register(app.server.origin, name));
+  const pair = [await one, await other] as [Correspondent, Correspondent];
+  people = pair;
+  await pair[0].befriend(pair[1]);
+  return pair;
+}
+
+async function openChat(account: Correspondent, peer: string): Promise<Phone> {
+  const phone = await app.openPhone();
+  await enterServer(phone);
+  await signIn(phone, account.auth.user.username);
+  await untilSignedIn(phone);
+  await enterChat(phone.page, peer);
+  return phone;
+}
+
+async function enterChat(page: Page, peer: string): Promise<void> {
+  await page.getByRole("button", { name: new RegExp(`^${peer}, \\d+ unread`) }).click();
+  await field(page).waitFor();
+}
+
+const field = (page: Page) => page.getByRole("textbox", { name: "Message", exact: true });
+const sendButton = (page: Page) => page.getByRole("button", { name: "Send Message" });
+const message = (page: Page, text: string) => page.getByRole("group", { name: text });
+
+async function say(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await sendButton(page).click();
+}
+
+async function openMenu(page: Page, text: string): Promise<void> {
+  await message(page, text).click({ delay: 400 });
+}
+
+test("what one person does shows on the other's phone within a second", async () => {
+  const [ann, ben] = await friends("Ann", "Ben");
+  await ben.write(ann, "Hello");
+  const [one, other] = [await openChat(ann, "Ben"), await openChat(ben, "Ann")];
+  const within = async (seen: Promise<unknown>) => {
+    const start = performance.now();
+    await seen;
+    return performance.now() - start;
+  };
+  const times: Record<string, number[]> = { text: [], receipt: [], edit: [] };
+  for (const round of [1, 2, 3]) {
+    await say(one.page, `Round ${round}`);
+    times.text?.push(await within(message(other.page, `Round ${round}`).waitFor()));
+    const read = message(one.page, `Round ${round}`).getByRole("button", { name: /^Read/ });
+    times.receipt?.push(await within(read.waitFor()));
+
+    await openMenu(one.page, `Round ${round}`);
+    await one.page.getByRole("button", { name: "Edit Message" }).click();
+    await one.page.getByRole("textbox").last().fill(`Edited ${round}`);
+    await one.page.getByRole("button", { name: "Save" }).click();
+    times.edit?.push(await within(message(other.page, `Edited ${round}`).waitFor()));
+    await field(one.page).waitFor();
+  }
+  // The machine that tests may be busy for a moment, hence the best of three.
+  for (const [what, taken] of Object.entries(times)) {
+    expect(Math.min(...taken), what).toBeLessThan(1000);
+  }
+  expect(await seriousFaults(one.page)).toEqual([]);
+  expect([...one.errors, ...other.errors].filter((error) => !error.includes("404"))).toEqual([]);
+});
+
+test("the row that is read stays in its place while older messages load, and on coming back", async () => {
+  const [cem, dora] = await friends("Cem", "Dora");
+  const words = "some words that fill a line and now and then another one ".repeat(3);
+  for (let index = 1; index <= 130; index += 1) {
+    await dora.write(cem, `No. ${index}: ${words.slice(0, 10 + ((index * 37) % 160))}`);
+  }
+  const { page } = await openChat(cem, "Dora");
+  await message(page, "No. 130:").waitFor();
+  await page.waitForTimeout(800);
+  const tops = () =>
+    page.getByRole("group", { name: /No\. \d+:/ }).evaluateAll((rows) =>
+      Object.fromEntries(
+        rows.map((row) => {
+          const name = /No\. \d+/.exec(row.getAttribute("aria-label") ?? "")?.[0] ?? "";
+          return [name, row.getBoundingClientRect().top];
+        }),
+      ),
+    );
+
+  await page.mouse.move(195, 400);
+  for (let step = 0; step < 40 && !(await message(page, "No. 3:").isVisible()); step += 1) {
+    const before = await tops();
+    await page.mouse.wheel(0, -300);
+    await page.waitForTimeout(250);
+    const after = await tops();
+    const followed = Object.keys(before).filter(
+      (name) => (before[name] ?? -1) > 0 && (before[name] ?? 999) < 400 && name in after,
+    );
+    const moved = followed.map((name) => (after[name] ?? 0) - (before[name] ?? 0));
+    for (const distance of moved) expect(Math.abs(distance - 300)).toBeLessThanOrEqual(2);
+  }
+  await page.mouse.wheel(0, 700);
+  await page.waitForTimeout(500);
+  const left = await tops();
+  await page.getByRole("button", { name: "Back" }).last().click();
+  await enterChat(page, "Dora");
+  await page.waitForTimeout(800);
+  const found = await tops();
+  const [name = ""] = Object.keys(left).filter((row) => (left[row] ?? 0) > 100);
+  expect(Math.abs((found[name] ?? 0) - (left[name] ?? 0))).toBeLessThanOrEqual(2);
+});
+
+test("what is written while the server is away is sent once it is back, and only once", async () => {
+  const [eve, finn] = await friends("Eve", "Finn");
+  await finn.write(eve, "Hello");
+  const { page } = await openChat(eve, "Finn");
+  await message(page, "Hello").waitFor();
+  await say(page, "Before");
+  await message(page, "Before").getByRole("img", { name: "Sent" }).waitFor();
+
+  await app.server.kill();
+  await field(page).fill("Written offline");
+  await expect.poll(() => sendButton(page).isDisabled()).toBe(true);
+  await page.getByRole("button", { name: "Back" }).last().click();
+  await enterChat(page, "Finn");
+  expect(await field(page).inputValue()).toBe("Written offline");
+
+  await app.server.resume();
+  await sendButton(page).click();
+  await message(page, "Written offline").getByRole("img", { name: "Sent" }).waitFor();
+  expect(await field(page).inputValue()).toBe("");
+  expect(await message(page, "Written offline").count()).toBe(1);
+});
