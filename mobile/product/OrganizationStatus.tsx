@@ -18,14 +18,15 @@ export function OrganizationStatus({ compact = false, topInset = 0 }: Organizati
 }
 
 function PageStatus() {
-  const { store, available, organization, loading, readError, mutationError, mutationFailure } =
+  const { store, available, enabled, organization, loading, readError, ...state } =
     useChatOrganization();
+  const { mutationError, mutationFailure } = state;
   const { active } = useProduct();
   const isNew = useIsNews(mutationFailure ?? mutationError, active);
   return (
     <>
       <Feedback readError={readError} error={isNew ? mutationError : undefined} />
-      {readError || (!organization && !loading) ? (
+      {readError || (enabled && !organization && !loading) ? (
         <Action
           title="重新加载"
           secondary
