@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { withApp } from "./app";
+import { enterServer, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+
+const app = withApp();
+
+test("the look that a person has chosen stays, also for who signs in next", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const button = (name: string | RegExp) =>
+    page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+  await registerAccount(phone, "Ann");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await button(/^Appearance/).click();
+  for (const choice of ["Ocean Blue", "Dark", "19 pt"]) {
+    await button(choice).click();
+    await expect.poll(() => button(choice).getAttribute("aria-pressed")).toBe("true");
+  }
+  await button("Back").click();
+
+  // Logging out asks twice, and either question can be turned down.
+  await button("Log Out").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Continue" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
+  await button(/^Appearance/).waitFor();
+  await signOut(phone);
+
+  await page.reload();
+  await enterServer(phone);
+  await signIn(phone, "Ann");
+  await untilSignedIn(phone);
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByText("Dark · Ocean Blue · 19 pt").waitFor();
+});
