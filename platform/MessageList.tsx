@@ -73,7 +73,6 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       showsVerticalScrollIndicator={false}
       bounces={false}
       overScrollMode="auto"
-      keyboardDismissMode="on-drag"
       keyboardShouldPersistTaps="handled"
       scrollEventThrottle={32}
       onScroll={(event: ScrollEvent) => props.onScroll(scrollReport(event))}

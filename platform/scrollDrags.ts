@@ -8,6 +8,7 @@ export function useScrollDrags(
   { onDragBegin, onDragEnd }: ScrollDragHandlers,
 ) {
   return {
+    keyboardDismissMode: "on-drag" as const,
     onScrollBeginDrag: (event: ScrollEvent) => onDragBegin(scrollReport(event)),
     onScrollEndDrag: (event: ScrollEvent) => onDragEnd(scrollReport(event)),
     onMomentumScrollEnd: (event: ScrollEvent) => onDragEnd(scrollReport(event)),

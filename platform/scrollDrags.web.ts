@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { Keyboard } from "react-native";
 import type { ScrollDragHandlers, ScrollReport } from "./messageListTypes";
 
 /** A list that did not move for this long has come to rest. */
@@ -11,7 +12,7 @@ export function useScrollDrags(
   node: () => unknown,
   enabled: boolean,
   handlers: ScrollDragHandlers,
-): Record<string, never> {
+): { keyboardDismissMode: "none" } {
   const latest = useRef({ node, handlers });
   useEffect(() => {
     latest.current = { node, handlers };
@@ -48,6 +49,7 @@ export function useScrollDrags(
       wheel: drag,
       touchmove: () => {
         touching = true;
+        if (!dragging) Keyboard.dismiss();
         drag();
       },
       touchend: () => {
@@ -79,5 +81,6 @@ export function useScrollDrags(
       }
     };
   }, [enabled]);
-  return {};
+  // The browser form of the scroll view would take the keyboard away at any scrolling, the program's too.
+  return { keyboardDismissMode: "none" };
 }

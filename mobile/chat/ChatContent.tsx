@@ -84,8 +84,8 @@ export function ChatContent(props: ChatContentProps) {
   const peer = usePeerDetails(value, recipient, sourceTitle, readPeerDetails);
   const stopTimer = () => history.timer.invalidate();
   const group = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
-  const subtitle = useChatSubtitle(value, state.historyLoading, group.details, peer.presence);
-  const rules = sendingRules(value, recipient, group.details);
+  const subtitle = useChatSubtitle(value, state.historyLoading, group, peer.presence);
+  const rules = sendingRules(value, recipient, group);
 
   const pickers = useRef((_force?: boolean) => {});
   const closePickers = useCallback((force?: boolean) => pickers.current(force), []);
@@ -193,7 +193,7 @@ export function ChatContent(props: ChatContentProps) {
             <ChatDock
               page={page}
               state={state}
-              group={group.details}
+              group={group}
               rules={rules}
               selection={selection}
               onDeleteSelected={actions.deleteSelected}

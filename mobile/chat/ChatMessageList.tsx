@@ -96,6 +96,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
   });
 
   const isWindow = page.hasPinnedWindow;
+  const hasEdge = value.active && !isWindow && !reduceMotion;
   const { openingRow } = scroll;
   const initialIndex = openingRow
     ? scroll.indexOf(openingRow.id, timeline.rows)
@@ -126,8 +127,8 @@ export function ChatMessageList(props: ChatMessageListProps) {
       scrollEnabled={fittingHeight === 0}
       contentStyle={contentStyle}
       footer={useMemo(
-        () => (reduceMotion ? null : <View nativeID="pelio-chat-input-edge" />),
-        [reduceMotion],
+        () => (hasEdge ? <View nativeID="pelio-chat-input-edge" /> : null),
+        [hasEdge],
       )}
       {...listEvents}
       onLoad={useCallback(() => page.change({ listLoaded: true }), [page])}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useSyncExternalStore } from "react";
 import type { ChatMessage } from "../../core/index";
 import { useReducedEffects } from "../ui/reducedEffects";
 import type { ChatPage } from "./ChatPage";
@@ -51,6 +51,15 @@ export function useChatList(
       deleting: reduceMotion ? undefined : deletingIds,
     });
   }, [rows, selection, menu, highlight, deletingIds, reduceMotion]);
+  // Once a deleted message has left the chat, nothing has to hide it any more.
+  useEffect(() => {
+    if (deletingIds.size === 0) return;
+    const left = new Set<string>();
+    for (const { clientMsgId } of shown) if (deletingIds.has(clientMsgId)) left.add(clientMsgId);
+    if (left.size === deletingIds.size) return;
+    const isHidden = (id: string) => left.has(id) || !deletingIds.has(id);
+    page.change({ deletingIds: left, removedIds: new Set([...removedIds].filter(isHidden)) });
+  }, [page, shown, deletingIds, removedIds]);
   useLayoutEffect(() => rows.busy.set(busy), [rows, busy]);
   return rows;
 }

@@ -1,9 +1,18 @@
-import { useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import type { ChatMessage, ConversationSummary, PinnedChat } from "../../core/index";
 import { appState } from "../../platform/appState";
 import type { ChatPageValue } from "../ui/contracts";
 import type { ChatMemory } from "./ChatMemory";
 import { ChatPage } from "./ChatPage";
+import { NO_IDS } from "./chatState";
+
+/** What lies over the chat goes when another page covers it or the connection breaks. */
+const CLOSED = {
+  menu: undefined,
+  picker: undefined,
+  forwarding: [],
+  deletingIds: NO_IDS,
+};
 
 /** The shared object of an open chat, always with the newest values, and the state that redraws it. */
 export function useChatPageState(
@@ -29,5 +38,11 @@ export function useChatPageState(
       page.mounted = false;
     };
   }, [page]);
+  const isLive = value.active && value.ready;
+  useEffect(() => {
+    if (!isLive) page.change(CLOSED);
+  }, [page, isLive]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: coming and going both end the question
+  useEffect(() => page.change({ pinTarget: undefined }), [page, value.active]);
   return { page, state };
 }

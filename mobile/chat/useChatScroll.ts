@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { Keyboard } from "react-native";
+import { keyboard } from "../../platform/keyboard";
 import type { ChatHistory } from "./ChatHistory";
 import type { ChatPage } from "./ChatPage";
 import { ChatScroll } from "./ChatScroll";
@@ -34,17 +34,14 @@ export function useChatScroll(
     if (!active) scroll.interrupt();
   }, [scroll, active]);
   useEffect(() => () => scroll.interrupt(), [scroll]);
-  useEffect(() => {
-    const shows = ["keyboardWillShow", "keyboardDidShow"] as const;
-    const hides = ["keyboardWillHide", "keyboardDidHide"] as const;
-    const subscriptions = [
-      ...shows.map((name) => Keyboard.addListener(name, () => scroll.keyboardShows())),
-      ...hides.map((name) => Keyboard.addListener(name, () => scroll.keyboardHides())),
-    ];
-    return () => {
-      for (const subscription of subscriptions) subscription.remove();
-    };
-  }, [scroll]);
+  useEffect(
+    () =>
+      keyboard.subscribe((height) => {
+        if (height > 0) scroll.keyboardShows();
+        else scroll.keyboardHides();
+      }),
+    [scroll],
+  );
 
   useEffect(() => {
     if (focusMessageId === undefined || focusToken === undefined) return;

@@ -18,6 +18,7 @@ export function useChatSend(
     if (!active) return;
     return () => {
       page.dragCount += 1;
+      page.pagingArmed = false;
       sending.unfollow();
     };
   }, [page, sending, active]);

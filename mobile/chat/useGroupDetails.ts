@@ -10,18 +10,6 @@ import { useChatOrganization } from "../product/OrganizationProvider";
 import type { ChatPageValue } from "../ui/contracts";
 import type { ChatMemory } from "./ChatMemory";
 
-interface GroupRead {
-  /** Which state of the group the details are of. */
-  readonly key: string;
-  readonly details: GroupDetails;
-}
-
-export interface ChatGroup {
-  readonly details: GroupDetails | undefined;
-  /** The details are those of the group as it is now. */
-  readonly isCurrent: boolean;
-}
-
 /** The group of a chat; nothing for a chat with one person. Reads it anew whenever it may have changed. */
 export function useGroupDetails(
   { session, ready, active, snapshot }: ChatPageValue,
@@ -29,24 +17,19 @@ export function useGroupDetails(
   memory: ChatMemory,
   appActive: boolean,
   onUnreadable: () => void,
-): ChatGroup {
+): GroupDetails | undefined {
   const { generation, groupsRevision, recoveryRevision } = snapshot;
   const { kind, id: groupId } = conversation.recipient;
   const isGroup = kind === "group";
   const key = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
   const { store } = useChatOrganization();
-  const [read, setRead] = useState<GroupRead | undefined>(() => {
-    const details = isGroup ? profilePreview(session).groups.get(groupId) : undefined;
-    return details && { key, details };
-  });
-  const [isAllowed, setAllowed] = useState(true);
+  const [details, setDetails] = useState(() =>
+    isGroup ? profilePreview(session).groups.get(groupId) : undefined,
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key names all that the group depends on
   useEffect(() => {
-    if (!isGroup) return;
-    const canRead = ready && appActive;
-    setAllowed(canRead);
-    if (!canRead || !active) return;
+    if (!isGroup || !ready || !appActive || !active) return;
     let isCurrent = true;
     const { entryGroup } = memory;
     memory.entryGroup = undefined;
@@ -55,25 +38,22 @@ export function useGroupDetails(
     const fail = () => {
       if (!isCurrent) return;
       onUnreadable();
-      setRead(undefined);
+      setDetails(undefined);
     };
-    reading.then((details) => {
+    reading.then((group) => {
       if (!isCurrent) return;
-      if (!details) {
-        setRead(undefined);
-        return;
-      }
-      if (!canReadGroupMedia(details)) onUnreadable();
-      rememberGroupProfile(session, details);
+      setDetails(group);
+      if (!group) return;
+      if (!canReadGroupMedia(group)) onUnreadable();
+      rememberGroupProfile(session, group);
       store?.rememberTargets([
-        { target: { kind: "group", id: groupId }, originalTitle: details.name },
+        { target: { kind: "group", id: groupId }, originalTitle: group.name },
       ]);
-      setRead({ key, details });
     }, fail);
     return () => {
       isCurrent = false;
     };
   }, [isGroup, groupId, session, ready, active, appActive, key, store]);
 
-  return { details: read?.details, isCurrent: isAllowed && read?.key === key };
+  return details;
 }

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo } from "react";
 import { type ChatMessage, createChatSelection } from "../../core/index";
 import { backButton } from "../../platform/backButton";
 import type { ChatPage } from "./ChatPage";
-import { type ChatState, NO_IDS, NOTHING_SELECTED } from "./chatState";
+import { type ChatState, NOTHING_SELECTED } from "./chatState";
 
 const isSelectable = ({ kind }: ChatMessage) => kind !== "system" && kind !== "revoked";
 const NONE: readonly ChatMessage[] = [];
@@ -46,16 +46,8 @@ export function useSelection(
   }, [page, selectMode, messages, selection]);
 
   useEffect(() => {
-    if (isLive) return;
-    exit();
-    page.change({
-      deletingIds: NO_IDS,
-      forwarding: [],
-      menu: undefined,
-      picker: undefined,
-      pinTarget: undefined,
-    });
-  }, [page, isLive, exit]);
+    if (!isLive) exit();
+  }, [isLive, exit]);
 
   const ownsBackButton = selectMode && isLive && forwarding.length === 0 && !menu;
   useEffect(() => {
