@@ -10,6 +10,11 @@ const ignored = ["dist", ".data"].map(
 );
 config.resolver.blockList = [config.resolver.blockList ?? []].flat().concat(ignored);
 
+// A module runs when it is first used: most of the app has nothing to do with the first screen.
+config.transformer.getTransformOptions = async () => ({
+  transform: { experimentalImportSupport: false, inlineRequires: true },
+});
+
 // Build settings end up in the transformed modules, so builds with other settings share no cache.
 config.cacheVersion = `preview build: ${process.env.EXPO_PUBLIC_PREVIEW_BUILD ?? ""}`;
 

@@ -30,7 +30,7 @@ export async function signIn(phone: Phone, name: string, password = PASSWORD): P
 }
 
 export async function untilSignedIn({ page }: Phone): Promise<void> {
-  await page.getByLabel("Password", { exact: true }).waitFor({ state: "detached" });
+  await page.getByRole("tab", { name: /^Settings/ }).waitFor();
 }
 
 /** Ends with the server picker. */

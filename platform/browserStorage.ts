@@ -3,7 +3,9 @@
 const TABLES = ["files", "secrets", "keys"] as const;
 type TableName = (typeof TABLES)[number];
 
-let opened: Promise<IDBDatabase> | undefined;
+// Opened while the first screen is still being drawn.
+let opened: Promise<IDBDatabase> | undefined = open();
+opened.catch(() => undefined);
 
 export async function readEntry(table: TableName, key: string): Promise<unknown> {
   return settled((await entries(table, "readonly")).get(key));

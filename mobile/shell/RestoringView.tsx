@@ -6,7 +6,7 @@ import { Logo } from "./SignInIntro";
 
 const QUIET_MS = 250;
 
-/** Without a saved sign-in it goes before anything shows. */
+/** Most sign-ins are restored before there is anything to say. */
 export function RestoringView() {
   const theme = useTheme();
   const { choose } = useLocale();

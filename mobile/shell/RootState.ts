@@ -30,8 +30,8 @@ export interface RootState {
   readonly error: string;
   readonly notice: string;
   readonly failure?: SessionFailure | undefined;
-  /** The saved sign-in is being restored. */
-  readonly restoring: boolean;
+  /** A saved sign-in is being looked for, at the start of the program, or has been found and is restored. */
+  readonly restoring?: "looking" | "found" | undefined;
   /** What became of a saved sign-in that was not restored. */
   readonly resumeOutcome?: "retained" | "cleared" | undefined;
   readonly savedServerUsesHttp: boolean;
@@ -84,9 +84,9 @@ export function initialState(address: string): RootState {
     allowLocalHttp: address.startsWith("http:"),
     recentServers: { servers: [], loading: true },
     form: EMPTY_FORM,
-    busy: false,
+    busy: true,
     ...NO_MESSAGES,
-    restoring: false,
+    restoring: "looking",
     savedServerUsesHttp: false,
     keepSignedIn: false,
   };

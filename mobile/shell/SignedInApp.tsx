@@ -1,9 +1,9 @@
-import { useCallback } from "react";
+import { Suspense, useCallback } from "react";
 import type { SessionSnapshot, User } from "../../core";
 import { nativeImClient } from "../device";
-import { ProductApp } from "../product/ProductApp";
 import type { ProductAppProps, SelectedServer } from "../ui/contracts";
 import { canRetryFailedChat } from "./loginCleanup";
+import { ProductScreen } from "./productScreen";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
 
@@ -41,5 +41,9 @@ export function SignedInApp({ root, state, selected, user, snapshot }: SignedInA
     updateUser: root.updateUser,
     logout: root.logout,
   };
-  return <ProductApp {...props} />;
+  return (
+    <Suspense fallback={null}>
+      <ProductScreen {...props} />
+    </Suspense>
+  );
 }

@@ -1,23 +1,35 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
-import { StatusBar, StyleSheet } from "react-native";
+import { StatusBar, StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
-import { SafeAreaProvider, SafeAreaView } from "react-native-safe-area-context";
+import {
+  initialWindowMetrics,
+  type Metrics,
+  SafeAreaProvider,
+  SafeAreaView,
+} from "react-native-safe-area-context";
 import { appearance as deviceAppearance } from "../../platform/appearance";
 import { rootSurroundings } from "../device";
 import { LocaleContext } from "../i18n/LocaleContext";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
 import { useSystemLanguage } from "./deviceGates";
+import { prepareProductScreen } from "./productScreen";
 import { RestoringView } from "./RestoringView";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
 import { SignedInApp } from "./SignedInApp";
 import { SignInScreen } from "./SignInScreen";
 
+/** A browser tells its insets only after the first drawing; hardly any has some. */
+const UNMEASURED: Metrics = {
+  frame: { x: 0, y: 0, width: 0, height: 0 },
+  insets: { top: 0, right: 0, bottom: 0, left: 0 },
+};
+
 export function VelmarApplication() {
   return (
     <GestureHandlerRootView style={styles.fill}>
       <LocaleContext value={useSystemLanguage()}>
-        <SafeAreaProvider>
+        <SafeAreaProvider initialMetrics={initialWindowMetrics ?? UNMEASURED}>
           <VelmarApp />
         </SafeAreaProvider>
       </LocaleContext>
@@ -29,6 +41,8 @@ export function VelmarApp() {
   const [root] = useState(() => new RootOperations(rootSurroundings));
   const state = useSyncExternalStore(root.subscribe, root.state);
   useEffect(() => root.mount(), [root]);
+  const needsProduct = state.selected !== undefined || state.restoring === "found";
+  useEffect(() => (needsProduct ? prepareProductScreen() : undefined), [needsProduct]);
 
   const theme = useRootTheme(state.appearance);
   return (
@@ -55,9 +69,14 @@ function RootView({ root, state }: { readonly root: RootOperations; readonly sta
       <SignedInApp key={snapshot.scope.scopeKey} {...{ root, state, user, selected, snapshot }} />
     );
   }
-  if (restoring) return <RestoringView />;
+  if (restoring === "found") return <RestoringView />;
   const { allowInsecureHttp } = rootSurroundings;
-  return <SignInScreen root={root} state={state} allowInsecureHttp={allowInsecureHttp} />;
+  return (
+    // Drawn while a saved sign-in is looked for, but shown only when there is none.
+    <View style={[styles.fill, restoring === "looking" && styles.unseen]}>
+      <SignInScreen root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
+    </View>
+  );
 }
 
 function useRootTheme({ theme, colorScheme, wallpaper }: RootState["appearance"]) {
@@ -72,6 +91,7 @@ function useRootTheme({ theme, colorScheme, wallpaper }: RootState["appearance"]
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  unseen: { opacity: 0 },
   /** Controls mirror themselves. */
   leftToRight: { direction: "ltr" },
 });

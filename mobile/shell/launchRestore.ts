@@ -20,9 +20,9 @@ const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退
 /** Signs in with what the last run has saved. */
 export async function restoreSavedLogin(core: RootCore): Promise<void> {
   const operation = core.supersede();
-  core.change({ busy: true, restoring: true, ...NO_MESSAGES, resumeOutcome: undefined });
+  core.change({ busy: true, ...NO_MESSAGES, resumeOutcome: undefined });
   await restore(core, operation);
-  if (core.isCurrent(operation)) core.change({ restoring: false, busy: false });
+  if (core.isCurrent(operation)) core.change({ restoring: undefined, busy: false });
 }
 
 /** From the server picker, after a restore that could not be confirmed. */
@@ -35,16 +35,18 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
   let saved: SavedLogin | undefined;
   let api: ApiClient | undefined;
   try {
-    if (!(await relayCleanup.retry()) && core.isCurrent(operation)) {
+    const relayIsClean = relayCleanup.retry();
+    saved = await sessionResume.readForLaunch("android");
+    if (!(await relayIsClean) && core.isCurrent(operation)) {
       core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
     }
-    saved = await sessionResume.readForLaunch("android");
     if (!saved || !core.isCurrent(operation)) return;
     const { serverOrigin } = savedIdentity(saved);
     if (!allowInsecureHttp && serverOrigin.startsWith("http:")) {
       core.change({ savedServerUsesHttp: true });
       return;
     }
+    core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
     api = core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {

@@ -1,0 +1,70 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { type Browser, chromium } from "playwright-core";
+import { findChromium } from "../e2e/chromium";
+import { root } from "../scripts/command";
+import { buildWebApp } from "../scripts/webBuild";
+import { type RunningServer, startServer } from "../server/listen";
+import { buildPage } from "./buildPage";
+import type { Measurement } from "./Measurement";
+
+const ROUNDS = 15;
+
+/** From opening the page to a first screen that can be used, against an empty app of the same toolkit. */
+export async function run(): Promise<Measurement[]> {
+  const folder = await mkdtemp(join(tmpdir(), "pelio-chat-start-"));
+  const servers: RunningServer[] = [];
+  let browser: Browser | undefined;
+  try {
+    const serve = async (name: string, webDir: string) => {
+      const dataDir = join(folder, `${name}-data`);
+      const server = await startServer({ port: 0, host: "localhost", dataDir, webDir });
+      servers.push(server);
+      return server.origin;
+    };
+    await buildWebApp();
+    const webDir = resolve(root, process.env.WEB_DIR || "dist/web");
+    const app = await serve("app", webDir);
+    const empty = await serve(
+      "empty",
+      await buildPage("bench/emptyApp.tsx", webDir, join(folder, "empty")),
+    );
+
+    browser = await chromium.launch({ executablePath: findChromium() });
+    const times: { app: number; empty: number }[] = [];
+    for (let round = 0; round < ROUNDS; round += 1) {
+      times.push({ app: await startMs(browser, app), empty: await startMs(browser, empty) });
+    }
+    const ratio = median(times.map((time) => time.app)) / median(times.map((time) => time.empty));
+    return [
+      { name: "opening the app to a usable first screen, against an empty app", ratio, aim: 1.5 },
+    ];
+  } finally {
+    await browser?.close();
+    for (const server of servers) await server.close();
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** A text, because the page does not know what a compiled function refers to. */
+const watchForButton = `(function look() {
+  const button = document.querySelector('[role="button"]:not([aria-disabled="true"])');
+  if (button) window.usableAt = performance.now();
+  else requestAnimationFrame(look);
+})()`;
+
+/** A browser that has never seen the page, up to the first button that can be pressed. */
+async function startMs(browser: Browser, origin: string): Promise<number> {
+  const page = await browser.newPage();
+  await page.addInitScript(watchForButton);
+  await page.goto(origin);
+  const usableAt = await page.waitForFunction(() => (window as { usableAt?: number }).usableAt);
+  const milliseconds = await usableAt.jsonValue();
+  await page.close();
+  return milliseconds ?? Number.NaN;
+}
+
+function median(times: number[]): number {
+  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+}
