@@ -119,12 +119,10 @@ function patch(
     rows ??= [...timeline.rows];
     rows[cellForMessageIndex(stickyHeaderIndices, index)] = next;
   }
-  if (messages.length > before.length) {
-    rows ??= [...timeline.rows];
-    for (const added of messages.slice(before.length)) rows.push(added);
-  }
   const { joinedFrom: _joined, ...kept } = timeline;
-  return { ...kept, rows: rows ?? timeline.rows, messages };
+  const patched = rows ?? timeline.rows;
+  const added = messages.slice(before.length);
+  return { ...kept, rows: added.length > 0 ? patched.concat(added) : patched, messages };
 }
 
 /** Adds an older or a newer page to the rows; nothing when their days overlap. */
@@ -150,7 +148,7 @@ function join(
   const lowerRows = sharesDay ? lower.rows.slice(1) : lower.rows;
   const lowerDays = sharesDay ? lower.stickyHeaderIndices.slice(1) : lower.stickyHeaderIndices;
   const offset = upper.rows.length - (sharesDay ? 1 : 0);
-  const rows = [...upper.rows, ...lowerRows];
+  const rows = upper.rows.concat(lowerRows);
   // The day that goes on keeps the row that the list already shows.
   if (sharesDay && prepended) rows[upper.stickyHeaderIndices.at(-1) as number] = lowerDay;
   return {
