@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo } from "react";
 import { View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { MessageList, type RowInfo } from "../../platform/MessageList";
@@ -15,6 +15,7 @@ import type { ChatSending } from "./ChatSending";
 import { type ChatTimelineRow, chatRowId } from "./chatRows";
 import type { ChatState } from "./chatState";
 import { fittingRowsHeight } from "./chatTimeline";
+import { nextFrame } from "./nextFrame";
 import type { TimelineRows } from "./TimelineRows";
 import { useChatListEvents } from "./useChatListEvents";
 
@@ -55,6 +56,12 @@ export function ChatMessageList(props: ChatMessageListProps) {
     page.readingLine = pinnedOffset;
     page.rowsSpace = space;
   }, [page, pinnedOffset, space]);
+  // The dock grows over the end of the list, with a reply or a long text.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another height moves the list
+  useEffect(() => {
+    if (scroll.isPinnedToBottom) return nextFrame(() => page.list?.scrollToEnd(false));
+    return undefined;
+  }, [bottomPadding]);
   const { fittingHeight } = state;
   const fill = fittingHeight > 0 ? Math.max(0, space - fittingHeight) : 0;
   const contentStyle = useMemo<ViewStyle>(

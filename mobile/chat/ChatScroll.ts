@@ -160,7 +160,7 @@ export class ChatScroll {
     if (height >= before || !keepsEnd || !page.value.active || page.hasPinnedWindow) return;
     this.#keepsEndForKeyboard = false;
     this.#keepsEndForPanel = false;
-    page.list?.scrollToOffset(Math.max(0, page.contentHeight - height));
+    page.list?.scrollToEnd(false);
   };
 
   readonly onContentHeight = (height: number): void => {
