@@ -105,7 +105,8 @@ test("a friend is blocked, unblocked and deleted after a question each", async (
 
   const choose = async (item: string, answer?: string) => {
     await button(page, "More").click();
-    await button(page, item).last().click();
+    const menu = page.getByRole("dialog", { name: "More" });
+    await menu.getByRole("button", { name: item }).click();
     if (answer) await page.getByRole("dialog").getByRole("button", { name: answer }).click();
   };
   await choose("Block User", "Cancel");

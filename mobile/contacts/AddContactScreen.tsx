@@ -78,7 +78,7 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
           />
         </View>
         {readError ? (
-          <Text aria-live="polite" style={[styles.error, { color: theme.danger, textAlign }]}>
+          <Text aria-live="polite" style={[styles.error, { color: theme.secondary, textAlign }]}>
             {readError}
           </Text>
         ) : null}

@@ -56,7 +56,13 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
   );
   const lowest = height - (items.length * ITEM_HEIGHT + 16) - insets.bottom - MARGIN;
   return (
-    <View accessibilityViewIsModal aria-modal style={styles.layer}>
+    <View
+      accessibilityViewIsModal
+      role="dialog"
+      aria-modal
+      aria-label={choose("更多", "More")}
+      style={styles.layer}
+    >
       <Pressable
         role="button"
         aria-label={choose("关闭", "Close")}
