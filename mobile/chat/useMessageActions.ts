@@ -11,6 +11,7 @@ import {
 } from "../../core/index";
 import { clipboard } from "../../platform/clipboard";
 import { useLocale } from "../i18n/LocaleContext";
+import { hasScreen } from "../product/availableScreens";
 import { usePrompt } from "../ui/feedback";
 import { useReducedEffects } from "../ui/reducedEffects";
 import { errorText } from "../ui/texts";
@@ -196,14 +197,15 @@ export function useMessageActions(input: MessageActionsInput) {
           page.change({ menu: undefined, forwarding: [message] });
         },
       },
-      reportTarget(message) !== undefined && {
-        key: "report",
-        label: choose("举报消息", "Report message"),
-        icon: "report",
-        danger: true,
-        disabled: busy,
-        onPress: () => report(message),
-      },
+      hasScreen("report") &&
+        reportTarget(message) !== undefined && {
+          key: "report",
+          label: choose("举报消息", "Report message"),
+          icon: "report",
+          danger: true,
+          disabled: busy,
+          onPress: () => report(message),
+        },
       isDeletable(message) && {
         key: "delete",
         label: choose("删除", "Delete"),
