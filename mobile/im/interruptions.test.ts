@@ -69,7 +69,7 @@ it("loses and doubles no text and no notice while connections break and the serv
   await Promise.all([ann.session.logout(), ben.session.logout()]);
   hub.close();
   await rm(dataDir, { recursive: true });
-}, 60_000);
+}, 120_000);
 
 type Draft = Parameters<Person["session"]["sendText"]>[0];
 

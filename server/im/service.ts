@@ -102,7 +102,8 @@ export function openService(
   return {
     receive(value) {
       const frame = frameSchema.safeParse(value).data as OpenImClientFrame | undefined;
-      if (!frame) close();
+      // Whoever was about to sign in when the server ended has to go too.
+      if (!frame || hub.isClosed) close();
       else if (frame.type === "ping") send({ type: "pong" });
       else if (frame.type === "login" && !connection) signIn(frame);
       else if (frame.type === "call" && connection) answer(frame, connection);
