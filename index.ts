@@ -1,4 +1,4 @@
 import { registerRootComponent } from "expo";
-import { Entry } from "./mobile/shell/entry";
+import App from "./mobile/shell/VelmarApplication";
 
-registerRootComponent(Entry);
+registerRootComponent(App);

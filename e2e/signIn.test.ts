@@ -2,6 +2,8 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { bubble, openChat, send } from "./chatSteps";
 import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
 
@@ -38,6 +40,33 @@ test("after a restart one press signs in; no secret lies readable in the browser
   expect(tokens.length).toBeGreaterThanOrEqual(6);
   for (const secret of [PASSWORD, ...tokens]) expect(stored).not.toContain(secret);
   expect(phone.errors).toEqual([]);
+});
+
+test("no message lies readable in the browser, sent or not", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const { origin } = app.server;
+  const people = await Promise.all(
+    ["Eva", "Flo"].map((name) => Correspondent.register(origin, name)),
+  );
+  const [eva, flo] = people as [Correspondent, Correspondent];
+  await eva.befriend(flo);
+  await flo.write(eva, "A word from Flo");
+  await enterServer(phone);
+  await signIn(phone, "Eva");
+  await openChat(page, "Flo");
+  await bubble(page, "A word from Flo").waitFor();
+  await send(page, "An answer to Flo");
+  await page.context().setOffline(true);
+  await send(page, "Kept for later");
+  await bubble(page, "Kept for later").waitFor();
+  await expect.poll(() => storedTexts(page)).toContain("openim.");
+
+  const stored = await storedTexts(page);
+  for (const text of ["A word from Flo", "An answer", "Kept for later"]) {
+    expect(stored).not.toContain(text);
+  }
+  for (const person of people) await person.leave();
 });
 
 describe("what is wrong is said, and what was typed stays", () => {

@@ -17,6 +17,7 @@ import {
   NativeRemotePushSession,
   unconfiguredNativeRemotePushProvider,
 } from "./notifications/NativeRemotePushSession";
+import { usesBackgroundOnlyNotifications } from "./notifications/notificationMode";
 import { createNativeRelayPersistence } from "./notifications/relayLedger";
 import { readAppearance, writeAppearance } from "./product/appearanceFile";
 import type { ChatMemorySurroundings } from "./product/chatMemory";
@@ -84,6 +85,7 @@ const allowInsecureHttp = allowsLocalTestServers();
 /** What the root runs on. */
 export const rootSurroundings: RootSurroundings = {
   allowInsecureHttp,
+  backgroundOnly: usesBackgroundOnlyNotifications("android", buildSettings.androidNotificationMode),
   initialServerAddress: buildSettings.initialServerAddress,
   createApi: (options) =>
     createApiClient({
@@ -117,7 +119,6 @@ export const rootSurroundings: RootSurroundings = {
   },
   pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
   relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-  clearChatPreviewFiles: async () => undefined,
   appState,
   randomUuid,
   log,

@@ -20,6 +20,8 @@ import type { NativeSessionResume } from "./sessionResume";
 export interface RootSurroundings {
   /** This build may speak plain http to servers on this machine or its network. */
   readonly allowInsecureHttp: boolean;
+  /** Messages come over the app's own connection: a person may keep the device signed in for them. */
+  readonly backgroundOnly: boolean;
   readonly initialServerAddress: string;
   readonly createApi: (options: {
     readonly serverOrigin: string;
@@ -36,7 +38,8 @@ export interface RootSurroundings {
   };
   readonly pushSession: NativeRemotePushSession;
   readonly relayCleanup: BackgroundRelayCleanup;
-  readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
+  /** Absent while chats keep no files on the device. */
+  readonly clearChatPreviewFiles?: ((scopeKey: string) => Promise<void>) | undefined;
   readonly appState: AppStateDoor;
   readonly randomUuid: () => string;
   /** A line for whoever looks into a fault; nobody has to act on it. */

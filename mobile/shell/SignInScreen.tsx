@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { productErrorMessage } from "../../core";
 import { backButton } from "../../platform/backButton";
 import { useLocale } from "../i18n/LocaleContext";
+import { StartupStoreUpdate } from "../product/updateCheck";
 import { Action, Feedback, Header, HeaderButton, PHASE_LABELS, s, useTheme } from "../ui/controls";
 import { GlassMaterial } from "../ui/GlassMaterial";
 import { ClientPrivacyLink } from "../ui/links";
@@ -26,6 +27,7 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
 
   return (
     <View style={s.screen}>
+      <StartupStoreUpdate />
       <GlassMaterial tone="ambient" radius={0} />
       <SignInHeader root={root} state={state} />
       <ScrollView

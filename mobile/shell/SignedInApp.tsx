@@ -1,6 +1,6 @@
 import { Suspense, useCallback } from "react";
 import type { SessionSnapshot, User } from "../../core";
-import { nativeImClient } from "../device";
+import { nativeImClient, rootSurroundings } from "../device";
 import type { ProductAppProps, SelectedServer } from "../ui/contracts";
 import { canRetryFailedChat } from "./loginCleanup";
 import { ProductScreen } from "./productScreen";
@@ -37,7 +37,9 @@ export function SignedInApp({ root, state, selected, user, snapshot }: SignedInA
     retryFailedChat: canRetryFailedChat(snapshot) ? retry : undefined,
     updateRemotePushEnabled: root.updateRemotePushEnabled,
     didSignInInteractively: false,
-    backgroundLogin: { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn },
+    backgroundLogin: rootSurroundings.backgroundOnly
+      ? { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn }
+      : undefined,
     updateUser: root.updateUser,
     logout: root.logout,
   };

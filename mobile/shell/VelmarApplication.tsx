@@ -25,6 +25,10 @@ const UNMEASURED: Metrics = {
   insets: { top: 0, right: 0, bottom: 0, left: 0 },
 };
 
+export default function App() {
+  return <VelmarApplication />;
+}
+
 export function VelmarApplication() {
   return (
     <GestureHandlerRootView style={styles.fill}>

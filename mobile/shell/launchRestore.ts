@@ -21,7 +21,7 @@ const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退
 export async function restoreSavedLogin(core: RootCore): Promise<void> {
   const operation = core.supersede();
   core.change({ busy: true, ...NO_MESSAGES, resumeOutcome: undefined });
-  await restore(core, operation);
+  if (core.device.backgroundOnly) await restore(core, operation);
   if (core.isCurrent(operation)) core.change({ restoring: undefined, busy: false });
 }
 

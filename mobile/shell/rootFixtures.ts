@@ -87,6 +87,7 @@ export function startRoot(
   const log: string[] = [];
   const root = new RootOperations({
     allowInsecureHttp: true,
+    backgroundOnly: true,
     initialServerAddress: "http://localhost:4620",
     createApi: (options) =>
       createApiClient({ ...options, platform: "android", fetch: service.fetch as ApiFetch }),
@@ -113,7 +114,6 @@ export function startRoot(
     },
     pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
     relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-    clearChatPreviewFiles: async () => undefined,
     appState: { isActive: () => true, subscribe: () => () => undefined },
     randomUuid: randomUUID,
     log: (line) => log.push(line),

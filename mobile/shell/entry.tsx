@@ -1,5 +1,0 @@
-import { VelmarApplication } from "./VelmarApplication";
-
-export function Entry() {
-  return <VelmarApplication />;
-}
