@@ -8,13 +8,12 @@ import {
   useRef,
   useSyncExternalStore,
 } from "react";
-import { Keyboard, Pressable, StyleSheet, type TextInput, View } from "react-native";
+import { Keyboard, Pressable, StyleSheet, Text, type TextInput, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { type ConversationSummary, draftGroupMentions, type GroupDetails } from "../../core/index";
 import { backButton } from "../../platform/backButton";
 import { useLocale } from "../i18n/LocaleContext";
 import { ComposerDockBlur } from "../ui/ComposerBackdrop";
-import { Feedback } from "../ui/feedback";
 import { NativeIcon } from "../ui/NativeIcon";
 import { useChatPage } from "../ui/productContext";
 import { useReducedEffects } from "../ui/reducedEffects";
@@ -163,7 +162,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
             {draft.reply ? (
               <ReplyBar reply={draft.reply} onCancel={() => drafts.setReply(undefined)} />
             ) : null}
-            <WritingNotices {...props} />
+            <WritingNotice {...props} />
             {draft.mentionSpans ? (
               <NativeMentionTargets mentions={draftGroupMentions(draft.text, draft.mentionSpans)} />
             ) : null}
@@ -205,21 +204,25 @@ const canNotifyAll = (group: GroupDetails | undefined) => {
 };
 
 /** Why nothing can be written here. */
-function WritingNotices({ deletedPeer, group, groupWritable }: ChatComposerProps) {
-  const { choose } = useLocale();
-  if (deletedPeer) {
-    return (
-      <Feedback
-        inlineNotice={choose(
-          "已删除该好友，添加好友后可继续聊天。",
-          "Contact deleted. Add as a friend again to chat.",
-        )}
-      />
-    );
-  }
-  return group && !groupWritable ? (
-    <Feedback inlineNotice="当前无法在此群发送消息。请查看群资料。" />
-  ) : null;
+function WritingNotice({ deletedPeer, group, groupWritable }: ChatComposerProps) {
+  const theme = useTheme();
+  const { choose, t, textAlign } = useLocale();
+  const reason = deletedPeer
+    ? choose(
+        "已删除该好友，添加好友后可继续聊天。",
+        "Contact deleted. Add as a friend again to chat.",
+      )
+    : group && !groupWritable
+      ? t("当前无法在此群发送消息。请查看群资料。")
+      : undefined;
+  if (!reason) return null;
+  return (
+    <ChatGlassPill radius={18} style={styles.notice}>
+      <Text aria-live="polite" style={[styles.noticeText, { color: theme.text, textAlign }]}>
+        {reason}
+      </Text>
+    </ChatGlassPill>
+  );
 }
 
 function InputRow({ children }: { readonly children: ReactNode }) {
@@ -274,6 +277,8 @@ function LatestButton({ onPress }: { readonly onPress: () => void }) {
 const styles = StyleSheet.create({
   body: { paddingTop: 6 },
   writing: { paddingHorizontal: 12, gap: 8 },
+  notice: { paddingHorizontal: 14, paddingVertical: 9 },
+  noticeText: { fontSize: 13, lineHeight: 19 },
   row: { alignItems: "flex-end", gap: 10 },
   round: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
   disabled: { opacity: 0.4 },
