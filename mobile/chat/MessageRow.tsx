@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import { Pressable, StyleSheet, Vibration, View } from "react-native";
+import { onContextMenu } from "../../platform/contextMenu";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Avatar } from "../ui/Avatar";
@@ -77,6 +78,7 @@ export function MessageRow(props: MessageRowProps) {
             { name: "show-message-actions", label: choose("消息操作", "Message Actions") },
           ],
           onAccessibilityAction: showActions,
+          ...onContextMenu(showActions),
         })}
         delayLongPress={260}
         onLongPress={showActions}
