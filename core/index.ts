@@ -102,3 +102,5 @@ export * from "./social/requestBadge";
 export * from "./social/contactQr";
 export * from "./session/ConversationReadQueue";
 export { SdkInitialSyncTimer, SessionRecoveryTimer } from "./session/connectionTimers";
+export * from "./openim/groupService";
+export * from "./openim/syncTiming";

@@ -1,4 +1,10 @@
-import { type ApiFetch, createApiClient, type OpenImLibrary, SessionController } from "../core";
+import {
+  type ApiFetch,
+  createApiClient,
+  createSyncTiming,
+  type OpenImLibrary,
+  SessionController,
+} from "../core";
 import { apiFetch } from "../platform/apiFetch";
 import { appState } from "../platform/appState";
 import { digest } from "../platform/digest";
@@ -37,6 +43,10 @@ import { uploadNativeMedia } from "./shell/uploadNativeMedia";
 
 const { sha256Hex, randomUuid } = digest;
 
+const androidSyncTiming = createSyncTiming(buildSettings.syncTraceTag, (record) =>
+  console.info("[Velmar sync timing]", JSON.stringify(record)),
+);
+
 let library: OpenImLibrary | undefined;
 /** The app's one messaging client. Its library is made at the first sign-in. */
 export const nativeImClient = new NativeImClient(
@@ -48,7 +58,7 @@ export const nativeImClient = new NativeImClient(
     });
     return Promise.resolve(library);
   },
-  { files, sha256Hex, randomUuid, appState, fetch: apiFetch },
+  { files, sha256Hex, randomUuid, appState, fetch: apiFetch, syncTiming: androidSyncTiming },
 );
 
 export const localContacts = new LocalContacts({ files, sha256Hex });

@@ -1,5 +1,6 @@
 import { z } from "../kernel/fields";
-import { parseGroupAvatarFaceUrl } from "../social/groupPhotoPointer";
+import type { UpdateGroupInfoInput } from "../social/groupPermissions";
+import { groupAvatarFaceUrl, parseGroupAvatarFaceUrl } from "../social/groupPhotoPointer";
 import { GroupReadRaceError } from "../social/groupReadRaces";
 import {
   type GroupDetails,
@@ -9,6 +10,7 @@ import {
   type GroupSummary,
   GroupSummarySchema,
 } from "../social/groupRecords";
+import type { OpenImServiceCalls } from "./calls";
 import { shownAvatar, shownName } from "./people";
 import { GroupMemberRole, GroupStatus, GroupType, GroupVerification } from "./values";
 
@@ -45,6 +47,8 @@ const STATUSES: ReadonlyMap<number, GroupSummary["status"]> = new Map([
 export type JoinRule = NonNullable<GroupDetails["joinRule"]>;
 
 const JOIN_RULES: readonly JoinRule[] = ["approval-required", "all-approval-required", "direct"];
+
+type GroupInfoPatch = Parameters<OpenImServiceCalls["setGroupInfo"]>[0];
 
 export interface GroupInfo {
   group: GroupSummary;
@@ -90,14 +94,33 @@ export function sdkJoinRule(rule: JoinRule): number {
   }[rule];
 }
 
-export function parseGroupInfo(value: unknown): GroupInfo {
+/** `groupId`: the group that was asked for. */
+export function parseGroupInfo(value: unknown, groupId?: string): GroupInfo {
   const group = parseGroup(value);
+  if (groupId !== undefined && group.id !== groupId) throw new Error("群资料与当前请求不一致。");
   const settings = GroupSettingsSchema.parse(value);
   return {
     group,
     joinRule: parseJoinRule(settings.needVerification),
     disableGroupFriendRequests: settings.applyMemberFriend === 1,
     hideMemberList: settings.lookMemberInfo === 1,
+  };
+}
+
+/** Only what the input names. */
+export function openImGroupInfoPatch(input: UpdateGroupInfoInput): GroupInfoPatch {
+  const { name, announcement, avatar, joinRule } = input;
+  const { disableGroupFriendRequests, hideMemberList } = input;
+  return {
+    groupID: input.groupId,
+    ...(name !== undefined && { groupName: name }),
+    ...(announcement !== undefined && { notification: announcement }),
+    ...(avatar !== undefined && { faceURL: groupAvatarFaceUrl(avatar) }),
+    ...(joinRule !== undefined && { needVerification: sdkJoinRule(joinRule) }),
+    ...(disableGroupFriendRequests !== undefined && {
+      applyMemberFriend: Number(disableGroupFriendRequests),
+    }),
+    ...(hideMemberList !== undefined && { lookMemberInfo: Number(hideMemberList) }),
   };
 }
 

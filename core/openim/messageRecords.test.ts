@@ -47,9 +47,11 @@ beforeEach(() => {
   };
 });
 
+const long = "n".repeat(257);
 const atText = { text: "hi", atUserList: ["you"] };
 it.each([
   ["a text", direct, { kind: "text", text: "hello", senderName: "Peer", sentAtMs: 5 }],
+  ["a name that is too long", { ...direct, senderNickname: long }, { senderName: long.slice(1) }],
   ["the time of making", { ...direct, sendTime: 0 }, { sentAtMs: 4 }],
   ["a group notice", { ...group, contentType: 1511 }, { event: "group-dismissed" }],
   ["a group notice in a direct chat", { ...direct, contentType: 1511 }, { kind: "unsupported" }],

@@ -11,6 +11,7 @@ import { parseOpenImAtText } from "../messages/mentions";
 import { messageReceptionKey } from "../notifications/MessageReceptionGate";
 import { groupSystemEvent } from "./groupNotices";
 import type { OpenImMessageState } from "./OpenImMessageState";
+import { shownName } from "./people";
 import { MessageStatus, MessageType, SessionType } from "./values";
 import { isWireRecord, type WireRecord, wireCount, wireRecord, wireText } from "./wireChecks";
 
@@ -111,7 +112,8 @@ function readCommonFields(raw: WireRecord, { scope, ownUserId, conversationId }:
   const recipient = messageRecipient(raw, ownUserId);
   const sentAtMs = messageTime(raw);
   const sequence = wireCount(raw.seq, "seq");
-  const senderName = typeof raw.senderNickname === "string" ? raw.senderNickname.trim() : "";
+  const senderName =
+    typeof raw.senderNickname === "string" ? shownName(raw.senderNickname, "") : "";
   const isReadByPeer = raw.isRead === true && recipient.kind === "user" && senderId === ownUserId;
   return {
     scopeKey: scope.scopeKey,

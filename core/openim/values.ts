@@ -50,9 +50,6 @@ export const LogLevel = { Error: 2 } as const;
 
 export const ViewType = { History: 0 } as const;
 
-/** `muteEndTime` of a member who is muted until somebody lifts it. */
-export const PERMANENT_MUTE_END_MS = 253_402_300_799_000;
-
 /** Extension of the online-only message that carries an edit command. */
 export const MESSAGE_EDIT_EXTENSION = "velmar.message-edit.v1";
 

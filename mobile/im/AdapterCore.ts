@@ -19,6 +19,7 @@ import {
   type OpenImLoader,
   type OpenImMessage,
   OpenImMessageState,
+  type SyncTiming,
 } from "../../core";
 import type { AppStateDoor, DigestDoor } from "../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
@@ -26,7 +27,6 @@ import { BackgroundErrors } from "./BackgroundErrors";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 import type { NotificationGaps } from "./NotificationGaps";
-import type { SyncTiming } from "./syncTiming";
 
 /** What the adapter needs of the device it runs on. */
 export interface AdapterDevice extends DigestDoor {

@@ -118,7 +118,6 @@ describe("messages from others", () => {
   const malformed = {
     "an empty text": rawText(""),
     "a text that is too long": rawText("x".repeat(20_001)),
-    "a name that is too long": rawText("x", { senderNickname: "n".repeat(257) }),
     "a quote of nothing": rawText("", { contentType: MessageType.QuoteMessage }),
     "a quote of another chat": rawText("", {
       contentType: MessageType.QuoteMessage,

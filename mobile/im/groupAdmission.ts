@@ -13,20 +13,19 @@ import {
   groupItems,
   groupOperationAllowed,
   groupOperationTargetIds,
-  type ImLoginRequest,
-  parseApplicationLookup,
+  lookupGroupApplication,
   parseGroupApplication,
   type RequestJoinGroupInput,
   RequestJoinGroupInputSchema,
   type RespondGroupApplicationInput,
   RespondGroupApplicationInputSchema,
   waitForGroupMutationConfirmation,
-  withDeadline,
 } from "../../core";
-import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./AdapterCore";
+import type { AdapterCore } from "./AdapterCore";
 import { assertUnchanged, lookupGroupMembers } from "./groupMembers";
 import { getGroupDetails } from "./groups";
 import { groupRequest } from "./libraryRequest";
+import { serviceAccess } from "./serviceRequest";
 
 export const CONFIRMATION_TIMEOUT_MS = 5000;
 
@@ -64,61 +63,19 @@ export async function getGroupApplication(
 ): Promise<GroupApplication | null> {
   const { groupId, applicantUserId } = GroupApplicationLookupSchema.parse(input);
   const { generation, imUserId } = core.requireSession();
-  if (!core.admissionSession) throw new Error("会话已结束。");
   const revision = core.groupRevision;
   if (applicantUserId !== imUserId) {
     await assertManager(core, groupId, "当前没有查询此申请的权限。");
   }
   const application = await lookupGroupApplication(
-    core,
-    core.admissionSession,
+    serviceAccess(core),
     groupId,
     applicantUserId,
+    core.groupConfirmationAbort.signal,
   );
   core.assertCurrent(generation);
   assertUnchanged(core, revision);
   return application;
-}
-
-/** Read from the service: the library only keeps the applications that it was told of. */
-async function lookupGroupApplication(
-  core: AdapterCore,
-  { endpoints, im }: ImLoginRequest,
-  groupID: string,
-  userID: string,
-): Promise<GroupApplication | null> {
-  const url = `${endpoints.apiUrl.replace(/\/$/, "")}/group/get_specified_user_group_request_info`;
-  try {
-    return await withDeadline(
-      async (ownSignal) => {
-        const response = await core.device.fetch(url, {
-          method: "POST",
-          redirect: "error",
-          credentials: "omit",
-          cache: "no-store",
-          signal: ownSignal,
-          headers: {
-            "Content-Type": "application/json",
-            token: im.token,
-            operationID: "velmar.group.application.read",
-          },
-          body: JSON.stringify({ groupID, userID }),
-        });
-        const isAnswer = response.ok && !response.redirected;
-        if (!isAnswer || (response.url && response.url !== new URL(url).href)) {
-          throw new Error("Unexpected answer");
-        }
-        return parseApplicationLookup(await response.json(), groupID, userID, im.userId);
-      },
-      {
-        timeoutMs: NATIVE_CALL_TIMEOUT_MS,
-        // Aborted with the login's own signal too.
-        signal: core.groupConfirmationAbort.signal,
-      },
-    );
-  } catch {
-    throw new Error("申请信息暂未确认，请重试查询。");
-  }
 }
 
 type AdmissionRequest =

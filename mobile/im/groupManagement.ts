@@ -3,20 +3,19 @@ import {
   type GroupMemberPresence,
   GroupMemberRole,
   type GroupOperationReading,
-  groupAvatarFaceUrl,
   groupManagementAllowed,
   groupMutationTargetIds,
   InviteGroupMembersInputSchema,
   isBoundGroupSettingsSwitch,
+  muteGroupMemberPermanently,
   type OpenImLibrary,
+  openImGroupInfoPatch,
   RemoveGroupMemberInputSchema,
   SetGroupMemberMuteInputSchema,
   SetGroupMemberNicknameInputSchema,
   SetGroupMemberRoleInputSchema,
   SetGroupMuteInputSchema,
-  sdkJoinRule,
   TransferGroupOwnerInputSchema,
-  type UpdateGroupInfoInput,
   UpdateGroupInfoInputSchema,
   waitForGroupMutationConfirmation,
 } from "../../core";
@@ -25,7 +24,7 @@ import { CONFIRMATION_TIMEOUT_MS } from "./groupAdmission";
 import { assertUnchanged, lookupGroupMembers } from "./groupMembers";
 import { getGroupDetails } from "./groups";
 import { groupRequest } from "./libraryRequest";
-import { requestService } from "./serviceRequest";
+import { serviceAccess } from "./serviceRequest";
 
 const SCHEMAS = {
   "update-info": UpdateGroupInfoInputSchema,
@@ -129,12 +128,8 @@ async function act(
 ): Promise<void> {
   const { groupId, clientOperationId } = request.input;
   if (request.kind === "member-mute" && request.input.mutedSeconds === "permanent") {
-    if (!core.admissionSession) throw new Error("会话已结束。");
-    await requestService(core, {
-      path: "/group/velmar_mute_member_permanently",
-      body: { groupID: groupId, userID: request.input.userId },
-      operationId: clientOperationId,
-    });
+    const { userId } = request.input;
+    await muteGroupMemberPermanently(serviceAccess(core), groupId, userId, clientOperationId);
     return;
   }
   const missing = members.flatMap((entry) => (entry.state === "not-member" ? [entry.userId] : []));
@@ -181,23 +176,4 @@ function callLibrary(
     case "transfer-owner":
       return sdk.transferGroupOwner({ groupID, newOwnerUserID: request.input.userId }, operationId);
   }
-}
-
-type GroupInfoPatch = Parameters<OpenImLibrary["setGroupInfo"]>[0];
-
-/** Only what the input names. */
-export function openImGroupInfoPatch(input: UpdateGroupInfoInput): GroupInfoPatch {
-  const { name, announcement, avatar, joinRule } = input;
-  const { disableGroupFriendRequests, hideMemberList } = input;
-  return {
-    groupID: input.groupId,
-    ...(name !== undefined && { groupName: name }),
-    ...(announcement !== undefined && { notification: announcement }),
-    ...(avatar !== undefined && { faceURL: groupAvatarFaceUrl(avatar) }),
-    ...(joinRule !== undefined && { needVerification: sdkJoinRule(joinRule) }),
-    ...(disableGroupFriendRequests !== undefined && {
-      applyMemberFriend: Number(disableGroupFriendRequests),
-    }),
-    ...(hideMemberList !== undefined && { lookMemberInfo: Number(hideMemberList) }),
-  };
 }

@@ -14,7 +14,6 @@ import {
   groupMemberPagination,
   groupPresence,
   groupPresentUserIds,
-  type ImLoginRequest,
   matchesGroupMemberFilter,
   matchesGroupMemberQuery,
   parseGroupMember,
@@ -23,6 +22,7 @@ import {
 import type { AdapterCore } from "./AdapterCore";
 import { getGroupDetails } from "./groups";
 import { groupRequest } from "./libraryRequest";
+import { serviceAccess } from "./serviceRequest";
 
 /** Larger groups are not complete on the device, so that a search there would miss people. */
 const MAX_LOCAL_SEARCH = 1000;
@@ -44,9 +44,8 @@ export async function listGroupMembers(
   assertUnchanged(core, revision);
   if (groupMemberPageExceedsDirectoryScope(request, details)) throw new GroupReadRaceError();
 
-  const login = core.admissionSession;
-  if (!login) throw new Error("会话已结束。");
-  const onServer = !!query && login.capabilities?.groupMemberSearchProtocol === 1;
+  const { capabilities } = serviceAccess(core).request;
+  const onServer = !!query && capabilities?.groupMemberSearchProtocol === 1;
   if (query && !onServer && details.memberCount > MAX_LOCAL_SEARCH) {
     throw new Error("当前服务器需要升级后才能完整搜索大群成员。");
   }
@@ -57,7 +56,7 @@ export async function listGroupMembers(
     onServer ? "server" : "sdk",
   );
   const records = onServer
-    ? await searchOnServer(core, login, request, pagination.params)
+    ? await searchOnServer(core, request, pagination.params)
     : await readFromLibrary(core, request, pagination.params);
   core.assertCurrent(generation);
   if (records.length > limit) throw new Error("群成员分页结果无效。");
@@ -122,19 +121,15 @@ async function readFromLibrary(
 
 function searchOnServer(
   core: AdapterCore,
-  login: ImLoginRequest,
   { groupId, query = "", limit }: GroupMembersRequest,
   { offset }: PageParams,
 ): Promise<readonly unknown[]> {
-  const { generation } = core;
   return readServerGroupMemberSearch({
-    request: login,
+    ...serviceAccess(core),
     groupId,
     query,
     offset,
     limit,
-    transport: core.device.fetch,
-    assertCurrent: () => core.assertCurrent(generation),
     operationId: core.device.randomUuid(),
   });
 }

@@ -8,14 +8,14 @@ import {
   type GroupPage,
   type GroupPageRequest,
   groupItems,
-  isWireRecord,
   parseGroup,
   parseGroupInfo,
   parseGroupMember,
+  readUnjoinedGroup,
 } from "../../core";
 import type { AdapterCore } from "./AdapterCore";
 import { groupRequest } from "./libraryRequest";
-import { requestService } from "./serviceRequest";
+import { serviceAccess } from "./serviceRequest";
 
 export async function getGroupDetails(core: AdapterCore, id: string): Promise<GroupDetails> {
   const groupId = GroupIdSchema.parse(id);
@@ -25,13 +25,13 @@ export async function getGroupDetails(core: AdapterCore, id: string): Promise<Gr
   );
   core.assertCurrent(generation);
   if (records.length !== 1) throw new Error("没有找到此群组，请刷新群组列表。");
-  const info = ownGroupInfo(records[0], groupId);
+  const info = parseGroupInfo(records[0], groupId);
   if (info.group.status === "dismissed") return toDetails(info, null);
 
   const isJoined: unknown = await groupRequest(core, "read", (sdk) => sdk.isJoinGroup(groupId));
   core.assertCurrent(generation);
   if (typeof isJoined !== "boolean") throw new Error("当前群成员身份尚未确认。");
-  if (!isJoined) return toDetails(await readUnjoinedGroup(core, groupId), null);
+  if (!isJoined) return toDetails(await readUnjoinedGroup(serviceAccess(core), groupId), null);
 
   const members = groupItems(
     await groupRequest(core, "read", (sdk) =>
@@ -55,28 +55,6 @@ function toDetails(
     membership: selfMember ? "joined" : "not-joined",
     selfMember,
   });
-}
-
-function ownGroupInfo(raw: unknown, groupId: string): GroupInfo {
-  const info = parseGroupInfo(raw);
-  if (info.group.id !== groupId) throw new Error("群资料与当前请求不一致。");
-  return info;
-}
-
-/** The library only knows the groups of the account; the service knows the others. */
-async function readUnjoinedGroup(core: AdapterCore, groupId: string): Promise<GroupInfo> {
-  if (!core.admissionSession) throw new Error("当前群成员身份尚未确认。");
-  const response = await requestService(core, {
-    path: "/group/get_groups_info",
-    body: { groupIDs: [groupId] },
-    operationId: "velmar.group.admission.preview",
-  });
-  const data = isWireRecord(response) ? response.data : undefined;
-  const records = isWireRecord(data) ? data.groupInfos : undefined;
-  if (!Array.isArray(records) || records.length !== 1) {
-    throw new Error("没有找到此群组，请刷新群组列表。");
-  }
-  return ownGroupInfo(records[0], groupId);
 }
 
 export async function listJoinedGroups(

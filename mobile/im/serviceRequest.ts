@@ -1,4 +1,4 @@
-import { requestOpenImUser } from "../../core";
+import { requestOpenImUser, type ServiceAccess } from "../../core";
 import type { AdapterCore } from "./AdapterCore";
 
 export interface ServiceRequest {
@@ -6,18 +6,23 @@ export interface ServiceRequest {
   body: unknown;
   signal?: AbortSignal;
   maxResponseBytes?: number;
-  operationId?: string;
 }
 
 /** A call that goes straight to the messaging service, past the library, for the present login. */
 export function requestService(core: AdapterCore, request: ServiceRequest): Promise<unknown> {
-  const { generation } = core.requireSession();
-  if (!core.admissionSession) throw new Error("尚未连接当前账号。");
   return requestOpenImUser({
     ...request,
+    ...serviceAccess(core),
+    operationId: core.device.randomUuid(),
+  });
+}
+
+export function serviceAccess(core: AdapterCore): ServiceAccess {
+  const { generation } = core.requireSession();
+  if (!core.admissionSession) throw new Error("会话已结束。");
+  return {
     request: core.admissionSession,
     transport: core.device.fetch,
     assertCurrent: () => core.assertCurrent(generation),
-    operationId: request.operationId ?? core.device.randomUuid(),
-  });
+  };
 }

@@ -5,4 +5,6 @@ export const buildSettings = {
   /** What the server address field starts with: in a browser, the server that the page came from. */
   initialServerAddress: typeof document === "undefined" ? "" : document.location.origin,
   androidNotificationMode: "background",
+  /** Diagnostic builds follow the test messages that begin with it through the client. */
+  syncTraceTag: process.env.EXPO_PUBLIC_SYNC_TRACE_TAG,
 } as const;

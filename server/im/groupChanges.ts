@@ -4,7 +4,7 @@ import {
   GroupVerification,
   MessageType,
   OpenImErrorCode,
-  PERMANENT_MUTE_END_MS,
+  PERMANENT_GROUP_MUTE_END_MS,
 } from "../../core/index";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
@@ -246,7 +246,7 @@ export function muteMember(
   own: string,
   id: string,
   target: string,
-  endTime: number = PERMANENT_MUTE_END_MS,
+  endTime: number = PERMANENT_GROUP_MUTE_END_MS,
 ): void {
   assertAbove(hub, id, own, target);
   changeMemberOpenly(hub, id, target, { muteEndTime: endTime });
