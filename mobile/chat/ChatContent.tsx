@@ -120,6 +120,12 @@ export function ChatContent(props: ChatContentProps) {
     },
     [scroll, panelInset],
   );
+  const setSurface = useCallback(
+    (view: View | null) => {
+      page.surface = view;
+    },
+    [page],
+  );
   const blurTarget = useRef<View>(null);
   const closedComposerBottom = Math.max(14, insets.bottom + 8);
   const dismissal = useInputDismissal(page, closePickers);
@@ -127,13 +133,7 @@ export function ChatContent(props: ChatContentProps) {
     <ChatKeyboardArea backgroundColor={theme.wallpaper} active={active}>
       <EmojiTextReader value={emojiReader}>
         <ChatInputFeedback inset={panelInset} active={active}>
-          <View
-            ref={(view) => {
-              page.surface = view;
-            }}
-            nativeID="pelio-chat-surface"
-            style={styles.fill}
-          >
+          <View ref={setSurface} nativeID="pelio-chat-surface" style={styles.fill}>
             <Feedback error={action.error} notice={action.notice} />
             <ComposerBlurTarget targetRef={blurTarget}>
               <ChatBackground />
