@@ -11,6 +11,7 @@ const heightOf = (keyboard: KeyboardMetrics | undefined) =>
 /** The app draws behind the keyboard, so what it covers is its whole height. */
 export const keyboard: KeyboardDoor = {
   height: () => (Keyboard.isVisible() ? heightOf(Keyboard.metrics()) : 0),
+  windowHeight: (told) => told,
   subscribe(listener) {
     const subscriptions = [
       Keyboard.addListener("keyboardDidShow", ({ endCoordinates }) =>

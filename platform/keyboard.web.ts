@@ -17,6 +17,8 @@ function height(): number {
 
 export const keyboard: KeyboardDoor = {
   height,
+  // The toolkit tells the height of what can be seen.
+  windowHeight: () => window.innerHeight,
   subscribe(listener) {
     const view = window.visualViewport;
     let rest: ReturnType<typeof setTimeout> | undefined;

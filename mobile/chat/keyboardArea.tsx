@@ -45,7 +45,8 @@ export function ChatKeyboardArea({
   active = true,
   children,
 }: ChatKeyboardAreaProps) {
-  const { width, height: windowHeight } = useWindowDimensions();
+  const { width, height: toldHeight } = useWindowDimensions();
+  const windowHeight = keyboard.windowHeight(toldHeight);
   const sizeKey = `chat.keyboard.${Math.round(width)}x${Math.round(windowHeight)}`;
   const [shown, setShown] = useState({ sizeKey, ...HIDDEN });
   const [, redraw] = useState(0);
