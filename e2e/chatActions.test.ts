@@ -86,3 +86,44 @@ it("a message found by a search is forwarded to somebody else", async () => {
   await page.getByRole("button", { name: "Chat Info" }).waitFor();
   expect(await page.getByText("Carla", { exact: true }).last().isVisible()).toBe(true);
 });
+
+it("the emoji panel and the keyboard take each other's place", async () => {
+  await ben.write(ann, "The last line");
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  // A keyboard of 300 points comes and goes with the focus of the field.
+  await page.evaluate(`{
+    const view = visualViewport;
+    let height = innerHeight;
+    Object.defineProperty(view, "height", { get: () => height });
+    const show = (covered) => ({ target }) => {
+      if (target.tagName !== "TEXTAREA") return;
+      height = innerHeight - covered;
+      view.dispatchEvent(new Event("resize"));
+    };
+    addEventListener("focusin", show(300));
+    addEventListener("focusout", show(0));
+  }`);
+  const bottomOf = async (of: ReturnType<typeof bubble>) => {
+    const box = await of.boundingBox();
+    return box ? Math.round(box.y + box.height) : 0;
+  };
+  const isAbove = async (height: number) => {
+    await expect.poll(() => bottomOf(composer(page))).toBeLessThan(844 - height);
+    await expect.poll(() => bottomOf(composer(page))).toBeGreaterThan(844 - height - 40);
+    const gap = async () =>
+      (await bottomOf(composer(page))) - (await bottomOf(bubble(page, "last")));
+    await expect.poll(gap).toBeGreaterThan(40);
+  };
+
+  await composer(page).click();
+  await isAbove(300);
+  await page.getByRole("button", { name: "Emoji", exact: true }).click();
+  await page.getByRole("button", { name: "Insert Rose" }).click();
+  await isAbove(300);
+  await composer(page).click();
+  await page.getByRole("button", { name: "Insert Rose" }).waitFor({ state: "detached" });
+  await isAbove(300);
+  await page.keyboard.type("for you");
+  expect(await composer(page).inputValue()).toBe("🌹for you");
+});
