@@ -114,7 +114,8 @@ test("a known address that has become another server is entered only after a que
   const phone = await app.openPhone();
   const { page } = phone;
   await enterServer(phone);
-  await button(page, "Back").click();
+  // The browser's own back button leads one screen back, not out of the app.
+  await page.goBack();
   await changeInstance(page, { instanceId: "00000000-0000-4000-8000-000000000001", name: "Other" });
   await button(page, "Continue").click();
   await page.getByText("Server Identity Changed").waitFor();

@@ -2,7 +2,8 @@ import { useEffect, useState } from "react";
 import { ActivityIndicator } from "react-native";
 import type { ApiClient, PublicSafetyPolicy } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Feedback, MotionModal, useTheme } from "../ui/controls";
+import { FormNotice } from "../shell/FormNotice";
+import { Action, MotionModal, useTheme } from "../ui/controls";
 import { useAction } from "../ui/useAction";
 import { PolicyPage } from "./SafetyConsentPage";
 import { PolicyText } from "./SafetyConsentText";
@@ -50,7 +51,7 @@ export function PublicPolicyView({ api, close }: PublicPolicyViewProps) {
           aria-label={choose("正在读取规则与隐私政策", "Loading terms and privacy policy")}
         />
       ) : null}
-      <Feedback readError={readError} onRetry={read} busy={busy} />
+      <FormNotice readError={readError} onRetry={read} busy={busy} />
       {policy ? <PolicyText value={policy} /> : null}
     </PolicyPage>
   );

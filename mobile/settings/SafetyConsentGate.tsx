@@ -1,7 +1,8 @@
 import { useEffect, useState } from "react";
 import { type PublicSafetyPolicy, requiredSafetyPolicy } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Feedback, MotionModal } from "../ui/controls";
+import { FormNotice } from "../shell/FormNotice";
+import { Action, MotionModal } from "../ui/controls";
 import { useProduct } from "../ui/productContext";
 import { useAction } from "../ui/useAction";
 import { PolicyPage } from "./SafetyConsentPage";
@@ -44,7 +45,7 @@ export function SafetyConsentGate() {
       {pending ? (
         <PolicyPage key={pending.revision} title={title}>
           <PolicyText value={pending} />
-          <Feedback
+          <FormNotice
             readError={issue}
             onRetry={read}
             retryLabel={choose("重新读取服务器规则", "Reload server rules")}

@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Feedback, Field, PreferenceSwitch, useTheme } from "../ui/controls";
+import { Action, Field, PreferenceSwitch, useTheme } from "../ui/controls";
+import { FormNotice } from "./FormNotice";
 import { RecentServerList } from "./RecentServerList";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
@@ -67,7 +68,7 @@ function ResumeNotices({ root, state }: RootViewProps) {
   return (
     <>
       {savedServerUsesHttp ? (
-        <Feedback
+        <FormNotice
           inlineNotice={choose(
             "之前保存的服务器使用 HTTP。请输入该服务器的 HTTPS 地址重新登录。",
             "Your saved server uses HTTP. Enter its HTTPS address to sign in again.",
@@ -75,7 +76,7 @@ function ResumeNotices({ root, state }: RootViewProps) {
         />
       ) : null}
       {resumeOutcome === "retained" ? (
-        <Feedback
+        <FormNotice
           inlineNotice={choose(
             "暂时无法确认已保存的登录。网络恢复后可重试，或选择服务器重新登录。",
             "Your saved sign-in could not be verified. Retry when your connection is back, or choose a server to sign in again.",
@@ -86,7 +87,7 @@ function ResumeNotices({ root, state }: RootViewProps) {
         />
       ) : null}
       {resumeOutcome === "cleared" ? (
-        <Feedback
+        <FormNotice
           inlineNotice={choose(
             "已保存的登录已失效，请重新登录。",
             "Your saved sign-in has expired. Sign in again.",

@@ -3,8 +3,9 @@ import { links } from "../../platform/links";
 import { useLocale } from "../i18n/LocaleContext";
 import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/SafetyConsent";
 import type { SelectedServer } from "../ui/contracts";
-import { Action, Feedback, Field, useTheme } from "../ui/controls";
+import { Action, Field, useTheme } from "../ui/controls";
 import { canSubmit, registrationHint, type SignInRules, signInRules } from "./authenticate";
+import { FormNotice } from "./FormNotice";
 import { type RootViewProps, SwitchRow } from "./ServerPicker";
 
 interface FormProps extends RootViewProps {
@@ -25,7 +26,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
   return (
     <View style={styles.form}>
       {!registering && state.expiredSelection?.session === selected.session ? (
-        <Feedback inlineNotice={t("登录已过期，请重新登录")} />
+        <FormNotice inlineNotice={t("登录已过期，请重新登录")} />
       ) : null}
       {rules.asksUsername ? <UsernameField {...{ root, state, selected, rules }} /> : null}
       {registering ? <DisplayNameField {...{ root, state, selected, rules }} /> : null}
@@ -48,7 +49,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
         disabled={busy || !canSubmit(selected, form)}
         onPress={submit}
       />
-      <Feedback inlineNotice={registrationHint(state)} />
+      <FormNotice inlineNotice={registrationHint(state)} />
       <View>
         {isOpen ? (
           <Action
@@ -144,7 +145,7 @@ function RememberSwitches({ root, state }: RootViewProps) {
         disabled={busy}
       />
       {recentServers.issue === "write-failed" ? (
-        <Feedback
+        <FormNotice
           inlineNotice={choose(
             "本机登录偏好未能保存。",
             "Could not save sign-in preferences on this device.",
