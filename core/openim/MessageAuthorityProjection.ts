@@ -80,8 +80,10 @@ export class MessageAuthorityProjection {
 
   forgetThrough(conversationId: string, throughSequence: number): void {
     this.#dropWhere(
-      ({ sequence, ...message }) =>
-        message.conversationId === conversationId && !!sequence && sequence <= throughSequence,
+      (message) =>
+        message.conversationId === conversationId &&
+        !!message.sequence &&
+        message.sequence <= throughSequence,
     );
   }
 
