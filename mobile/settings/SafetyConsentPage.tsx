@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { ScrollView, View } from "react-native";
+import { ScrollView, StyleSheet, View } from "react-native";
 import { Header, s, useTheme } from "../ui/controls";
 
 export interface PolicyPageProps {
@@ -14,7 +14,12 @@ export function PolicyPage({ title, back, children }: PolicyPageProps) {
   return (
     <View style={[s.screen, { backgroundColor: theme.background }]}>
       <Header title={title} literalTitle back={back} />
-      <ScrollView contentContainerStyle={s.form}>{children}</ScrollView>
+      <ScrollView contentContainerStyle={[s.form, styles.column]}>{children}</ScrollView>
     </View>
   );
 }
+
+const styles = StyleSheet.create({
+  /** Lines stay short enough to read in a wide window. */
+  column: { width: "100%", maxWidth: 640, alignSelf: "center" },
+});
