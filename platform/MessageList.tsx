@@ -27,12 +27,21 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     rows: props.rows,
     keyOf: props.keyOf,
     canAnchor: props.canAnchor,
+    initialIndex: props.initialIndex,
+    initialTop,
     layout: (index) => list.current?.getLayout(index),
     firstItemOffset: () => list.current?.getFirstItemOffset() ?? 0,
     scroller: node,
   });
   useImperativeHandle(handle, () => listHandle(() => list.current, kept.release), [kept]);
-  const drags = useScrollDrags(node, props.scrollEnabled, props);
+  const { onDragBegin, onDragEnd } = props;
+  const drags = useScrollDrags(node, props.scrollEnabled, {
+    onDragBegin(report) {
+      kept.drag();
+      onDragBegin(report);
+    },
+    onDragEnd,
+  });
   const renderItem = useCallback<ListRenderItem<Row>>(
     ({ item, index, target }) => renderRow({ item, index, pinned: target === "StickyHeader" }),
     [renderRow],
@@ -80,7 +89,7 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       onLayout={({ nativeEvent }) => props.onLayout(nativeEvent.layout.height)}
       onContentSizeChange={(_width, height) => props.onContentHeight(height)}
       onLoad={() => {
-        kept.release();
+        kept.opened();
         props.onLoad();
       }}
       onCommitLayoutEffect={() => {

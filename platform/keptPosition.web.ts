@@ -34,16 +34,23 @@ export function useKeptPosition<Row>(source: KeptPositionSource<Row>): KeptPosit
 class PositionKeeper<Row> implements KeptPosition {
   readonly #source: () => KeptPositionSource<Row>;
   #anchor: Anchor | undefined;
-  /** At first the list itself goes to the row that it opens at. */
-  #releasedUntil = Number.POSITIVE_INFINITY;
+  #releasedUntil = 0;
+  /** Until then the row that the list opens at is held where it belongs. */
+  #opensUntil = Number.POSITIVE_INFINITY;
 
   constructor(source: () => KeptPositionSource<Row>) {
     this.#source = source;
   }
 
   readonly commit = (): void => {
-    const { rows, scroller } = this.#source();
+    const { rows, scroller, initialIndex = -1, initialTop } = this.#source();
     const element = scroller();
+    if (element && performance.now() < this.#opensUntil) {
+      const top = this.#topOf(initialIndex);
+      if (top !== undefined) element.scrollTop = top - initialTop;
+      this.remember();
+      return;
+    }
     const anchor = this.#anchor;
     if (!element || !anchor || performance.now() < this.#releasedUntil) {
       this.remember();
@@ -58,7 +65,16 @@ class PositionKeeper<Row> implements KeptPosition {
     this.#anchor = { ...anchor, index, rowCount: rows.length, top, scrollTop };
   };
 
+  readonly opened = (): void => {
+    if (this.#opensUntil > 0) this.#opensUntil = performance.now() + RELEASE_MS;
+  };
+
+  readonly drag = (): void => {
+    this.#opensUntil = 0;
+  };
+
   readonly release = (): void => {
+    this.#opensUntil = 0;
     this.#anchor = undefined;
     this.#releasedUntil = performance.now() + RELEASE_MS;
   };

@@ -80,7 +80,10 @@ export interface MessageListProps<Row> {
 
 /** What it takes to keep a row in its place while rows come above it. */
 export interface KeptPositionSource<Row>
-  extends Pick<MessageListProps<Row>, "rows" | "keyOf" | "canAnchor"> {
+  extends Pick<
+    MessageListProps<Row>,
+    "rows" | "keyOf" | "canAnchor" | "initialIndex" | "initialTop"
+  > {
   readonly layout: (index: number) => RowLayout | undefined;
   readonly firstItemOffset: () => number;
   readonly scroller: () => ({ scrollTop: number } & EventTarget) | undefined;
@@ -89,6 +92,10 @@ export interface KeptPositionSource<Row>
 export interface KeptPosition {
   /** After each layout, before it is painted. */
   readonly commit: () => void;
+  /** The list has shown its first rows. */
+  readonly opened: () => void;
+  /** The person takes hold of the list. */
+  readonly drag: () => void;
   /** The program scrolls the list on purpose. */
   readonly release: () => void;
 }

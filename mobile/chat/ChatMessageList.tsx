@@ -104,12 +104,10 @@ export function ChatMessageList(props: ChatMessageListProps) {
 
   const isWindow = page.hasPinnedWindow;
   const hasEdge = value.active && !isWindow && !reduceMotion;
-  const { openingRow } = scroll;
-  const initialIndex = openingRow
-    ? scroll.indexOf(openingRow.id, timeline.rows)
-    : page.openedAtBottom
-      ? timeline.rows.length - 1
-      : undefined;
+  useLayoutEffect(() => {
+    if (isWindow) page.hasShownWindow = true;
+  }, [page, isWindow]);
+  const { initialIndex, initialTop } = openingPlace(props, isWindow);
   return (
     <MessageList
       // The history around a pin is another list: it opens anew, and follows no end.
@@ -129,7 +127,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
       pinnedOffset={pinnedOffset}
       onPinnedIndex={rows.onPinnedIndex}
       initialIndex={initialIndex}
-      initialTop={openingRow?.screenTop ?? 0}
+      initialTop={initialTop}
       followEnd={!isWindow}
       scrollEnabled={fittingHeight === 0}
       contentStyle={contentStyle}
@@ -142,6 +140,21 @@ export function ChatMessageList(props: ChatMessageListProps) {
       onVisibleRows={rows.trackVisibleRows}
     />
   );
+}
+
+/** Where a list begins: at the pinned message, at the reader's place, or at the newest message. */
+function openingPlace({ page, rows, scroll }: ChatMessageListProps, isWindow: boolean) {
+  const { rows: all } = rows.timeline;
+  const { focusId } = page.pins.getSnapshot();
+  if (isWindow && focusId !== undefined) {
+    return { initialIndex: scroll.indexOf(focusId, all), initialTop: page.state().listHeight / 2 };
+  }
+  const { openingRow } = scroll;
+  if (openingRow && !page.hasShownWindow) {
+    return { initialIndex: scroll.indexOf(openingRow.id, all), initialTop: openingRow.screenTop };
+  }
+  const opensAtEnd = page.openedAtBottom || page.hasShownWindow;
+  return { initialIndex: opensAtEnd ? all.length - 1 : undefined, initialTop: 0 };
 }
 
 /** Another function for another look: then, and only then, every row is drawn anew. */

@@ -48,6 +48,8 @@ export class ChatPage {
   /** The view that the menu and its anchor are placed in. */
   surface: Pick<View, "measureInWindow"> | null = null;
   contentHeight = 0;
+  /** The history around a pin was shown: the list after it does not return to the reader's old place. */
+  hasShownWindow = false;
   /** Where rows come out from under the header and the bar of pins. */
   readingLine = 0;
   /** The height that rows can fill between header and composer. */
