@@ -90,6 +90,14 @@ describe("a question", () => {
     await page.keyboard.press("Escape");
     await dialog.waitFor({ state: "detached" });
   });
+
+  it("goes away by a press beside its card, in a wide window too", async () => {
+    const { page } = await gallery.open("prompt", { language: "en", width: 1280, height: 800 });
+    const dialog = page.getByRole("dialog", { name: "Sign out" });
+    await dialog.waitFor();
+    await page.mouse.click(200, 400);
+    await dialog.waitFor({ state: "detached" });
+  });
 });
 
 describe("a notice", () => {

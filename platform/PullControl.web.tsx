@@ -74,8 +74,14 @@ export function PullControl({
   const way = refreshing ? ENOUGH : pulled;
   return (
     <View ref={frame} onLayout={onLayout} style={[styles.frame, style]}>
-      {enabled && !refreshing ? (
-        <KeyboardButton label={label} color={color} background={background} press={onRefresh} />
+      {enabled ? (
+        <KeyboardButton
+          label={label}
+          color={color}
+          background={background}
+          refreshing={refreshing}
+          press={onRefresh}
+        />
       ) : null}
       {children}
       {way > 0 ? (
@@ -102,15 +108,17 @@ interface KeyboardButtonProps {
   readonly label: string;
   readonly color: string;
   readonly background: string;
+  readonly refreshing: boolean;
   readonly press: () => void;
 }
 
-/** Seen only while it has the focus. */
-function KeyboardButton({ label, color, background, press }: KeyboardButtonProps) {
+/** Seen only while it has the focus, which it keeps during the refresh that it began. */
+function KeyboardButton({ label, color, background, refreshing, press }: KeyboardButtonProps) {
   const [focused, setFocused] = useState(false);
   return (
     <button
       type="button"
+      aria-disabled={refreshing}
       onClick={press}
       onFocus={() => setFocused(true)}
       onBlur={() => setFocused(false)}
@@ -124,7 +132,7 @@ function KeyboardButton({ label, color, background, press }: KeyboardButtonProps
         border: 0,
         borderRadius: 20,
         background,
-        opacity: focused ? 1 : 0,
+        opacity: focused && !refreshing ? 1 : 0,
         pointerEvents: focused ? "auto" : "none",
       }}
     >

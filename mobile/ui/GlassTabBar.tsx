@@ -1,4 +1,4 @@
-import { memo, useState } from "react";
+import { memo } from "react";
 import { type LayoutChangeEvent, Pressable, StyleSheet, Text, View } from "react-native";
 import Animated from "react-native-reanimated";
 import { useLocale } from "../i18n/LocaleContext";
@@ -41,19 +41,15 @@ export const GlassTabBar = memo(function GlassTabBar({
 }: GlassTabBarProps) {
   const theme = useTheme();
   const { t, rtl, rowDirection } = useLocale();
-  const [width, setWidth] = useState(0);
-  const tabWidth = Math.max(0, (width - 8) / tabs.length);
   const place = Math.max(
     0,
     tabs.findIndex(({ key }) => key === selected),
   );
-  const pill = useTabPill((rtl ? tabs.length - 1 - place : place) * tabWidth);
+  const pill = useTabPill(rtl ? tabs.length - 1 - place : place);
   const counts = { chats: unread, contacts: contactsUnread, settings: 0 };
 
-  const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
-    setWidth(layout.width);
+  const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
     onHeightChange?.(Math.ceil(layout.height));
-  };
   return (
     <View
       nativeID="pelio-main-tabs"
@@ -69,11 +65,13 @@ export const GlassTabBar = memo(function GlassTabBar({
       ]}
     >
       {visible ? <GlassMaterial blur liquid radius={33} /> : null}
-      <Animated.View {...decoration} style={[styles.pill, { width: tabWidth }, pill.style]}>
-        <View style={[styles.highlight, { backgroundColor: theme.accent }]}>
-          <GlassMaterial amber wide radius={29} />
-        </View>
-      </Animated.View>
+      <View {...decoration} style={styles.track}>
+        <Animated.View style={[styles.pill, { width: `${100 / tabs.length}%` }, pill.style]}>
+          <View style={[styles.highlight, { backgroundColor: theme.accent }]}>
+            <GlassMaterial amber wide radius={29} />
+          </View>
+        </Animated.View>
+      </View>
       <View style={{ flexDirection: rowDirection }}>
         {tabs.map(({ key, title }) => {
           const isSelected = key === selected;
@@ -128,7 +126,8 @@ const styles = StyleSheet.create({
     padding: 4,
     borderRadius: 33,
   },
-  pill: { position: "absolute", top: 4, bottom: 4, left: 4, padding: 2 },
+  track: { position: "absolute", top: 4, right: 4, bottom: 4, left: 4 },
+  pill: { height: "100%", padding: 2 },
   highlight: { flex: 1, borderRadius: 29 },
   tab: {
     flex: 1,

@@ -81,7 +81,7 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
           onResponderRelease={cancel}
           style={styles.backdrop}
         />
-        <View accessibilityViewIsModal style={{ maxHeight: height * 0.8 }}>
+        <View accessibilityViewIsModal style={[styles.card, { maxHeight: height * 0.8 }]}>
           <ScrollView
             bounces={false}
             showsVerticalScrollIndicator={false}
@@ -144,7 +144,8 @@ const styles = StyleSheet.create({
     left: 0,
     backgroundColor: "#0006",
   },
-  // Room for the shadow of the card, which scrolling would cut off.
+  // As wide as the card and its shadow, which scrolling would cut off: a tap beside it is a cancel.
+  card: { alignSelf: "center", width: "100%", maxWidth: 412 },
   content: { paddingVertical: 16 },
   buttons: { gap: 8 },
   button: {

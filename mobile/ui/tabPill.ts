@@ -6,16 +6,17 @@ const TRAVEL = { damping: 21, stiffness: 280, mass: 0.72 };
 const PRESS = { damping: 18, stiffness: 420, mass: 0.5 };
 const RELEASE = { damping: 16, stiffness: 320, mass: 0.6 };
 
-/** The highlight under the selected tab: springs to its place and gives way under a finger. */
-export function useTabPill(offset: number) {
+/** The highlight under the selected tab: springs to another tab and gives way under a finger. */
+export function useTabPill(index: number) {
   const { reduceMotion } = useReducedEffects();
-  const place = useSharedValue(offset);
+  // Counted in tabs, each as wide as the pill: it needs no measuring and is in its place at once.
+  const place = useSharedValue(index);
   const size = useSharedValue(1);
   useEffect(() => {
-    place.value = reduceMotion ? offset : withSpring(offset, TRAVEL);
-  }, [place, offset, reduceMotion]);
+    place.value = reduceMotion ? index : withSpring(index, TRAVEL);
+  }, [place, index, reduceMotion]);
   const style = useAnimatedStyle(() => ({
-    transform: [{ translateX: place.value }, { scale: size.value }],
+    transform: [{ translateX: `${place.value * 100}%` }, { scale: size.value }],
   }));
   return {
     style,
