@@ -22,7 +22,6 @@ import { frontStack, pageLayers, showsTabBar, TABS } from "./navigation";
 import { ChatOrganizationProvider } from "./OrganizationProvider";
 import { OrganizationStatus, OrganizationToast } from "./OrganizationStatus";
 import { type PagesValue, ProductPage } from "./ProductPage";
-import { PHONE_WIDTH } from "./phoneWidth";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updateCheck";
 import { useProductNotifications } from "./useProductNotifications";
@@ -113,34 +112,32 @@ function ProductShell({ props, account }: ProductShellProps) {
   };
   const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => setWidth(layout.width);
   return (
-    <View style={[styles.window, { backgroundColor: theme.background }]}>
-      <View style={styles.column}>
-        <StartupStoreUpdate />
-        <SessionFeedback {...props} topInset={insets.top} />
-        <OrganizationStatus compact topInset={insets.top} />
-        <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">
-          <View onLayout={measure} style={styles.pages}>
-            {TABS.flatMap((tab) =>
-              pageLayers(state, tab).map((entry) => (
-                <ProductPage key={entry.key} pages={pages} tab={tab} entry={entry} />
-              )),
-            )}
-            <GlassTabBar
-              tabs={tabs}
-              selected={state.tab}
-              unread={account.unread}
-              contactsUnread={account.shared.pendingFriendRequests}
-              bottom={tabBarBottom}
-              // Under a page that is swiped back the bar is there already.
-              visible={frontStack(state).length <= 2}
-              interactive={showsTabBar(state)}
-              onSelect={selectTab}
-              onHeightChange={setTabBarHeight}
-            />
-          </View>
-        </GestureDetector>
-        <OrganizationToast />
-      </View>
+    <View style={[styles.app, { backgroundColor: theme.background }]}>
+      <StartupStoreUpdate />
+      <SessionFeedback {...props} topInset={insets.top} />
+      <OrganizationStatus compact topInset={insets.top} />
+      <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">
+        <View onLayout={measure} style={styles.pages}>
+          {TABS.flatMap((tab) =>
+            pageLayers(state, tab).map((entry) => (
+              <ProductPage key={entry.key} pages={pages} tab={tab} entry={entry} />
+            )),
+          )}
+          <GlassTabBar
+            tabs={tabs}
+            selected={state.tab}
+            unread={account.unread}
+            contactsUnread={account.shared.pendingFriendRequests}
+            bottom={tabBarBottom}
+            // Under a page that is swiped back the bar is there already.
+            visible={frontStack(state).length <= 2}
+            interactive={showsTabBar(state)}
+            onSelect={selectTab}
+            onHeightChange={setTabBarHeight}
+          />
+        </View>
+      </GestureDetector>
+      <OrganizationToast />
     </View>
   );
 }
@@ -195,8 +192,6 @@ function useSharedState({ preferences, snapshot }: ProductAppProps) {
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, alignItems: "center", direction: "ltr" },
-  /** In a wide window the app keeps the width of a phone. */
-  column: { flex: 1, width: "100%", maxWidth: PHONE_WIDTH },
+  app: { flex: 1, direction: "ltr" },
   pages: { flex: 1, overflow: "hidden" },
 });

@@ -1,2 +1,2 @@
-/** In a wide window the signed-in app stays a column of this width. */
+/** In a wide window the app, and what its windows lay over it, stays a column of this width. */
 export const PHONE_WIDTH = 480;

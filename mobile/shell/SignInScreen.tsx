@@ -33,7 +33,7 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
       <ScrollView
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
-        contentContainerStyle={[s.form, styles.content]}
+        contentContainerStyle={s.form}
       >
         <SignInIntro selected={selected} />
         <SignInBody root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
@@ -103,8 +103,6 @@ function RootFeedback({ state }: Pick<RootViewProps, "state">) {
 }
 
 const styles = StyleSheet.create({
-  /** On a wide window the form keeps the width of a phone. */
-  content: { width: "100%", maxWidth: 480, alignSelf: "center" },
   pending: { gap: 20 },
   phase: { fontSize: 17, lineHeight: 24, textAlign: "center" },
 });

@@ -10,6 +10,7 @@ import {
 import { appearance as deviceAppearance } from "../../platform/appearance";
 import { rootSurroundings } from "../device";
 import { LocaleContext } from "../i18n/LocaleContext";
+import { PHONE_WIDTH } from "../product/phoneWidth";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
 import { useSystemLanguage } from "./deviceGates";
 import { prepareProductScreen } from "./productScreen";
@@ -56,11 +57,13 @@ export function VelmarApp() {
         role="main"
         style={[styles.fill, styles.leftToRight, { backgroundColor: theme.background }]}
       >
-        {/* Every account, and the time between accounts, has its own notices and questions. */}
-        <FeedbackLayer key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
-          <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
-          <RootView root={root} state={state} />
-        </FeedbackLayer>
+        <View style={styles.column}>
+          {/* Every account, and the time between accounts, has its own notices and questions. */}
+          <FeedbackLayer key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
+            <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
+            <RootView root={root} state={state} />
+          </FeedbackLayer>
+        </View>
       </SafeAreaView>
     </ThemeContext>
   );
@@ -95,6 +98,8 @@ function useRootTheme({ theme, colorScheme, wallpaper }: RootState["appearance"]
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  /** In a wide window the app keeps the width of a phone. */
+  column: { flex: 1, width: "100%", maxWidth: PHONE_WIDTH, alignSelf: "center" },
   unseen: { opacity: 0 },
   /** Controls mirror themselves. */
   leftToRight: { direction: "ltr" },
