@@ -71,10 +71,10 @@ export function ChatContent(props: ChatContentProps) {
 
   const history = useChatHistory(page, value, state, props.clearedThrough);
   const shown = usePinnedMessages(page, pins.view.window) ?? cachedMessages;
-  const rows = useChatList(page, state, shown, action.busy);
+  const rows = useChatList(page, state, shown, cachedMessages, action.busy);
   const scroll = useChatScroll(page, history, state, rows, active, props);
-  const sending = useChatSend(page, scroll, state, rows.timeline.rows, active);
-  const retryRead = useMarkRead(page, state, {
+  const sending = useChatSend(page, scroll, state, rows.timeline.rows, cachedMessages, active);
+  const retryRead = useMarkRead(page, value, state, {
     newestLoadedId: cachedMessages.at(-1)?.clientMsgId,
     unreadCount: props.unreadCount,
     latestConversationMessage: props.latestConversationMessage,

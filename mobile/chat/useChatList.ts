@@ -12,6 +12,7 @@ export function useChatList(
   page: ChatPage,
   state: ChatState,
   shown: readonly ChatMessage[],
+  loaded: readonly ChatMessage[],
   busy: boolean,
 ): TimelineRows {
   const { removedIds, deletingIds, selection, menu, highlight, calendarRevision } = state;
@@ -31,7 +32,7 @@ export function useChatList(
   const isWindow = page.hasPinnedWindow;
   const upload = isWindow
     ? undefined
-    : pendingMediaDraft(mediaDraft, page.messages, page.conversation.id, page.ownUserId);
+    : pendingMediaDraft(mediaDraft, loaded, page.conversation.id, page.ownUserId);
   const items = useMemo<readonly ChatItem[]>(
     () => (upload ? [...kept, uploadRow(upload, page.ownUserId)] : kept),
     [kept, upload, page],

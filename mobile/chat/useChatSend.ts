@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { ChatMessage } from "../../core/index";
 import type { ChatPage } from "./ChatPage";
 import type { ChatScroll } from "./ChatScroll";
 import { ChatSending } from "./ChatSending";
@@ -11,6 +12,7 @@ export function useChatSend(
   scroll: ChatScroll,
   { sentRow, dockHeight }: ChatState,
   rows: readonly ChatTimelineRow[],
+  loaded: readonly ChatMessage[],
   active: boolean,
 ): ChatSending {
   const [sending] = useState(() => new ChatSending(page, scroll));
@@ -27,7 +29,7 @@ export function useChatSend(
   const isHidden =
     sentRow !== undefined &&
     page.hasPinnedWindow &&
-    page.messages.some(({ clientMsgId }) => clientMsgId === sentRow.id);
+    loaded.some(({ clientMsgId }) => clientMsgId === sentRow.id);
   useEffect(() => {
     if (isHidden) page.pins.latest();
   }, [page, isHidden]);

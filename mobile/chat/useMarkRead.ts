@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from "react";
 import { findSnapshotConversation, VisibleConversationReadQueue } from "../../core/index";
+import type { ChatPageValue } from "../ui/contracts";
 import type { ChatPage } from "./ChatPage";
 import type { ChatState } from "./chatState";
 
@@ -12,10 +13,10 @@ export interface ReadPosition {
 /** Marks the chat read while its newest messages are on the screen; gives the retry of a failed mark. */
 export function useMarkRead(
   page: ChatPage,
+  { active, ready, snapshot }: ChatPageValue,
   state: ChatState,
   { newestLoadedId, latestConversationMessage, unreadCount }: ReadPosition,
 ): () => void {
-  const { active, ready, snapshot } = page.value;
   const { recoveryRevision } = snapshot;
   const { appActive, atBottom, historyInitialized, bridging, historyLoading, olderCursor } = state;
   const isEmptyWithMore = newestLoadedId === undefined && olderCursor !== undefined;
