@@ -83,7 +83,7 @@ function FailedUpdate({ retry, disabled, onRetry }: FailedUpdateProps) {
   const theme = useTheme();
   const { choose, textAlign } = useLocale();
   return (
-    <View style={[styles.notice, { backgroundColor: theme.surface }]}>
+    <View style={[styles.notice, { backgroundColor: theme.surface, borderColor: theme.line }]}>
       <Text role="alert" style={[styles.text, { color: theme.text, textAlign }]}>
         {choose(
           "消息更新未完成，已有消息仍可查看。",
@@ -98,6 +98,14 @@ function FailedUpdate({ retry, disabled, onRetry }: FailedUpdateProps) {
 const styles = StyleSheet.create({
   column: { position: "absolute", left: 0, right: 0, zIndex: 4, pointerEvents: "box-none" },
   through: { pointerEvents: "box-none" },
-  notice: { paddingHorizontal: 16, paddingVertical: 10, gap: 8 },
+  notice: {
+    marginHorizontal: 12,
+    marginTop: 4,
+    paddingHorizontal: 16,
+    paddingTop: 12,
+    paddingBottom: 4,
+    borderRadius: 18,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
   text: { fontSize: 14, lineHeight: 20 },
 });

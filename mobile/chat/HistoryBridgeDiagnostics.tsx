@@ -23,7 +23,7 @@ export function HistoryBridgeDiagnostics({ timing }: { readonly timing: Timing |
   const title = choose("历史衔接诊断", "History gap diagnostics");
   const line = [styles.line, { color: theme.secondary, textAlign }];
   return (
-    <View style={{ backgroundColor: theme.surface }}>
+    <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
       <Pressable
         role="button"
         aria-label={title}
@@ -110,6 +110,12 @@ const completionText = (completion: string, { choose }: Locale): string =>
       );
 
 const styles = StyleSheet.create({
+  card: {
+    marginHorizontal: 12,
+    marginTop: 4,
+    borderRadius: 18,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
   row: { minHeight: 44, alignItems: "center", gap: 8, paddingHorizontal: 16 },
   title: { flex: 1, fontSize: 14, lineHeight: 20 },
   turned: { transform: [{ rotate: "90deg" }] },
