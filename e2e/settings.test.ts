@@ -21,6 +21,8 @@ test("the look that a person has chosen stays, also for who signs in next", asyn
   // Logging out asks twice, and either question can be turned down.
   await button("Log Out").click();
   await page.getByRole("dialog").getByRole("button", { name: "Continue" }).click();
+  // A key that is still held must not confirm the second one too.
+  await expect.poll(() => page.evaluate("document.activeElement.textContent")).toBe("Cancel");
   await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
   await button(/^Appearance/).waitFor();
   await signOut(phone);

@@ -1,4 +1,4 @@
-import { createContext, useContext } from "react";
+import { createContext, type RefObject, useContext, useEffect, useRef } from "react";
 import {
   type ModalProps,
   Pressable,
@@ -61,6 +61,13 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
   const { height } = useWindowDimensions();
   const { title, message, options } = prompt;
   const buttons = prompt.buttons.length > 0 ? prompt.buttons : [{ text: choose("知道了", "OK") }];
+  const firstChoice = useRef<View>(null);
+  const asked = useRef(prompt);
+  // The next question in the same window: the focus would stay on the place of the last answer.
+  useEffect(() => {
+    if (asked.current !== prompt) firstChoice.current?.focus();
+    asked.current = prompt;
+  }, [prompt]);
   const cancel = () => {
     if (options.cancelable === false) return;
     close();
@@ -93,6 +100,7 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
                   <PromptChoice
                     // biome-ignore lint/suspicious/noArrayIndexKey: the buttons of a question are fixed
                     key={index}
+                    ref={index === 0 ? firstChoice : undefined}
                     button={button}
                     press={() => {
                       close();
@@ -110,11 +118,12 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
 }
 
 interface PromptChoiceProps {
+  readonly ref: RefObject<View | null> | undefined;
   readonly button: PromptButton;
   readonly press: () => void;
 }
 
-function PromptChoice({ button, press }: PromptChoiceProps) {
+function PromptChoice({ ref, button, press }: PromptChoiceProps) {
   const theme = useTheme();
   const [fill, color] =
     button.style === "cancel"
@@ -124,6 +133,7 @@ function PromptChoice({ button, press }: PromptChoiceProps) {
         : [theme.accent, theme.onAccent];
   return (
     <Pressable
+      ref={ref}
       role="button"
       onPress={press}
       style={({ pressed }) => [styles.button, { backgroundColor: fill }, pressed && styles.pressed]}
