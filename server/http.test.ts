@@ -37,6 +37,17 @@ afterAll(async () => {
   await rm(dataDir, { recursive: true });
 });
 
+test("a body that nobody reads does not hold up the next request", async () => {
+  const body = "x".repeat(3_000_000);
+  for (const path of ["/v1/account/avatar", "/v1/auth/login"]) {
+    const refused = await fetch(`http://127.0.0.1:${port}${path}`, { method: "POST", body });
+    expect([401, 413]).toContain(refused.status);
+    const signal = AbortSignal.timeout(3000);
+    const next = await fetch(`http://127.0.0.1:${port}/v1/instance`, { signal });
+    expect(next.status).toBe(200);
+  }
+});
+
 test("people sign in under either address of the machine and chat over a socket", async () => {
   const signIn = async (host: string, displayName: string) => {
     const api = createApiClient({

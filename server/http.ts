@@ -3,8 +3,9 @@ import type { Duplex } from "node:stream";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
-import { WebSocketServer } from "ws";
+import { type WebSocket, WebSocketServer } from "ws";
 import { answer, isServerPath } from "./answer";
+import { HomeError } from "./failures";
 import { Hub } from "./Hub";
 import { openService } from "./im/service";
 import { LostAnswer } from "./Switches";
@@ -26,6 +27,7 @@ export interface ServerHandlerOptions {
 
 const MAX_FRAME_BYTES = 1024 * 1024;
 const SOCKET_PATH = "/im";
+const PING_INTERVAL_MS = 30_000;
 
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
   const hub = new Hub({ dataDir: options.dataDir });
@@ -34,7 +36,8 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
     hub,
     async handle(request, response) {
       const url = requestUrl(request, options.origin);
-      if (!isServerPath(url.pathname)) return false;
+      // A web request can't carry this method; it is refused with those for the files.
+      if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
         await reply(await answer(hub, toWebRequest(request, url)), response);
       } catch (error) {
@@ -55,6 +58,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
         client.on("message", (data) => service.receive(parseFrame(String(data))));
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
+        endWhenSilent(client);
       });
       return true;
     },
@@ -64,6 +68,20 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       sockets.close();
     },
   };
+}
+
+/** A device that lost its network says no goodbye. Any client answers a ping by itself. */
+function endWhenSilent(client: WebSocket): void {
+  let hasAnswered = true;
+  client.on("pong", () => {
+    hasAnswered = true;
+  });
+  const timer = setInterval(() => {
+    if (!hasAnswered) client.terminate();
+    hasAnswered = false;
+    client.ping();
+  }, PING_INTERVAL_MS);
+  client.on("close", () => clearInterval(timer));
 }
 
 /** People may open the server under any of its names; its answers name the same one. */
@@ -82,8 +100,33 @@ function toWebRequest(request: IncomingMessage, url: URL): Request {
     if (typeof value === "string") headers.set(name, value);
   }
   if (method === "GET" || method === "HEAD") return new Request(url, { method, headers });
-  const body = Readable.toWeb(request) as globalThis.ReadableStream;
+  const body = bodyOf(request);
   return new Request(url, { method, headers, body, duplex: "half" } as RequestInit);
+}
+
+/**
+ * What nobody reads is let through unread: left in the connection, it would stand before the client's
+ * next request.
+ */
+function bodyOf(request: IncomingMessage): globalThis.ReadableStream<Uint8Array> {
+  const chunks = request.iterator({ destroyOnReturn: false });
+  return new globalThis.ReadableStream<Uint8Array>(
+    {
+      async pull(controller) {
+        const { done, value } = await chunks.next().catch(() => {
+          // The client broke off, so nobody reads this refusal.
+          throw new HomeError(400, "VALIDATION_ERROR");
+        });
+        if (done) controller.close();
+        else controller.enqueue(new Uint8Array(value as Buffer));
+      },
+      async cancel() {
+        await chunks.return?.();
+        request.resume();
+      },
+    },
+    { highWaterMark: 0 },
+  );
 }
 
 async function reply(answered: Response, response: ServerResponse): Promise<void> {

@@ -36,7 +36,9 @@ export function accountByName(hub: Hub, name: string): Stored<AccountRow> | unde
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
   const holder = findAccount(
     hub,
-    (account) => account.userID !== own && sameName(account.displayName, displayName),
+    (account) =>
+      account.userID !== own &&
+      (sameName(account.displayName, displayName) || sameName(account.username, displayName)),
   );
   if (holder) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
 }
@@ -77,7 +79,7 @@ function freeUsername(hub: Hub): string {
   const { prefix, minimum, maximum } = DEFAULT_USERNAME_RULE;
   for (let attempt = 0; attempt < 100; attempt += 1) {
     const username = `${prefix}${randomInt(minimum, maximum + 1)}`;
-    if (!findAccount(hub, (account) => account.username === username)) return username;
+    if (!accountByName(hub, username)) return username;
   }
   throw new HomeError(503, "USERNAME_RANGE_EXHAUSTED");
 }

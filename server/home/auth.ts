@@ -11,7 +11,7 @@ import { hashPassword, isPassword } from "../secrets";
 import type { AccountRow, SessionRow } from "../store/records";
 import { accountByName, assertNameFree, createAccount, findAccount, userRecord } from "./accounts";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
-import { accessToken, imToken, openSession } from "./sessions";
+import { accessToken, imToken, openSession, revokeSession } from "./sessions";
 
 const registration = z.union([GeneratedRegisterInputSchema, RegisterInputSchema]);
 
@@ -38,7 +38,7 @@ export const authRoutes: Route[] = [
     userId: session.userID,
   })),
   accountRoute("POST", "/v1/auth/logout", ({ hub, session }) => {
-    hub.store.drop("session", session.id);
+    revokeSession(hub, session, "expired");
     return undefined;
   }),
 ];
@@ -52,13 +52,14 @@ async function register(hub: Hub, input: z.infer<typeof registration>): Promise<
   if (requestId && earlier()) return repeated(earlier(), input);
   assertNameFree(hub, input.displayName);
   const username = "username" in input ? input.username : undefined;
-  if (username && findAccount(hub, (account) => account.username === username)) {
+  if (username && accountByName(hub, username)) {
     throw new HomeError(409, "USERNAME_TAKEN");
   }
   return createAccount(hub, {
     displayName: input.displayName,
     password,
-    acceptedRevision: input.policyRevision ?? 0,
+    // Rules that are not published yet can't have been accepted.
+    acceptedRevision: Math.min(input.policyRevision ?? 0, hub.instance.policy?.revision ?? 0),
     ...(requestId ? { requestId } : undefined),
     ...(username ? { username } : undefined),
   });

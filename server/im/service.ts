@@ -15,7 +15,7 @@ import { sessionOfImToken } from "../home/sessions";
 import { runCall } from "./calls";
 import { missedEvents } from "./missed";
 
-const soon = setImmediate;
+export const soon = setImmediate;
 
 const frameSchema = z.discriminatedUnion("type", [
   z.object({
@@ -72,12 +72,6 @@ export function openService(
   }
 
   function answer(frame: OpenImClientFrame & { type: "call" }, from: ServiceConnection): void {
-    const session = hub.tables.session.get(from.sessionID);
-    if (!session || session.expiresAt <= hub.now()) {
-      send({ type: "refused", reason: "expired" });
-      close();
-      return;
-    }
     const { id, name, argument, operationID } = frame;
     const change = hub.switches.take(name);
     const reply = (result: OpenImServerFrame) => {
@@ -99,15 +93,35 @@ export function openService(
     }
   }
 
+  function handle(frame: OpenImClientFrame): void {
+    if (frame.type === "login" && !connection) {
+      signIn(frame);
+      return;
+    }
+    const session = connection && hub.tables.session.get(connection.sessionID);
+    if (connection && (!session || session.expiresAt <= hub.now())) {
+      send({ type: "refused", reason: "expired" });
+      close();
+    } else if (frame.type === "ping") send({ type: "pong" });
+    else if (frame.type === "call" && connection) answer(frame, connection);
+    else close();
+  }
+
   return {
     receive(value) {
       const frame = frameSchema.safeParse(value).data as OpenImClientFrame | undefined;
       // Whoever was about to sign in when the server ended has to go too.
-      if (!frame || hub.isClosed) close();
-      else if (frame.type === "ping") send({ type: "pong" });
-      else if (frame.type === "login" && !connection) signIn(frame);
-      else if (frame.type === "call" && connection) answer(frame, connection);
-      else close();
+      if (!frame || hub.isClosed) {
+        close();
+        return;
+      }
+      try {
+        handle(frame);
+      } catch (error) {
+        // What fails for one connection must not end the server for all.
+        console.error(error);
+        close();
+      }
     },
     closed() {
       if (!connection) return;
@@ -129,8 +143,8 @@ function noteLastSeen(hub: Hub, userID: string): void {
   const account = hub.account(userID);
   if (!account || hub.connections.isOnline(userID) || hub.isClosed) return;
   const { order: _, ...row } = account;
+  // Nobody waits for this: it goes into the file with the next change.
   hub.store.put("account", userID, "", { ...row, lastSeenAt: hub.now() });
-  hub.save();
 }
 
 /** The library's way to a hub in the same process. Frames travel as text, as over a socket. */
