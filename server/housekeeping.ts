@@ -1,5 +1,5 @@
 import type { Hub } from "./Hub";
-import { changeMedia, isExpired } from "./home/mediaItems";
+import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
 
 const RECEIPT_LIFE_MS = 86_400_000;
 
@@ -17,8 +17,6 @@ export function tidy(hub: Hub): void {
     if (item.state === "processing") changeMedia(hub, id, { state: "failed" });
     if (item.state !== "staged" || !isExpired(hub, item)) continue;
     changeMedia(hub, id, { state: "cancelled" });
-    for (const variant of ["full", "thumbnail", "original", "preview"]) {
-      void hub.blobs.remove(`${id}.${variant}`);
-    }
+    void removeMediaFiles(hub, id);
   }
 }

@@ -1,5 +1,5 @@
 import sharp from "sharp";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { mediaBodyBuffer } from "../core/api/mediaBytes";
 import { type ApiClient, createApiClient } from "../core/index";
 import {
@@ -75,6 +75,24 @@ test("a picture comes back in the sizes that its reference states", async () => 
   await expect(eve.api.getPrivateImageAccess(mediaId, "full")).rejects.toMatchObject({
     serverCode: "MEDIA_FORBIDDEN",
   });
+});
+
+test("an upload that is cancelled while the server works on it stays cancelled", async () => {
+  const bytes = await picture(900, 600).jpeg().toBuffer();
+  const { mediaId } = await ann.api.preparePrivateImage({
+    recipientUserId: ben.id,
+    clientUploadId: crypto.randomUUID(),
+    contentType: "image/jpeg",
+    byteLength: bytes.length,
+  });
+  const upload = expect(ann.api.uploadPrivateImage(mediaId, bytes)).rejects.toMatchObject({
+    serverCode: "MEDIA_EXPIRED",
+  });
+  await vi.waitUntil(() => service.hub.tables.media.get(mediaId)?.state === "processing");
+  await ann.api.cancelPrivateImage(mediaId);
+  await upload;
+  expect((await ann.api.getPrivateImage(mediaId)).state).toBe("cancelled");
+  expect(await service.hub.blobs.read(`${mediaId}.full`)).toBeUndefined();
 });
 
 test("an animation is measured; a still that claims to be one is refused", async () => {

@@ -22,6 +22,8 @@ import {
   ownMedia,
   prepareMedia,
   readableMedia,
+  removeMediaFiles,
+  retainMedia,
   stageMedia,
 } from "./mediaItems";
 import { gifRendition, imageRenditions, UnreadableMedia } from "./renditions";
@@ -55,7 +57,7 @@ export const mediaRoutes: Route[] = [
       sticker,
     });
     if (media.state === "prepared") await process(hub, mediaId, media, bytes);
-    return mediaReference(hub, mediaId, changeMedia(hub, mediaId, { state: "retained" }));
+    return mediaReference(hub, mediaId, retainMedia(hub, mediaId));
   }),
   ...familyRoutes("image", "/v1/media", "/v1/media/images", ["full", "thumbnail"]),
   ...familyRoutes("attachment", "/v1/attachments", "/v1/attachments", ["original", "preview"]),
@@ -101,15 +103,8 @@ function familyRoutes(
     accountRoute("POST", `${path}/:id/retain`, (request) => {
       const { hub, account } = request;
       const mediaId = idOf(request);
-      const media = ownMedia(hub, account.userID, family, mediaId);
-      if (media.state === "retained") return undefined;
-      if (media.state === "prepared" || media.state === "processing") {
-        throw new HomeError(409, "MEDIA_UPLOAD_PENDING");
-      }
-      if (media.state !== "staged" || isExpired(hub, media)) {
-        throw new HomeError(410, "MEDIA_EXPIRED");
-      }
-      changeMedia(hub, mediaId, { state: "retained" });
+      ownMedia(hub, account.userID, family, mediaId);
+      retainMedia(hub, mediaId);
       return undefined;
     }),
     accountRoute("POST", `${path}/:id/cancel`, async (request) => {
@@ -118,7 +113,7 @@ function familyRoutes(
       const { state } = ownMedia(hub, account.userID, family, mediaId);
       if (state === "retained") throw new HomeError(409, "MEDIA_RETAINED");
       changeMedia(hub, mediaId, { state: "cancelled" });
-      await Promise.all(variants.map((variant) => hub.blobs.remove(`${mediaId}.${variant}`)));
+      await removeMediaFiles(hub, mediaId);
       return undefined;
     }),
     accountRoute("POST", `${path}/:id/access`, async (request) => {
@@ -170,10 +165,17 @@ async function process(
     for (const [variant, content] of Object.entries(made.files)) {
       await hub.blobs.write(`${mediaId}.${variant}`, content);
     }
-    return stageMedia(hub, mediaId, made.facts);
+    if (hub.tables.media.get(mediaId)?.state === "processing") {
+      return stageMedia(hub, mediaId, made.facts);
+    }
+    // It was cancelled meanwhile.
+    await removeMediaFiles(hub, mediaId);
+    throw new HomeError(410, "MEDIA_EXPIRED");
   } catch (error) {
+    if (error instanceof HomeError) throw error;
     changeMedia(hub, mediaId, { state: "failed" });
     hub.save();
+    await removeMediaFiles(hub, mediaId);
     if ((error as NodeJS.ErrnoException).code === "ENOSPC") {
       throw new HomeError(507, "MEDIA_STORAGE_FULL");
     }

@@ -93,6 +93,24 @@ export function stageMedia(hub: Hub, mediaId: string, facts: Record<string, unkn
   });
 }
 
+/** Keeps an upload for good, because a message now carries it. */
+export function retainMedia(hub: Hub, mediaId: string): MediaRow {
+  const media = hub.tables.media.get(mediaId);
+  if (media?.state === "retained") return media;
+  if (media?.state === "prepared" || media?.state === "processing") {
+    throw new HomeError(409, "MEDIA_UPLOAD_PENDING");
+  }
+  if (media?.state !== "staged" || isExpired(hub, media)) throw new HomeError(410, "MEDIA_EXPIRED");
+  return changeMedia(hub, mediaId, { state: "retained" });
+}
+
+export async function removeMediaFiles(hub: Hub, mediaId: string): Promise<void> {
+  for (const variant of ["full", "thumbnail", "original", "preview"]) {
+    // One that stays behind only takes up room.
+    await hub.blobs.remove(`${mediaId}.${variant}`).catch(console.error);
+  }
+}
+
 /** The record that travels in a message: identity, target and what the server found out. */
 export function mediaReference(hub: Hub, mediaId: string, media: MediaRow) {
   return { ...mediaIdentity(hub, mediaId, media), ...media.facts };
