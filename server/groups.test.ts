@@ -96,7 +96,11 @@ test("mutes silence members, and a muted group all but its managers", async () =
 test("ownership moves; the old owner leaves and keeps what was said until then", async () => {
   await ann.im.transferGroupOwner({ groupID: GROUP, newOwnerUserID: ben.id });
   await ben.send({ group: GROUP }, "Thank you");
+  const { clientMsgID } = await ann.send({ group: GROUP }, "Bye");
   await ann.im.quitGroup(GROUP);
+  await expect(ann.im.revokeMessage({ conversationID: CHAT, clientMsgID })).rejects.toMatchObject({
+    code: 1002,
+  });
   expect(await ann.im.isJoinGroup(GROUP)).toBe(false);
   await ben.send({ group: GROUP }, "Among ourselves");
 
@@ -108,7 +112,7 @@ test("ownership moves; the old owner leaves and keeps what was said until then",
     count: 20,
     viewType: 0,
   });
-  expect(messageList.map(({ contentType }) => contentType)).toEqual([1501, 1507, 101, 1504]);
+  expect(messageList.map(({ contentType }) => contentType)).toEqual([1501, 1507, 101, 101, 1504]);
   await expect(
     ann.im.kickGroupMember({ groupID: GROUP, userIDList: [ben.id], reason: "" }),
   ).rejects.toMatchObject({ code: 1002 });

@@ -119,6 +119,13 @@ test("blocks, shared groups and the directory", async () => {
   expect(await api.getPeerRelationship(ben.id)).toEqual({ isFriend: true, isBlocked: true });
   expect((await api.listBlockedUsers({ limit: 10 })).items).toMatchObject([{ userId: ben.id }]);
 
+  const cleo = await service.user("Cleo");
+  await ann.im.addBlack({ toUserID: cleo.id, ex: "" });
+  const { nextCursor: afterBen = "" } = await api.listBlockedUsers({ limit: 1 });
+  await ann.im.removeBlack(ben.id);
+  const left = await api.listBlockedUsers({ limit: 1, cursor: afterBen });
+  expect(left).toEqual({ items: [{ userId: cleo.id, displayName: "Cleo" }] });
+
   for (const groupID of ["one", "two"]) {
     const groupInfo = { groupID, groupName: groupID, groupType: 2, ex: "" };
     await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });

@@ -65,6 +65,61 @@ test("a lost connection brings what was missed, once, between start and end of t
   expect(ben.names().filter((name) => name === "OnRecvNewMessages")).toEqual([]);
 });
 
+test("a device that was away hears what others and its own account's devices did", async () => {
+  const service = start();
+  const phone = await service.user("Ann");
+  const tablet = await service.device(phone.auth);
+  const ben = await service.user("Ben");
+  const cleo = await service.user("Cleo");
+  for (const friend of [ben, cleo]) await service.befriend(phone, friend);
+  const members = { memberUserIDs: [ben.id] };
+  const groupInfo = { groupID: "g", groupName: "Garden", groupType: 2, ex: "" };
+  await phone.im.createGroup({ ...members, groupInfo });
+  const deleted = await phone.send({ user: ben.id }, "Never mind");
+  const seen = await phone.send({ user: ben.id }, "Seen?");
+  const oops = await ben.send({ user: phone.id }, "Oops");
+  const conversationID = `direct_${[phone.id, ben.id].sort().join("_")}`;
+
+  service.hub.switches.offline = true;
+  const [connection] = service.hub.connections.of(phone.id);
+  connection?.close();
+  await phone.next("OnConnectFailed");
+  phone.events.length = 0;
+  await ben.im.markConversationMessageAsRead(conversationID);
+  await ben.im.revokeMessage({ conversationID, clientMsgID: oops.clientMsgID });
+  await tablet.im.deleteFriend(cleo.id);
+  await tablet.im.setGroupMemberInfo({ groupID: "g", userID: ben.id, roleLevel: 60 });
+  await service.rest(tablet, "/msg/delete_msgs", {
+    userID: tablet.id,
+    conversationID,
+    seqs: [deleted.seq],
+    deleteSyncOpt: { isSyncSelf: true, isSyncOther: false },
+  });
+  service.hub.switches.offline = false;
+  await phone.next("OnSyncServerFinish");
+
+  const told = Object.fromEntries(phone.events.map(({ name, payload }) => [name, payload]));
+  expect(told).toMatchObject({
+    OnNewRecvMessageRevoked: { clientMsgID: oops.clientMsgID },
+    OnFriendDeleted: { userID: cleo.id },
+    OnGroupInfoChanged: { groupID: "g" },
+    OnMsgDeleted: { clientMsgID: deleted.clientMsgID },
+    OnRecvC2CReadReceipt: [{ userID: ben.id, msgIDList: [seen.clientMsgID] }],
+  });
+  expect(phone.names()).not.toContain("OnRecvOfflineNewMessages");
+
+  service.hub.connections.cut(phone.id);
+  phone.events.length = 0;
+  await phone.next("OnSyncServerFinish");
+  expect(phone.names()).toEqual([
+    "OnConnectFailed",
+    "OnConnecting",
+    "OnConnectSuccess",
+    "OnSyncServerStart",
+    "OnSyncServerFinish",
+  ]);
+});
+
 test("a change whose answer was lost is made once", async () => {
   const service = start();
   const ann = await service.user("Ann");
@@ -139,6 +194,14 @@ test("a revoked session is told, and its messaging token ends with it", async ()
   await phone.next("OnKickedOffline");
   await expect(signIn(phone)).rejects.toMatchObject({ code: 1503 });
   expect(await ask("auth/me", phone.auth.accessToken)).toMatchObject({ code: "AUTH_EXPIRED" });
+});
+
+test("a device that signs out hears nothing more", async () => {
+  const service = start();
+  const ann = await service.user("Ann");
+  const headers = { authorization: `Bearer ${ann.auth.accessToken}` };
+  await service.fetch(`${TEST_ORIGIN}/v1/auth/logout`, { method: "POST", headers });
+  expect(service.hub.connections.isOnline(ann.id)).toBe(false);
 });
 
 test("a torn last line is dropped, and everything before it is there", async () => {

@@ -8,7 +8,7 @@ import {
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
-import { friendRecord } from "../im/friends";
+import { tellOfContact } from "../im/friends";
 import { hashPassword, isPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
@@ -39,8 +39,10 @@ export const accountRoutes: Route[] = [
   }),
   accountRoute("GET", "/v1/account/sessions", ({ hub, account, session, query }) => {
     const limit = readLimit(query, 100);
-    const sessions = sessionsOf(hub, account.userID);
-    const page = cutPage(sessions, { limit, cursor: query.get("cursor") }, ({ id }) => id);
+    // Newest first; a cursor still leads on when its device has been signed out meanwhile.
+    const before = Number(query.get("cursor") ?? Number.POSITIVE_INFINITY);
+    const left = sessionsOf(hub, account.userID).filter(({ order }) => order < before);
+    const page = cutPage(left, limit, ({ order }) => String(order));
     const items = page.items.map(({ id, platform, createdAt, expiresAt }) => ({
       id,
       platform,
@@ -85,7 +87,7 @@ export const accountRoutes: Route[] = [
 
 function tellFriends(hub: Hub, own: string): void {
   for (const friend of hub.tables.friend.firstsOf(own)) {
-    hub.connections.tell([friend], "OnFriendInfoChanged", friendRecord(hub, friend, own));
+    tellOfContact(hub, friend, own, "OnFriendInfoChanged");
     hub.connections.tellRow(friend, directPlace(friend, own).id);
   }
 }

@@ -1,11 +1,10 @@
-import { type Contact, type GroupSummary, UsernameSchema } from "../../core/index";
+import { type Contact, UsernameSchema } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { memberOf } from "../im/groupMembers";
-import { joinedGroups } from "../im/groups";
 import { findAccount, userRecord } from "./accounts";
 import { groupSummary, isListed } from "./groupSummary";
-import { accountRoute, cutPage, type Route, readLimit } from "./route";
+import { accountRoute, cutPage, itemsAfter, type Route, readLimit } from "./route";
 
 export const contactRoutes: Route[] = [
   accountRoute("GET", "/v1/users/by-username/:name", ({ hub, account, params }) => {
@@ -16,10 +15,12 @@ export const contactRoutes: Route[] = [
     return userRecord(found);
   }),
   accountRoute("GET", "/v1/contacts/blocked", ({ hub, account, query }) => {
-    const ids = [...hub.tables.block.of(account.userID).keys()];
-    const page = { limit: readLimit(query, 100), cursor: query.get("cursor") };
-    const { items, ...rest } = cutPage(ids, page, (id) => id);
-    return { items: items.map((id) => contact(hub, id)), ...rest };
+    const limit = readLimit(query, 100);
+    // A cursor still leads on when its person has been let out meanwhile.
+    const after = Number(query.get("cursor") ?? 0);
+    const left = [...hub.tables.block.of(account.userID)].filter(([, { order }]) => order > after);
+    const { items, ...rest } = cutPage(left, limit, ([, { order }]) => String(order));
+    return { items: items.map(([id]) => contact(hub, id)), ...rest };
   }),
   accountRoute("GET", "/v1/contacts/relationship/:userId", ({ hub, account, params }) => {
     const { userId = "" } = params;
@@ -30,12 +31,13 @@ export const contactRoutes: Route[] = [
   }),
   accountRoute("GET", "/v1/contacts/:userId/mutual-groups", ({ hub, account, params, query }) => {
     const { userId = "" } = params;
-    const groups: GroupSummary[] = joinedGroups(hub, account.userID)
-      .filter((id) => memberOf(hub, id, userId))
+    const limit = readLimit(query, 20);
+    const own = [...hub.tables.member.firstsOf(account.userID)];
+    const left = itemsAfter(own, query.get("cursor"), (id) => id)
+      .filter((id) => memberOf(hub, id, account.userID) && memberOf(hub, id, userId))
       .map((id) => groupSummary(hub, id))
       .filter(isListed);
-    const page = { limit: readLimit(query, 20), cursor: query.get("cursor") };
-    return cutPage(groups, page, ({ id }) => id);
+    return cutPage(left, limit, ({ id }) => id);
   }),
 ];
 

@@ -8,7 +8,14 @@ import type { Hub } from "../Hub";
 import { isManager, memberOf } from "../im/groupMembers";
 import type { GroupRow, Stored } from "../store/records";
 import { groupSummary, isListed } from "./groupSummary";
-import { type AccountRequest, accountRoute, cutPage, type Route, readBody } from "./route";
+import {
+  type AccountRequest,
+  accountRoute,
+  cutPage,
+  itemsAfter,
+  type Route,
+  readBody,
+} from "./route";
 
 export const groupRoutes: Route[] = [
   accountRoute("POST", "/v1/groups/:id/history-window", ({ hub, account, params }) => {
@@ -34,12 +41,12 @@ export const groupRoutes: Route[] = [
   }),
   accountRoute("POST", "/v1/groups/public", async (request) => {
     const { hub } = request;
-    const page = await readBody(request, PublicGroupPageRequestSchema);
-    const groups = [...hub.tables.group.entries()]
-      .filter(([, , { visibility }]) => visibility.isPublic)
-      .map(([id]) => groupSummary(hub, id))
+    const { limit, cursor } = await readBody(request, PublicGroupPageRequestSchema);
+    const left = itemsAfter([...hub.tables.group.firsts()], cursor, (id) => id)
+      .filter((id) => hub.tables.group.get(id)?.visibility.isPublic)
+      .map((id) => groupSummary(hub, id))
       .filter(isListed);
-    return cutPage(groups, page, ({ id }) => id);
+    return cutPage(left, limit, ({ id }) => id);
   }),
 ];
 

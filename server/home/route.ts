@@ -71,17 +71,26 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** The page after a cursor, which names the last item of the page before. */
+/** The next page of what is left; its cursor names its last item. */
 export function cutPage<Item>(
-  items: readonly Item[],
-  query: { limit: number; cursor?: string | null | undefined },
-  keyOf: (item: Item) => string,
+  left: readonly Item[],
+  limit: number,
+  cursorOf: (item: Item) => string,
 ): { items: Item[]; nextCursor?: string } {
-  const start = query.cursor ? items.findIndex((item) => keyOf(item) === query.cursor) + 1 : 0;
-  const page = items.slice(start, start + query.limit);
-  const last = page.at(-1);
-  const hasMore = last !== undefined && start + page.length < items.length;
-  return hasMore ? { items: page, nextCursor: keyOf(last) } : { items: page };
+  const items = left.slice(0, limit);
+  const last = items.at(-1);
+  return last && left.length > limit ? { items, nextCursor: cursorOf(last) } : { items };
+}
+
+/** For lists that nothing is ever taken from. In others the item that a cursor names may be gone. */
+export function itemsAfter<Item>(
+  items: readonly Item[],
+  cursor: string | null | undefined,
+  cursorOf: (item: Item) => string,
+): Item[] {
+  return cursor
+    ? items.slice(items.findIndex((item) => cursorOf(item) === cursor) + 1)
+    : [...items];
 }
 
 export function readLimit(query: URLSearchParams, max: number): number {

@@ -15,7 +15,7 @@ import type { Hub } from "../Hub";
 import { isPassword, sha256 } from "../secrets";
 import type { AccountRow } from "../store/records";
 import { accountByName, changeAccount } from "./accounts";
-import { accountRoute, cutPage, openRoute, type Route, readBody } from "./route";
+import { accountRoute, cutPage, itemsAfter, openRoute, type Route, readBody } from "./route";
 
 const NO_POLICY: PublicSafetyPolicy = { revision: 0, publishedAt: 0, policy: null };
 const REPORTS_PER_PAGE = 30;
@@ -52,8 +52,8 @@ export const safetyRoutes: Route[] = [
     const reports = [...hub.tables.report.of(account.userID).values()]
       .map(({ report }) => report)
       .reverse();
-    const page = { limit: REPORTS_PER_PAGE, cursor: query.get("cursor") };
-    return cutPage(reports, page, ({ id }) => id);
+    const left = itemsAfter(reports, query.get("cursor"), ({ id }) => id);
+    return cutPage(left, REPORTS_PER_PAGE, ({ id }) => id);
   }),
   accountRoute("POST", "/v1/safety/deletion", async (request) => {
     const input = await readBody(request, RequestDeletionSchema);

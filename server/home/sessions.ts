@@ -48,7 +48,7 @@ export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
   for (const [, , session] of hub.tables.session.entries()) {
     if (session.userID === userID && session.expiresAt > hub.now()) sessions.push(session);
   }
-  return sessions.sort((a, b) => b.createdAt - a.createdAt);
+  return sessions.sort((a, b) => b.order - a.order);
 }
 
 /** The device is told, and its connections end. */

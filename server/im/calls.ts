@@ -22,6 +22,12 @@ const CALLS: CallTable<OpenImRemoteCallName> = {
   ...groupApplicationCalls,
 };
 
+/** A message is known by its own id, a conversation opens once: these need no receipt. */
+const REPEATABLE: ReadonlySet<OpenImRemoteCallName> = new Set([
+  "sendMessage",
+  "getOneConversation",
+]);
+
 /** Runs one call of the library. A change that was made before is not made again. */
 export function runCall(
   hub: Hub,
@@ -31,8 +37,7 @@ export function runCall(
   callID: string,
 ): unknown {
   if (!Object.hasOwn(CALLS, name)) throw badArgument("Unknown call");
-  // A message is known by its own id, so it needs no receipt.
-  const isReceipted = OPENIM_CHANGES.has(name) && name !== "sendMessage";
+  const isReceipted = OPENIM_CHANGES.has(name) && !REPEATABLE.has(name);
   const receipt = isReceipted && hub.tables.receipt.get(caller.userID, callID);
   if (receipt) return receipt.answer ?? undefined;
   const answer = checkAndRun(hub, caller, CALLS[name], argument);

@@ -4,6 +4,7 @@ import type { Hub } from "../Hub";
 import type { MessageRow, Stored } from "../store/records";
 import { type Caller, type CallTable, conversationID, text, z } from "./callTable";
 import { ownPlace, type Place, participants } from "./conversations";
+import { assertMember } from "./groupMembers";
 import { serverMsgID } from "./messageRecords";
 
 const command = z.object({
@@ -54,6 +55,7 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
     argument: z.object({ conversationID, clientMsgID: text(256) }),
     run(hub, { userID: own }, { conversationID: id, clientMsgID }) {
       const place = ownPlace(hub, own, id);
+      if (place.sessionType === SessionType.Group) assertMember(hub, place.groupID, own);
       const row = hub.store.messages.find(id, clientMsgID);
       if (!row || row.contentType >= 1000) {
         if (row?.contentType === MessageType.RevokeMessage) return undefined;

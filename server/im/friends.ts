@@ -6,6 +6,7 @@ import {
 } from "../../core/index";
 import { badArgument, noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
+import type { ContactNewsRow } from "../store/records";
 import {
   type Caller,
   type CallTable,
@@ -102,8 +103,8 @@ export const friendCalls: CallTable<
         if (!hub.tables.friend.get(owner, other)) hub.store.put("friend", owner, other, friend);
       }
       hub.connections.tell([toUserID], "OnFriendApplicationAccepted", application);
-      hub.connections.tell([own], "OnFriendAdded", friendRecord(hub, own, toUserID));
-      hub.connections.tell([toUserID], "OnFriendAdded", friendRecord(hub, toUserID, own));
+      tellOfContact(hub, own, toUserID, "OnFriendAdded");
+      tellOfContact(hub, toUserID, own, "OnFriendAdded");
       addNotice(hub, directPlace(own, toUserID), MessageType.FriendAdded, own);
       return undefined;
     },
@@ -113,7 +114,9 @@ export const friendCalls: CallTable<
     run(hub, caller, { toUserID, handleMsg }) {
       const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Reject);
       if (application) {
-        hub.connections.tell([toUserID], "OnFriendApplicationRejected", application);
+        const concerned = [toUserID, caller.userID];
+        const { connection } = caller;
+        hub.connections.tell(concerned, "OnFriendApplicationRejected", application, connection);
       }
       return undefined;
     },
@@ -122,9 +125,8 @@ export const friendCalls: CallTable<
     argument: userID,
     run(hub, { userID: own }, id) {
       if (!hub.tables.friend.get(own, id)) return undefined;
-      const friend = friendRecord(hub, own, id);
       hub.store.drop("friend", own, id);
-      hub.connections.tell([own], "OnFriendDeleted", friend);
+      tellOfContact(hub, own, id, "OnFriendDeleted");
       return undefined;
     },
   },
@@ -134,7 +136,7 @@ export const friendCalls: CallTable<
       assertOther(hub, own, toUserID);
       if (hub.tables.block.get(own, toUserID)) return undefined;
       hub.store.put("block", own, toUserID, { createTime: hub.now() });
-      hub.connections.tell([own], "OnBlackAdded", friendRecord(hub, own, toUserID));
+      tellOfContact(hub, own, toUserID, "OnBlackAdded");
       return undefined;
     },
   },
@@ -143,11 +145,22 @@ export const friendCalls: CallTable<
     run(hub, { userID: own }, id) {
       if (!hub.tables.block.get(own, id)) return undefined;
       hub.store.drop("block", own, id);
-      hub.connections.tell([own], "OnBlackDeleted", friendRecord(hub, own, id));
+      tellOfContact(hub, own, id, "OnBlackDeleted");
       return undefined;
     },
   },
 };
+
+/** Devices that are away hear of it when they come back. */
+export function tellOfContact(
+  hub: Hub,
+  own: string,
+  id: string,
+  name: ContactNewsRow["name"],
+): void {
+  hub.store.put("contactNews", own, id, { name });
+  hub.connections.tell([own], name, friendRecord(hub, own, id));
+}
 
 /** Answers a pending application; one that has this answer already is left as it is. */
 function handle(

@@ -30,15 +30,11 @@ export const groupApplicationCalls: CallTable<
   getGroupApplicationListAsRecipient: {
     argument: list,
     run(hub, { userID: own }, request) {
-      const managed = [...hub.tables.member.firstsOf(own)].filter((id) =>
-        isManager(memberOf(hub, id, own)),
+      const applications = managedApplications(hub, own);
+      return select(
+        applications.map(([id, applicant]) => groupApplicationRecord(hub, id, applicant)),
+        request,
       );
-      const applications = managed.flatMap((id) =>
-        [...hub.tables.groupApplication.of(id).keys()].map((applicant) =>
-          groupApplicationRecord(hub, id, applicant),
-        ),
-      );
-      return select(applications, request);
     },
   },
   getGroupApplicationListAsApplicant: {
@@ -97,6 +93,18 @@ export const groupApplicationCalls: CallTable<
     },
   },
 };
+
+/** Group and applicant of each request that an account may answer, or might have. */
+export function managedApplications(hub: Hub, own: string): [id: string, applicant: string][] {
+  return [...hub.tables.member.firstsOf(own)]
+    .filter((id) => isManager(memberOf(hub, id, own)))
+    .flatMap((id) =>
+      [...hub.tables.groupApplication.of(id).keys()].map((applicant): [string, string] => [
+        id,
+        applicant,
+      ]),
+    );
+}
 
 /** A new request takes the place of an earlier one of the same applicant. */
 export function askToJoin(

@@ -85,22 +85,28 @@ function markRead(hub: Hub, own: string, place: Place): void {
   const rows = hub.store.messages.rows(place.id);
   if (!view || view.readSeq >= rows.length) return;
   if (place.sessionType === SessionType.Single) {
-    const news = rows.slice(view.readSeq).filter((row) => row.sendID !== own && !row.readAt);
-    if (news.length > 0) tellPeer(hub, own, place, news);
+    const readTime = hub.now();
+    const read = hub.store.markRead(place.id, own, readTime);
+    if (read.length > 0) {
+      const receipts = readReceipts(own, read, readTime);
+      hub.connections.tell([peerOf(place, own)], "OnRecvC2CReadReceipt", receipts);
+    }
   }
   changeView(hub, own, place.id, { readSeq: rows.length });
   hub.connections.tellRow(own, place.id);
 }
 
-function tellPeer(hub: Hub, own: string, place: Place, news: readonly MessageRow[]): void {
-  const readTime = hub.now();
-  hub.store.markRead(place.id, own, hub.store.messages.maxSeq(place.id), readTime);
+export function readReceipts(
+  reader: string,
+  read: readonly MessageRow[],
+  readTime: number,
+): OpenImReadReceipt[] {
   const receipts: OpenImReadReceipt[] = [];
-  for (let start = 0; start < news.length; start += MAX_RECEIPT_MESSAGES) {
-    const msgIDList = news
+  for (let start = 0; start < read.length; start += MAX_RECEIPT_MESSAGES) {
+    const msgIDList = read
       .slice(start, start + MAX_RECEIPT_MESSAGES)
       .map(({ clientMsgID }) => clientMsgID);
-    receipts.push({ userID: own, msgIDList, sessionType: SessionType.Single, readTime });
+    receipts.push({ userID: reader, msgIDList, sessionType: SessionType.Single, readTime });
   }
-  hub.connections.tell([peerOf(place, own)], "OnRecvC2CReadReceipt", receipts);
+  return receipts;
 }

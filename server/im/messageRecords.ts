@@ -3,6 +3,7 @@ import {
   MessageStatus,
   MessageType,
   type OpenImMessage,
+  type OpenImMessageDeletion,
   SessionType,
 } from "../../core/index";
 import type { Hub } from "../Hub";
@@ -30,6 +31,19 @@ export function messageRecord(hub: Hub, own: string, place: Place, row: MessageR
   };
   const field = elementField(row.contentType);
   return field ? { ...record, [field]: row.element } : record;
+}
+
+/** Tells an account's devices that it deleted a message for itself. */
+export function deletionRecord(place: Place, row: MessageRow): OpenImMessageDeletion {
+  return {
+    clientMsgID: row.clientMsgID,
+    sendID: row.sendID,
+    recvID: receiver(place, row.sendID),
+    groupID: place.sessionType === SessionType.Group ? place.groupID : "",
+    sessionType: place.sessionType,
+    seq: row.seq,
+    conversationID: place.id,
+  };
 }
 
 /** Names the message for good; an edit or a revocation keeps it. */

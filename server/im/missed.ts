@@ -1,17 +1,26 @@
 import {
   ApplicationHandleResult,
-  GroupMemberRole,
   MessageType,
   type OpenImEvent,
   type OpenImRevocation,
+  SessionType,
 } from "../../core/index";
 import type { Hub } from "../Hub";
-import type { MessageRow } from "../store/records";
-import { conversationRow, type Place, placeOf, visibility } from "./conversations";
+import type { MessageLog } from "../store/MessageTable";
+import type { MessageRow, Stored, ViewRow } from "../store/records";
+import {
+  conversationRow,
+  directPlace,
+  type Place,
+  peerOf,
+  placeOf,
+  visibility,
+} from "./conversations";
 import { friendApplicationRecord, friendRecord } from "./friends";
-import { groupApplicationRecord } from "./groupApplications";
+import { groupApplicationRecord, managedApplications } from "./groupApplications";
 import { groupRecord } from "./groups";
-import { messageRecord } from "./messageRecords";
+import { readReceipts } from "./history";
+import { deletionRecord, messageRecord } from "./messageRecords";
 
 const MESSAGES_PER_EVENT = 100;
 
@@ -21,89 +30,156 @@ const MESSAGES_PER_EVENT = 100;
  */
 export function* missedEvents(hub: Hub, own: string, position: number): Iterable<OpenImEvent[]> {
   if (position >= hub.store.order) return;
-  const { messages, changes, conversationIDs } = missedInChats(hub, own, position);
+  const missed = missedInChats(hub, own, position);
+  const { messages, changes, conversationIDs } = missed;
   for (let start = 0; start < messages.length; start += MESSAGES_PER_EVENT) {
     const payload = messages
       .slice(start, start + MESSAGES_PER_EVENT)
       .map(({ place, row }) => messageRecord(hub, own, place, row));
     yield [{ name: "OnRecvOfflineNewMessages", payload }];
   }
-  yield [...changes, ...missedFriends(hub, own, position), ...missedGroups(hub, own, position)];
-  const rows = conversationIDs.flatMap((id) => conversationRow(hub, own, id) ?? []);
+  const contacts = missedContacts(hub, own, position, conversationIDs);
+  yield [...changes, ...contacts, ...missedGroups(hub, own, position)];
+  const rows = [...conversationIDs].flatMap((id) => conversationRow(hub, own, id) ?? []);
   if (rows.length > 0) yield [{ name: "OnConversationChanged", payload: rows }];
 }
 
-interface MissedMessage {
-  order: number;
-  place: Place;
-  row: MessageRow;
+interface MissedInChats {
+  messages: { order: number; place: Place; row: MessageRow }[];
+  /** What happened to messages that the device has. */
+  changes: OpenImEvent[];
+  conversationIDs: Set<string>;
 }
 
-function missedInChats(hub: Hub, own: string, position: number) {
-  const messages: MissedMessage[] = [];
-  const changes: OpenImEvent[] = [];
-  const conversationIDs: string[] = [];
+function missedInChats(hub: Hub, own: string, position: number): MissedInChats {
+  const missed: MissedInChats = { messages: [], changes: [], conversationIDs: new Set() };
   let hasEdits = false;
   for (const [id, view] of hub.tables.view.of(own)) {
     const log = hub.store.messages.of(id);
     const hasNews = log !== undefined && log.lastOrder > position;
-    if (hasNews || view.order > position) conversationIDs.push(id);
-    if (!hasNews) continue;
+    if (!hasNews && view.order <= position) continue;
+    missed.conversationIDs.add(id);
     const place = placeOf(id);
+    if (view.order > position) missed.changes.push(...deletions(place, log, view));
+    if (!hasNews) continue;
     const isVisible = visibility(hub, own, place);
-    for (const row of log.rows) {
-      if (row.order <= position || !isVisible(row)) continue;
+    const rows = log.rows.filter(isVisible);
+    const known = rows.filter(({ born, order }) => (born ?? order) <= position);
+    for (const row of rows) {
       const order = row.born ?? row.order;
-      if (order > position) messages.push({ order, place, row });
-      else if (row.contentType !== MessageType.RevokeMessage) hasEdits = true;
-      else changes.push({ name: "OnNewRecvMessageRevoked", payload: revocationOf(row) });
+      if (order > position) missed.messages.push({ order, place, row });
     }
+    const changed = known.filter(({ order }) => order > position);
+    const revoked = changed.filter(({ contentType }) => contentType === MessageType.RevokeMessage);
+    hasEdits ||= revoked.length < changed.length;
+    for (const row of revoked) {
+      missed.changes.push({ name: "OnNewRecvMessageRevoked", payload: revocationOf(row) });
+    }
+    missed.changes.push(...readings(own, place, known, position));
   }
-  if (hasEdits) changes.push({ name: "OnRecvCustomBusinessMessage", payload: undefined });
-  messages.sort((a, b) => a.order - b.order);
-  return { messages, changes, conversationIDs };
+  if (hasEdits) missed.changes.push({ name: "OnRecvCustomBusinessMessage", payload: undefined });
+  missed.messages.sort((a, b) => a.order - b.order);
+  return missed;
 }
 
 function revocationOf(message: MessageRow): OpenImRevocation {
   return JSON.parse((message.element as { detail: string }).detail) as OpenImRevocation;
 }
 
-function missedFriends(hub: Hub, own: string, position: number): OpenImEvent[] {
-  const events: OpenImEvent[] = [];
-  for (const from of hub.tables.friendApplication.firstsOf(own)) {
-    const row = hub.tables.friendApplication.get(from, own);
-    if (!row || row.order <= position) continue;
-    if (row.handleResult !== ApplicationHandleResult.Unprocessed) continue;
-    const payload = friendApplicationRecord(hub, from, own);
-    events.push({ name: "OnFriendApplicationAdded", payload });
+/** When each message was deleted is not kept: those that the device knows of cost it nothing. */
+function deletions(place: Place, log: MessageLog | undefined, { deleted }: ViewRow): OpenImEvent[] {
+  return deleted.flatMap((seq) => {
+    const row = log?.rows[seq - 1];
+    return row ? { name: "OnMsgDeleted", payload: deletionRecord(place, row) } : [];
+  });
+}
+
+/** What the peer of a direct chat has read since. */
+function readings(
+  own: string,
+  place: Place,
+  known: readonly Stored<MessageRow>[],
+  position: number,
+): OpenImEvent[] {
+  if (place.sessionType !== SessionType.Single) return [];
+  const byTime = new Map<number, MessageRow[]>();
+  for (const row of known) {
+    if (row.sendID !== own || row.readAt === undefined || (row.readOrder ?? 0) <= position)
+      continue;
+    const read = byTime.get(row.readAt);
+    if (read) read.push(row);
+    else byTime.set(row.readAt, [row]);
   }
-  for (const [id, friend] of hub.tables.friend.of(own)) {
-    if (friend.order <= position) continue;
-    events.push({ name: "OnFriendAdded", payload: friendRecord(hub, own, id) });
+  return [...byTime].map(([readTime, read]) => ({
+    name: "OnRecvC2CReadReceipt",
+    payload: readReceipts(peerOf(place, own), read, readTime),
+  }));
+}
+
+const FRIEND_APPLICATION_EVENTS = {
+  [ApplicationHandleResult.Unprocessed]: "OnFriendApplicationAdded",
+  [ApplicationHandleResult.Agree]: "OnFriendApplicationAccepted",
+  [ApplicationHandleResult.Reject]: "OnFriendApplicationRejected",
+} as const;
+
+const GROUP_APPLICATION_EVENTS = {
+  [ApplicationHandleResult.Unprocessed]: "OnGroupApplicationAdded",
+  [ApplicationHandleResult.Agree]: "OnGroupApplicationAccepted",
+  [ApplicationHandleResult.Reject]: "OnGroupApplicationRejected",
+} as const;
+
+type HandleResult = keyof typeof GROUP_APPLICATION_EVENTS;
+
+/** Adds the chats of people who go by another name now. */
+function missedContacts(
+  hub: Hub,
+  own: string,
+  position: number,
+  conversationIDs: Set<string>,
+): OpenImEvent[] {
+  const events: OpenImEvent[] = [];
+  const applications = [
+    ...[...hub.tables.friendApplication.firstsOf(own)].map((from) => [from, own] as const),
+    ...[...hub.tables.friendApplication.of(own).keys()].map((to) => [own, to] as const),
+  ];
+  for (const [from, to] of applications) {
+    const row = hub.tables.friendApplication.get(from, to);
+    if (!row || row.order <= position) continue;
+    const name = FRIEND_APPLICATION_EVENTS[row.handleResult as HandleResult];
+    events.push({ name, payload: friendApplicationRecord(hub, from, to) });
+  }
+  for (const [id, { name, order }] of hub.tables.contactNews.of(own)) {
+    if (order <= position) continue;
+    events.push({ name, payload: friendRecord(hub, own, id) });
+    conversationIDs.add(directPlace(own, id).id);
   }
   return events;
 }
 
 function missedGroups(hub: Hub, own: string, position: number): OpenImEvent[] {
   const events: OpenImEvent[] = [];
+  const isNews = ({ order }: { order: number }) => order > position;
   for (const groupID of hub.tables.member.firstsOf(own)) {
     const member = hub.tables.member.get(groupID, own);
     const group = hub.tables.group.get(groupID);
     if (!member || !group) continue;
     const payload = groupRecord(hub, groupID);
-    if (member.order > position) {
+    if (isNews(member)) {
       const name = member.leftSeq === undefined ? "OnJoinedGroupAdded" : "OnJoinedGroupDeleted";
       events.push({ name, payload });
-    } else if (group.order > position) {
+    } else if (isNews(group) || [...hub.tables.member.of(groupID).values()].some(isNews)) {
       events.push({ name: "OnGroupInfoChanged", payload });
     }
-    if (member.leftSeq !== undefined || member.roleLevel <= GroupMemberRole.Normal) continue;
-    for (const [applicant, application] of hub.tables.groupApplication.of(groupID)) {
-      if (application.order <= position) continue;
-      if (application.handleResult !== ApplicationHandleResult.Unprocessed) continue;
-      const added = groupApplicationRecord(hub, groupID, applicant);
-      events.push({ name: "OnGroupApplicationAdded", payload: added });
-    }
+  }
+  const applications = [
+    ...managedApplications(hub, own),
+    ...[...hub.tables.groupApplication.firstsOf(own)].map((id) => [id, own] as const),
+  ];
+  for (const [groupID, applicant] of applications) {
+    const row = hub.tables.groupApplication.get(groupID, applicant);
+    if (!row || !isNews(row)) continue;
+    const name = GROUP_APPLICATION_EVENTS[row.handleResult as HandleResult];
+    events.push({ name, payload: groupApplicationRecord(hub, groupID, applicant) });
   }
   return events;
 }

@@ -1,9 +1,4 @@
-import {
-  MessageStatus,
-  OpenImErrorCode,
-  type OpenImMessageDeletion,
-  SessionType,
-} from "../../core/index";
+import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/index";
 import { badArgument, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
@@ -14,8 +9,8 @@ import { groupApplicationRecord } from "./groupApplications";
 import { muteMember } from "./groupChanges";
 import { isManager, matchesNickname, memberOf, readableMembers } from "./groupMembers";
 import { groupRecord } from "./groups";
-import { attachedInfo, isRead, receiver, serverMsgID } from "./messageRecords";
-import { failure } from "./service";
+import { attachedInfo, deletionRecord, isRead, receiver, serverMsgID } from "./messageRecords";
+import { failure, soon } from "./service";
 
 const BODY_LIMIT = 256 * 1024;
 const MAX_PULL_ROWS = 1000;
@@ -98,7 +93,7 @@ const CALLS: Record<string, RestCall> = {
       const deleted = new Set([...(hub.tables.view.get(own, id)?.deleted ?? []), ...seqs]);
       changeView(hub, own, id, { deleted: [...deleted] });
       for (const row of rows) {
-        if (row) hub.connections.tell([own], "OnMsgDeleted", deletion(place, row));
+        if (row) hub.connections.tell([own], "OnMsgDeleted", deletionRecord(place, row));
       }
       hub.connections.tellRow(own, id);
     },
@@ -161,6 +156,8 @@ export async function answerRest(
     }
     const data = found(hub, session.userID, parseJson(await readText(BODY_LIMIT)));
     hub.save();
+    // The events of the change go another way: they leave first.
+    await new Promise(soon);
     return Response.json({ errCode: 0, errMsg: "", errDlt: "", data: data ?? null });
   } catch (error) {
     const { code, message } = failure(error);
@@ -219,18 +216,6 @@ function pulledRow(hub: Hub, own: string, place: Place, row: MessageRow, isDelet
     ...(isDeleted
       ? undefined
       : { content: Buffer.from(JSON.stringify(row.element)).toString("base64") }),
-  };
-}
-
-function deletion(place: Place, row: MessageRow): OpenImMessageDeletion {
-  return {
-    clientMsgID: row.clientMsgID,
-    sendID: row.sendID,
-    recvID: receiver(place, row.sendID),
-    groupID: place.sessionType === SessionType.Group ? place.groupID : "",
-    sessionType: place.sessionType,
-    seq: row.seq,
-    conversationID: place.id,
   };
 }
 

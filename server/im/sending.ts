@@ -18,7 +18,8 @@ import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
 import { messageRecord } from "./messageRecords";
 
-const MAX_MESSAGE_CHARACTERS = 300_000;
+/** Clients take 500,000 characters of base64; an edit may still add to this. */
+const MAX_ELEMENT_BYTES = 240_000;
 const MENTION_ALL_PAUSE_MS = 60_000;
 const EVERYONE = "AtAllTag";
 
@@ -71,6 +72,9 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         return messageRecord(hub, caller.userID, place, known);
       }
       const element = withTrueQuote(hub, caller.userID, place, readElement(sent));
+      if (Buffer.byteLength(JSON.stringify(element)) > MAX_ELEMENT_BYTES) {
+        throw badArgument("Message is too long");
+      }
       assertMaySend(hub, caller.userID, place);
       if (isMentionOfAll(element)) assertMentionPause(hub, caller.userID, place);
       const row = addMessage(hub, place, {
@@ -114,9 +118,6 @@ function readElement(sent: OpenImMessage, isCommand = false): unknown {
   if (!checked.success) throw badArgument("Message content is not valid");
   const isEdit = field === "customElem" && sent.customElem?.extension === MESSAGE_EDIT_EXTENSION;
   if (isEdit !== isCommand) throw badArgument("Message type is not supported");
-  if (JSON.stringify(checked.data).length > MAX_MESSAGE_CHARACTERS) {
-    throw badArgument("Message is too long");
-  }
   return checked.data;
 }
 

@@ -46,7 +46,18 @@ export class MessageTable {
     if (row.seq <= log.rows.length) log.replaced += 1;
     log.rows[row.seq - 1] = row;
     log.byClientId.set(row.clientMsgID, row.seq);
-    log.lastOrder = Math.max(log.lastOrder, row.order);
+    log.lastOrder = Math.max(log.lastOrder, row.order, row.readOrder ?? 0);
+  }
+
+  /** What others wrote and a reader has not seen yet, newest first. */
+  *unread(conversationID: string, reader: string, through: number): Iterable<Stored<MessageRow>> {
+    const rows = this.rows(conversationID);
+    for (let index = through - 1; index >= 0; index -= 1) {
+      const row = rows[index];
+      if (!row || row.sendID === reader) continue;
+      if (row.readAt !== undefined) return;
+      yield row;
+    }
   }
 
   *entries(): IterableIterator<[string, string, Stored<MessageRow>]> {

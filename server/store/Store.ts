@@ -40,6 +40,7 @@ export class Store {
       receipt: new Table(),
       friend: new Table(),
       block: new Table(),
+      contactNews: new Table(),
       friendApplication: new Table(),
       view: new Table(),
       group: new Table(),
@@ -74,8 +75,12 @@ export class Store {
     this.#change([table, first, second, null]);
   }
 
-  markRead(conversationID: string, reader: string, through: number, at: number): void {
-    this.#change(["read", conversationID, reader, { through, at }]);
+  /** Returns the messages that were read by this, oldest first. */
+  markRead(conversationID: string, reader: string, at: number): MessageRow[] {
+    const through = this.messages.maxSeq(conversationID);
+    const read = [...this.messages.unread(conversationID, reader, through)].reverse();
+    if (read.length > 0) this.#change(["read", conversationID, reader, { through, at }]);
+    return read;
   }
 
   /** After a failure the changes wait for the next attempt. */
@@ -111,8 +116,10 @@ export class Store {
 
   #apply(change: Change, order: number): void {
     if (change[0] === "read") {
-      const [, conversationID, reader, mark] = change;
-      this.#applyRead(conversationID, reader, mark);
+      const [, conversationID, reader, { through, at }] = change;
+      for (const row of this.messages.unread(conversationID, reader, through)) {
+        this.messages.set(conversationID, { ...row, readAt: at, readOrder: order });
+      }
       return;
     }
     const [name, first, second, value] = change;
@@ -126,16 +133,6 @@ export class Store {
     if (table.get(first, second)) this.#waste += 1;
     const row = value === null ? undefined : { ...(value as object), order };
     table.set(first, second, row as Stored<unknown> | undefined);
-  }
-
-  #applyRead(conversationID: string, reader: string, mark: { through: number; at: number }): void {
-    const rows = this.messages.rows(conversationID);
-    for (let index = mark.through - 1; index >= 0; index -= 1) {
-      const row = rows[index];
-      if (!row || row.sendID === reader) continue;
-      if (row.readAt !== undefined) return;
-      row.readAt = mark.at;
-    }
   }
 
   *#snapshot(): Iterable<string> {

@@ -55,6 +55,16 @@ export interface BlockRow {
   createTime: number;
 }
 
+/** What an account was last told about another one, for its devices that were away. */
+export interface ContactNewsRow {
+  name:
+    | "OnFriendAdded"
+    | "OnFriendDeleted"
+    | "OnFriendInfoChanged"
+    | "OnBlackAdded"
+    | "OnBlackDeleted";
+}
+
 export interface FriendApplicationRow {
   reqMsg: string;
   createTime: number;
@@ -86,8 +96,9 @@ export interface MessageRow {
   /** The content element that belongs to the type. */
   element: unknown;
   edit?: MessageEdit;
-  /** When the peer of a direct chat first read it. */
+  /** When the peer of a direct chat first read it, as a time and as the store's position. */
   readAt?: number;
+  readOrder?: number;
   /** The store's position when the message came, once the row has been replaced. */
   born?: number;
 }
@@ -187,6 +198,7 @@ export interface Tables {
   receipt: ReceiptRow;
   friend: FriendRow;
   block: BlockRow;
+  contactNews: ContactNewsRow;
   friendApplication: FriendApplicationRow;
   view: ViewRow;
   message: MessageRow;
