@@ -179,6 +179,33 @@ test("a refused message stays on the device and can be sent after a restart", as
   expect(page.messageList.map(({ status }) => status)).toEqual([2, 2]);
 });
 
+test("many refused messages do not stand in the way of older ones", async () => {
+  const service = start();
+  const ann = await service.user("Ann");
+  const ben = await service.user("Ben");
+  await service.befriend(ann, ben);
+  for (let index = 0; index < 12; index += 1) await ann.send({ user: ben.id }, `${index}`);
+  await ben.im.deleteFriend(ann.id);
+  for (let index = 0; index < 7; index += 1) {
+    await expect(ann.send({ user: ben.id }, "Hello?")).rejects.toMatchObject({ code: 17003 });
+  }
+  const conversationID = `direct_${[ann.id, ben.id].sort().join("_")}`;
+  const pages: number[][] = [];
+  for (let startClientMsgID = "", isEnd = false; !isEnd; ) {
+    const request = { conversationID, startClientMsgID, count: 5, viewType: 0 };
+    const page = await ann.im.getAdvancedHistoryMessageList(request);
+    pages.push(page.messageList.map(({ status }) => status));
+    startClientMsgID = page.messageList[0]?.clientMsgID ?? "";
+    isEnd = page.isEnd;
+  }
+  expect(pages).toEqual([
+    [2, 3, 3, 3, 3],
+    [2, 2, 2, 2, 2],
+    [2, 2, 2, 2, 2],
+    [2, 2],
+  ]);
+});
+
 test("a revoked session is told, and its messaging token ends with it", async () => {
   const service = start();
   const phone = await service.user("Ann");

@@ -81,19 +81,21 @@ export function withUnsentMessages(
       const { conversationID, count } = request;
       const records = recordsOf();
       const unsent = records ? await stillUnsent(call, records, conversationID) : [];
-      // The oldest row of a page names the next one, so at least one comes from the service.
-      const shown = unsent.slice(unsent.length - Math.min(unsent.length, count - 1));
-      const asked = { ...request, count: count - shown.length };
       const page = (await call(
         "getAdvancedHistoryMessageList",
-        asked,
+        request,
         operationID,
       )) as OpenImHistoryPage;
       const from = page.isEnd ? 0 : (page.messageList[0]?.sendTime ?? 0);
       const to = page.startTime ?? Number.POSITIVE_INFINITY;
-      const here = shown.filter(({ createTime }) => createTime > from && createTime <= to);
-      const messageList = [...page.messageList, ...here].sort((a, b) => timeOf(a) - timeOf(b));
-      return { ...page, messageList };
+      const here = unsent.filter(({ createTime }) => createTime > from && createTime <= to);
+      if (here.length === 0) return page;
+      // The oldest row of a page names the next one, so it has to be one that the service knows.
+      const shown = here.slice(Math.max(0, here.length - count + 1));
+      const rows = [...page.messageList, ...shown].sort((a, b) => timeOf(a) - timeOf(b));
+      let start = Math.max(0, rows.length - count);
+      while (start > 0 && rows[start]?.status !== MessageStatus.Succeed) start += 1;
+      return { ...page, messageList: rows.slice(start), isEnd: page.isEnd && start === 0 };
     },
   };
 }
