@@ -1,8 +1,9 @@
-import type {
-  ApiClient,
-  RecentServer,
-  SessionController,
-  SessionRevocationCapture,
+import {
+  type ApiClient,
+  type RecentServer,
+  type SessionController,
+  type SessionRevocationCapture,
+  withDeadline,
 } from "../../core";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
@@ -15,6 +16,9 @@ import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./Ro
 import { nativeServerPickerAvailable } from "./recentServers";
 import type { RememberedPasswords } from "./rememberedPassword";
 import type { NativeSessionResume } from "./sessionResume";
+
+/** The longest wait for the device's storage of secrets: one that hangs must not stop the whole app. */
+export const SAVED_LOGIN_MS = 5000;
 
 /** What the root needs of the rest of the program and of the device. */
 export interface RootSurroundings {
@@ -119,9 +123,9 @@ export class RootCore {
     if (this.isCurrent(operation)) this.change({ busy: false });
   }
 
-  clearSavedLogin = (): Promise<void> => {
+  clearSavedLogin = (signal?: AbortSignal): Promise<void> => {
     this.savedLogin = undefined;
-    return this.device.sessionResume.clear();
+    return withDeadline(this.device.sessionResume.clear, { signal, timeoutMs: SAVED_LOGIN_MS });
   };
 
   /** Whether a person may choose, remove or look for servers now. */

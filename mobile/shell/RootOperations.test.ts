@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { productErrorMessage } from "../../core";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import { publishPolicy } from "../../server/home/safety";
 import { type RunningRoot, startRoot, TestDevice } from "./rootFixtures";
+import { createNativeSessionResume } from "./sessionResume";
 
 let service: TestService;
 let device: TestDevice;
@@ -211,6 +212,27 @@ describe("a saved sign-in", () => {
     expect(next.state).toMatchObject({ resumeOutcome: "retained", user: undefined });
     await next.root.retrySavedLogin();
     await isReady(next);
+  });
+
+  it("does not hold up the picker when the device's storage never answers", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    try {
+      const never = () => new Promise<never>(() => undefined);
+      const storage = { get: never, set: never, remove: never };
+      const app = startRoot(service, device, { sessionResume: createNativeSessionResume(storage) });
+      running.push(app);
+      await vi.advanceTimersByTimeAsync(5000);
+      expect(app.state).toMatchObject({ busy: false, resumeOutcome: "retained" });
+      expect(app.state.restoring).toBeUndefined();
+      void app.root.discover();
+      await vi.advanceTimersByTimeAsync(5000);
+      expect(app.state).toMatchObject({
+        busy: false,
+        failure: { cause: { code: "REQUEST_TIMEOUT" } },
+      });
+    } finally {
+      vi.useRealTimers();
+    }
   });
 
   it("leads to the form of its server when the server has ended it", async () => {

@@ -9,12 +9,11 @@ import {
 import { notificationNeedsLogin } from "../notifications/notificationLogin";
 import type { SelectedServer } from "../ui/contracts";
 import { retryFailedNativeChat } from "./loginCleanup";
-import type { RootCore, RootOperation } from "./RootCore";
+import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./sessionResume";
 
-const CLEAR_LOGIN_MS = 5000;
 const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退出。（MOBILE-RELAY-05）";
 
 /** Signs in with what the last run has saved. */
@@ -36,7 +35,8 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
   let api: ApiClient | undefined;
   try {
     const relayIsClean = relayCleanup.retry();
-    saved = await sessionResume.readForLaunch("android");
+    const read = () => sessionResume.readForLaunch("android");
+    saved = await withDeadline(read, { signal: operation.signal, timeoutMs: SAVED_LOGIN_MS });
     if (!(await relayIsClean) && core.isCurrent(operation)) {
       core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
     }
@@ -151,10 +151,7 @@ async function returnToExpiredAccount(
     user: undefined,
   });
   try {
-    await withDeadline(core.clearSavedLogin, {
-      signal: operation.signal,
-      timeoutMs: CLEAR_LOGIN_MS,
-    });
+    await core.clearSavedLogin(operation.signal);
   } catch {
     if (core.isCurrent(operation)) {
       core.change({ notice: "本机保存的登录尚未确认清除，重新登录时会再试一次。" });

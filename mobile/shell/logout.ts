@@ -1,4 +1,4 @@
-import { CoreError, withDeadline } from "../../core";
+import { CoreError } from "../../core";
 import type { SelectedServer } from "../ui/contracts";
 import {
   beginNativePushSessionCleanup,
@@ -8,18 +8,13 @@ import {
 import type { RootCore } from "./RootCore";
 import { selectServer } from "./selection";
 
-const CLEAR_LOGIN_MS = 5000;
-
 /** Leaves the account: nothing on this device or on the server may go on for it. */
 export async function logout(core: RootCore): Promise<void> {
   const { selected, busy } = core.state;
   if (!selected || busy) return;
   const operation = core.beginOperation();
   try {
-    await withDeadline(core.clearSavedLogin, {
-      signal: operation.signal,
-      timeoutMs: CLEAR_LOGIN_MS,
-    });
+    await core.clearSavedLogin(operation.signal);
   } catch {
     if (!core.isCurrent(operation)) return;
     const cause = new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
