@@ -4,6 +4,7 @@ import {
   PersistedGroupJoinSchema,
 } from "../../core";
 import { createNativeJournal, type JournalDevice } from "./nativeJournal";
+import type { JournalStorage } from "./nativeJournalIndex";
 
 /** Requests to join a group whose outcome is unknown. */
 export function createNativeGroupJoinJournal(device: JournalDevice): GroupJoinJournal {
@@ -18,6 +19,18 @@ export function createNativeGroupJoinJournal(device: JournalDevice): GroupJoinJo
       targetOf: ({ request }) => request.groupId,
       operationOf: ({ request }) => request.clientOperationId,
     },
-    device,
+    { ...device, storage: sureOfRemovals(device.storage) },
   );
+}
+
+/** A join that was cleared leaves nothing on the device, not even the record of its last write. */
+function sureOfRemovals({ get, set, remove }: JournalStorage): JournalStorage {
+  return {
+    get,
+    set,
+    async remove(key) {
+      await remove(key);
+      if ((await get(key)) !== null) throw new Error("Not removed");
+    },
+  };
 }
