@@ -1,15 +1,12 @@
 import type { Hub } from "./Hub";
 import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
-
-const RECEIPT_LIFE_MS = 86_400_000;
+import { dropOldReceipts } from "./receipts";
 
 /** At each start: lets go of what has run out, and ends what the last stop interrupted. */
 export function tidy(hub: Hub): void {
   const { receipt, session, media } = hub.tables;
   const now = hub.now();
-  for (const [userID, id, { at }] of [...receipt.entries()]) {
-    if (at < now - RECEIPT_LIFE_MS) hub.store.drop("receipt", userID, id);
-  }
+  for (const userID of receipt.firsts()) dropOldReceipts(hub, userID);
   for (const [id, , { expiresAt }] of [...session.entries()]) {
     if (expiresAt <= now) hub.store.drop("session", id);
   }

@@ -186,6 +186,8 @@ test("many refused messages do not stand in the way of older ones", async () => 
   await service.befriend(ann, ben);
   for (let index = 0; index < 12; index += 1) await ann.send({ user: ben.id }, `${index}`);
   await ben.im.deleteFriend(ann.id);
+  // Messages of the same millisecond may stand on either page.
+  await new Promise((resolve) => setTimeout(resolve, 5));
   for (let index = 0; index < 7; index += 1) {
     await expect(ann.send({ user: ben.id }, "Hello?")).rejects.toMatchObject({ code: 17003 });
   }

@@ -9,6 +9,7 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
 import { tellOfContact } from "../im/friends";
+import { keepReceipt } from "../receipts";
 import { hashPassword, isPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
@@ -76,7 +77,7 @@ export const accountRoutes: Route[] = [
     }
     changeAccount(hub, account.userID, { password });
     if (query.has("requestId")) {
-      hub.store.put("receipt", account.userID, receipt, { at: hub.now(), answer: null });
+      keepReceipt(hub, account.userID, receipt, null);
     }
     for (const other of sessionsOf(hub, account.userID)) {
       if (other.id !== session.id) revokeSession(hub, other);

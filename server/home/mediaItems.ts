@@ -3,6 +3,7 @@ import { GroupStatus, parseGroupAvatarFaceUrl } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { isManager, memberOf } from "../im/groupMembers";
+import { keepReceipt } from "../receipts";
 import type { MediaRow, Stored } from "../store/records";
 
 const UPLOAD_LIFE_MS = 15 * 60_000;
@@ -51,7 +52,7 @@ export function prepareMedia(
     uploadExpiresAtMs: now + UPLOAD_LIFE_MS,
   };
   hub.store.put("media", mediaId, "", media);
-  hub.store.put("receipt", own, key, { at: now, answer: mediaId });
+  keepReceipt(hub, own, key, mediaId);
   return { mediaId, media };
 }
 

@@ -6,6 +6,7 @@ import {
 } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
+import { keepReceipt } from "../receipts";
 import { sha256 } from "../secrets";
 import { accountRoute, type Route, readBody } from "./route";
 
@@ -42,7 +43,7 @@ export const organizationRoutes: Route[] = [
     const appliedRevision = organization.revision;
     const answer: Receipt = { appliedRevision, changeHash };
     hub.store.put("organization", account.userID, "", organization);
-    hub.store.put("receipt", account.userID, key, { at: hub.now(), answer });
+    keepReceipt(hub, account.userID, key, answer);
     return { organization, appliedRevision, replayed: false };
   }),
 ];

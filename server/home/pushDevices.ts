@@ -9,6 +9,7 @@ import {
   PushDeviceRevocationSchema,
 } from "../../core/index";
 import { HomeError } from "../failures";
+import { keepReceipt } from "../receipts";
 import { sha256 } from "../secrets";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
@@ -76,7 +77,7 @@ function change(
   };
   hub.store.put("pushDevice", account.userID, deviceKey(request, identity), { binding });
   const answer: Receipt = { appliedRevision, changeHash };
-  hub.store.put("receipt", account.userID, key, { at: hub.now(), answer });
+  keepReceipt(hub, account.userID, key, answer);
   return { callerSessionId, binding, appliedRevision, replayed: false };
 }
 

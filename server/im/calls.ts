@@ -1,6 +1,7 @@
 import { OPENIM_CHANGES, type OpenImRemoteCallName } from "../../core/index";
 import { badArgument } from "../failures";
 import type { Hub } from "../Hub";
+import { keepReceipt } from "../receipts";
 import type { Caller, CallTable } from "./callTable";
 import { conversationCalls } from "./conversations";
 import { revokeCalls } from "./edits";
@@ -42,7 +43,7 @@ export function runCall(
   if (receipt) return receipt.answer ?? undefined;
   const answer = checkAndRun(hub, caller, CALLS[name], argument);
   if (isReceipted) {
-    hub.store.put("receipt", caller.userID, callID, { at: hub.now(), answer: answer ?? null });
+    keepReceipt(hub, caller.userID, callID, answer ?? null);
   }
   return answer;
 }

@@ -8,6 +8,7 @@ import {
   openSync,
   readSync,
   renameSync,
+  rmSync,
   statSync,
   writeSync,
 } from "node:fs";
@@ -50,24 +51,16 @@ export class LogFile {
     this.#assertAlone();
     const next = `${this.#path}.new`;
     const file = openSync(next, "w+", 0o600);
-    let size = 0;
-    let waiting: string[] = [];
-    let length = 0;
-    const write = () => {
-      const bytes = Buffer.from(waiting.join(""));
-      writeAll(file, bytes, size);
-      size += bytes.length;
-      waiting = [];
-      length = 0;
-    };
-    for (const line of lines) {
-      waiting.push(line, "\n");
-      length += line.length;
-      if (length > CHUNK_BYTES) write();
+    let size: number;
+    try {
+      size = writeLines(file, lines);
+      fsyncSync(file);
+      renameSync(next, this.#path);
+    } catch (error) {
+      closeSync(file);
+      rmSync(next, { force: true });
+      throw error;
     }
-    write();
-    fsyncSync(file);
-    renameSync(next, this.#path);
     closeSync(this.#file);
     this.#file = file;
     this.#size = size;
@@ -91,6 +84,27 @@ function writeAll(file: number, bytes: Buffer, position: number): void {
   while (done < bytes.length) {
     done += writeSync(file, bytes, done, bytes.length - done, position + done);
   }
+}
+
+/** Returns how many bytes were written. */
+function writeLines(file: number, lines: Iterable<string>): number {
+  let size = 0;
+  let waiting: string[] = [];
+  let length = 0;
+  const write = () => {
+    const bytes = Buffer.from(waiting.join(""));
+    writeAll(file, bytes, size);
+    size += bytes.length;
+    waiting = [];
+    length = 0;
+  };
+  for (const line of lines) {
+    waiting.push(line, "\n");
+    length += line.length;
+    if (length > CHUNK_BYTES) write();
+  }
+  write();
+  return size;
 }
 
 /** Returns how many bytes the whole lines take. */
