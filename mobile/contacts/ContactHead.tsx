@@ -32,7 +32,7 @@ export function ContactHead({
   const secondary = [styles.line, { color: theme.secondary }];
   return (
     <View style={styles.head}>
-      <Avatar name={title} userId={userId} size={122} readEnabled={active} refresh />
+      <Avatar name={originalTitle} userId={userId} size={122} readEnabled={active} refresh />
       <Text role="heading" aria-level={1} style={[styles.title, { color: theme.text }]}>
         {title}
       </Text>

@@ -30,7 +30,7 @@ export const ContactRow = memo(function ContactRow({
       literalTitle
       subtitle={title === displayName ? undefined : own}
       literalSubtitle
-      leading={<Avatar name={title} userId={userId} size={44} readEnabled={readAvatar} />}
+      leading={<Avatar name={displayName} userId={userId} size={44} readEnabled={readAvatar} />}
       chevron={false}
       dividerBefore={dividerBefore}
       disabled={disabled}

@@ -1,6 +1,7 @@
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { MotionModal, NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
+import { NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
+import { DialogWindow } from "../ui/DialogWindow";
 import { MainHeaderIcon } from "../ui/MainHeader";
 
 export interface ContactSortMenuProps {
@@ -14,66 +15,44 @@ export function ContactSortMenu({ visible, onClose }: ContactSortMenuProps) {
   const { choose } = useLocale();
   const title = choose("联系人排序", "Sort Contacts");
   return (
-    <MotionModal transparent visible={visible} aria-label={title} onRequestClose={onClose}>
-      <View style={styles.window}>
-        <Pressable
-          role="button"
-          aria-label={choose("关闭", "Close")}
-          onPress={onClose}
-          style={styles.backdrop}
-        />
-        <View
-          accessibilityViewIsModal
-          style={[styles.card, { backgroundColor: theme.background, borderColor: theme.line }]}
-        >
-          <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
-            {title}
-          </Text>
-          <Section topSpacing={0}>
-            <View style={s.dim}>
-              <Row
-                title={choose("最后上线时间", "Last Seen")}
-                literalTitle
-                subtitle={choose("暂不可用", "Currently unavailable")}
-                literalSubtitle
-                leading={<NativeIcon name="clock" color={theme.text} />}
-                chevron={false}
-                disabled
-                onPress={onClose}
-              />
-            </View>
+    <DialogWindow visible={visible} label={title} onClose={onClose}>
+      <View style={[styles.card, { backgroundColor: theme.background, borderColor: theme.line }]}>
+        <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
+          {title}
+        </Text>
+        <Section topSpacing={0}>
+          <View style={s.dim}>
             <Row
-              title={choose("按字母顺序", "Alphabetical")}
+              title={choose("最后上线时间", "Last Seen")}
               literalTitle
-              subtitle={choose(
-                "按备注或名称排列已加载的联系人",
-                "Sort loaded contacts by note or name",
-              )}
+              subtitle={choose("暂不可用", "Currently unavailable")}
               literalSubtitle
-              leading={<MainHeaderIcon name="alphabet" color={theme.text} />}
-              selected
+              leading={<NativeIcon name="clock" color={theme.text} />}
+              chevron={false}
+              disabled
               onPress={onClose}
             />
-          </Section>
-        </View>
+          </View>
+          <Row
+            title={choose("按字母顺序", "Alphabetical")}
+            literalTitle
+            subtitle={choose(
+              "按备注或名称排列已加载的联系人",
+              "Sort loaded contacts by note or name",
+            )}
+            literalSubtitle
+            leading={<MainHeaderIcon name="alphabet" color={theme.text} />}
+            selected
+            onPress={onClose}
+          />
+        </Section>
       </View>
-    </MotionModal>
+    </DialogWindow>
   );
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, alignItems: "center", justifyContent: "center", padding: 24 },
-  backdrop: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
-    backgroundColor: "#0006",
-  },
   card: {
-    width: "100%",
-    maxWidth: 380,
     paddingTop: 20,
     paddingBottom: 12,
     borderRadius: 22,

@@ -1,13 +1,13 @@
 import { memo } from "react";
-import { StyleSheet, View } from "react-native";
+import { View } from "react-native";
 import {
   type Contact,
   type InvitationSendStatus,
   invitationShareResultLabel,
 } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, errorText, NativeIcon, Row, s, useTheme } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
+import { CheckCircle } from "../ui/CheckCircle";
+import { Avatar, errorText, Row, s } from "../ui/controls";
 
 export interface ContactChoiceProps {
   readonly contact: Contact;
@@ -33,6 +33,7 @@ export const ContactChoice = memo(function ContactChoice({
   toggle,
 }: ContactChoiceProps) {
   const { language } = useLocale();
+  const { userId, displayName } = contact;
   const subtitle =
     result?.status === "not-sent"
       ? errorText(result.cause, language)
@@ -45,7 +46,7 @@ export const ContactChoice = memo(function ContactChoice({
         subtitle={subtitle}
         literalSubtitle
         expandSubtitle
-        leading={<Avatar name={title} userId={contact.userId} size={44} readEnabled={visible} />}
+        leading={<Avatar name={displayName} userId={userId} size={44} readEnabled={visible} />}
         trailing={<CheckCircle checked={checked} />}
         selected={checked}
         dividerBefore={dividerBefore}
@@ -54,36 +55,4 @@ export const ContactChoice = memo(function ContactChoice({
       />
     </View>
   );
-});
-
-function CheckCircle({ checked }: { readonly checked: boolean }) {
-  const theme = useTheme();
-  return (
-    <View
-      style={[
-        styles.circle,
-        checked ? { borderColor: theme.accent } : { borderColor: theme.iconSecondary },
-      ]}
-    >
-      {checked ? (
-        <>
-          <View style={[StyleSheet.absoluteFill, { backgroundColor: theme.accent }]} />
-          <GlassMaterial amber radius={12} />
-          <NativeIcon name="check" size={15} color={theme.onAccent} />
-        </>
-      ) : null}
-    </View>
-  );
-}
-
-const styles = StyleSheet.create({
-  circle: {
-    width: 24,
-    height: 24,
-    borderRadius: 12,
-    borderWidth: 1.5,
-    overflow: "hidden",
-    alignItems: "center",
-    justifyContent: "center",
-  },
 });

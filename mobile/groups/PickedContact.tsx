@@ -29,7 +29,7 @@ export const PickedContact = memo(function PickedContact({
       onPress={() => toggle(contact)}
       style={({ pressed }) => [styles.button, (pressed || disabled) && s.dim]}
     >
-      <Avatar name={title} userId={contact.userId} size={38} />
+      <Avatar name={contact.displayName} userId={contact.userId} size={38} />
       <View style={[styles.cross, { backgroundColor: theme.field, borderColor: theme.surface }]}>
         <NativeIcon name="close" size={9} color={theme.text} />
       </View>

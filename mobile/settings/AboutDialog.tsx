@@ -1,7 +1,8 @@
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
 import { bilingual, type LocalizedText, renderLocalizedText } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, FeedbackCard, MotionModal, useTheme } from "../ui/controls";
+import { Action, FeedbackCard, useTheme } from "../ui/controls";
+import { DialogWindow } from "../ui/DialogWindow";
 
 export interface AboutDialogProps {
   readonly visible: boolean;
@@ -37,47 +38,28 @@ export function AboutDialog({ visible, onClose }: AboutDialogProps) {
   const title = choose("关于与开源许可", "About & Open Source Licenses");
   const quiet = { color: theme.secondary };
   return (
-    <MotionModal transparent visible={visible} aria-label={title} onRequestClose={onClose}>
-      <View style={styles.window}>
-        <Pressable
-          role="button"
-          aria-label={choose("关闭", "Close")}
-          onPress={onClose}
-          style={styles.backdrop}
-        />
-        <View accessibilityViewIsModal>
-          <FeedbackCard title={title} showIcon={false}>
-            <View style={styles.credits}>
-              {CREDITS.map(({ name, license, description }) => (
-                <View key={name} style={styles.credit}>
-                  <Text style={[styles.name, { color: theme.text }]}>{name}</Text>
-                  <Text style={[styles.note, quiet]}>{license}</Text>
-                  {description ? (
-                    <Text style={[styles.note, quiet]}>
-                      {renderLocalizedText(description, language)}
-                    </Text>
-                  ) : null}
-                </View>
-              ))}
+    <DialogWindow visible={visible} label={title} onClose={onClose}>
+      <FeedbackCard title={title} showIcon={false}>
+        <View style={styles.credits}>
+          {CREDITS.map(({ name, license, description }) => (
+            <View key={name} style={styles.credit}>
+              <Text style={[styles.name, { color: theme.text }]}>{name}</Text>
+              <Text style={[styles.note, quiet]}>{license}</Text>
+              {description ? (
+                <Text style={[styles.note, quiet]}>
+                  {renderLocalizedText(description, language)}
+                </Text>
+              ) : null}
             </View>
-            <Action title="关闭" secondary onPress={onClose} />
-          </FeedbackCard>
+          ))}
         </View>
-      </View>
-    </MotionModal>
+        <Action title="关闭" secondary onPress={onClose} />
+      </FeedbackCard>
+    </DialogWindow>
   );
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, justifyContent: "center", paddingHorizontal: 24 },
-  backdrop: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
-    backgroundColor: "#0006",
-  },
   credits: { gap: 14, marginBottom: 8 },
   credit: { gap: 2 },
   name: { fontSize: 15, lineHeight: 21, fontWeight: "700", textAlign: "center" },

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ConversationSummary } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
+import { CheckCircle } from "../../ui/CheckCircle";
 import { GlassMaterial } from "../../ui/GlassMaterial";
 import { decoration } from "../../ui/hidden";
 import { NativeIcon } from "../../ui/NativeIcon";
@@ -135,18 +136,6 @@ function Preview({ item }: { readonly item: ConversationSummary }) {
   );
 }
 
-function CheckCircle({ checked }: { readonly checked: boolean }) {
-  const theme = useTheme();
-  const colors = checked
-    ? { backgroundColor: theme.accent, borderColor: theme.accentLine }
-    : { backgroundColor: theme.surface, borderColor: theme.line };
-  return (
-    <View style={[styles.check, colors]}>
-      {checked ? <NativeIcon name="check" size={15} color={theme.onAccent} /> : null}
-    </View>
-  );
-}
-
 function useRowLabel(
   { isPinned, notificationsMuted, unreadCount }: ConversationSummary,
   title: string,
@@ -181,12 +170,4 @@ const styles = StyleSheet.create({
   time: { fontSize: 13, lineHeight: 18, fontVariant: ["tabular-nums"] },
   preview: { flex: 1, minHeight: 24, fontSize: 14, lineHeight: 24 },
   upward: { transform: [{ rotate: "-90deg" }] },
-  check: {
-    width: 24,
-    height: 24,
-    borderRadius: 12,
-    borderWidth: 1.5,
-    alignItems: "center",
-    justifyContent: "center",
-  },
 });

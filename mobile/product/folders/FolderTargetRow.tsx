@@ -1,7 +1,8 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, NativeIcon, s, useTheme } from "../../ui/controls";
+import { CheckCircle } from "../../ui/CheckCircle";
+import { Avatar, s, useTheme } from "../../ui/controls";
 import { useVisibleKey, type VisibleKeyStore } from "../../ui/rowStores";
 import type { DirectoryItem } from "../ChatOrganizationStore";
 
@@ -76,16 +77,7 @@ export const FolderTargetRow = memo(function FolderTargetRow({
             {subtitle}
           </Text>
         </View>
-        <View
-          style={[
-            styles.check,
-            checked
-              ? { backgroundColor: theme.accent, borderColor: theme.accentLine }
-              : { borderColor: theme.line },
-          ]}
-        >
-          {checked ? <NativeIcon name="check" size={15} color={theme.onAccent} /> : null}
-        </View>
+        <CheckCircle checked={checked} />
       </View>
     </Pressable>
   );
@@ -97,12 +89,4 @@ const styles = StyleSheet.create({
   lines: { flex: 1, minWidth: 0, gap: 2 },
   title: { fontSize: 16, lineHeight: 22, fontWeight: "500" },
   subtitle: { fontSize: 14, lineHeight: 20 },
-  check: {
-    width: 24,
-    height: 24,
-    borderRadius: 12,
-    borderWidth: 1.5,
-    alignItems: "center",
-    justifyContent: "center",
-  },
 });
