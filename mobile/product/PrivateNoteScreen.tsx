@@ -21,7 +21,7 @@ const MAX_LABEL = 64;
 export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: PrivateNoteScreenProps) {
   const { session, snapshot, active, ready, back } = useProduct();
   const theme = useTheme();
-  const { choose, rowDirection, textAlign } = useLocale();
+  const { choose, rtl, rowDirection, textAlign } = useLocale();
   const state = useChatOrganization();
   const { store, organization, lookup, labels, noteDrafts, pending, writeBusy } = state;
   const key = organizationTargetKey(target);
@@ -61,6 +61,7 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
   const caption = [styles.caption, { color: theme.secondary, textAlign }];
   return (
     <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
       <Header
         title="个人备注"
         back={back}
@@ -72,7 +73,7 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
           />
         }
       />
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.form}>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.listContent}>
         <OrganizationStatus />
         {isConflict && !pending ? (
           <ConflictChoices
@@ -83,85 +84,91 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
             replace={() => store?.resolveNoteConflict(target, false, legacyRemark)}
           />
         ) : null}
-        <View style={[styles.identity, { flexDirection: rowDirection }]}>
-          <GlassMaterial tone="card" radius={18} />
-          <Avatar
-            name={shownName}
-            size={60}
-            readEnabled={active}
-            {...(isFriend ? { userId: target.id } : { groupId: target.id })}
-          />
-          <View style={styles.names}>
-            <Text numberOfLines={2} style={[styles.name, { color: theme.text, textAlign }]}>
-              {shownName}
-            </Text>
-            <Text style={caption}>{choose("原始名称", "Original name")}</Text>
-          </View>
-        </View>
-        <View style={styles.note}>
-          <View style={[styles.captions, { flexDirection: rowDirection }]}>
-            <Text style={caption}>{choose("备注名称", "Private name")}</Text>
-            <Text style={caption}>{`${label.length}/${MAX_LABEL}`}</Text>
-          </View>
-          <View
-            style={[
-              styles.field,
-              { flexDirection: rowDirection },
-              { backgroundColor: theme.surface, borderColor: theme.line },
-            ]}
-          >
-            <TextInput
-              aria-label={choose("备注名称", "Private name")}
-              value={label}
-              onChangeText={edit}
-              placeholder={shownName}
-              placeholderTextColor={theme.secondary}
-              maxLength={MAX_LABEL}
-              editable={isEditable}
-              autoCorrect={false}
-              returnKeyType="done"
-              onSubmitEditing={save}
-              style={[styles.input, { color: theme.text, textAlign }]}
+        <View style={s.form}>
+          <View style={[styles.identity, { flexDirection: rowDirection }]}>
+            <GlassMaterial tone="card" radius={18} />
+            <Avatar
+              name={shownName}
+              size={60}
+              readEnabled={active}
+              {...(isFriend ? { userId: target.id } : { groupId: target.id })}
             />
-            {label !== "" ? (
-              <Pressable
-                role="button"
-                aria-label={choose("清空备注", "Clear private name")}
-                disabled={!isEditable}
-                onPress={() => edit("")}
-                style={[styles.clear, !isEditable && s.dim]}
-              >
-                <NativeIcon name="close" size={18} color={theme.secondary} />
-              </Pressable>
-            ) : null}
+            <View style={styles.names}>
+              <Text numberOfLines={2} style={[styles.name, { color: theme.text, textAlign }]}>
+                {shownName}
+              </Text>
+              <Text style={caption}>{choose("原始名称", "Original name")}</Text>
+            </View>
           </View>
-          <Text style={caption}>
-            {choose(
-              "仅自己可见。清空并保存后恢复原名。",
-              "Only visible to you. Clear and save to restore the original name.",
-            )}
-          </Text>
-        </View>
-        {isFriend && !state.hasOriginalTitle(target) ? (
           <View style={styles.note}>
-            <Text aria-live="polite" style={caption}>
-              {names.loading
-                ? choose("正在获取原名…", "Loading original name…")
-                : choose(
-                    "原名暂不可用，可稍后重新获取。",
-                    "Original name unavailable. Try again later.",
-                  )}
-            </Text>
-            {names.failed ? (
-              <Action
-                title="重新加载"
-                secondary
-                disabled={!ready || names.loading}
-                onPress={names.retry}
+            <View style={[styles.captions, { flexDirection: rowDirection }]}>
+              <Text style={caption}>{choose("备注名称", "Private name")}</Text>
+              <Text style={caption}>{`${label.length}/${MAX_LABEL}`}</Text>
+            </View>
+            <View>
+              <TextInput
+                aria-label={choose("备注名称", "Private name")}
+                value={label}
+                onChangeText={edit}
+                placeholder={shownName}
+                placeholderTextColor={theme.secondary}
+                maxLength={MAX_LABEL}
+                editable={isEditable}
+                autoCorrect={false}
+                returnKeyType="done"
+                onSubmitEditing={save}
+                style={[
+                  s.field,
+                  {
+                    textAlign,
+                    color: theme.text,
+                    backgroundColor: theme.surface,
+                    borderColor: theme.line,
+                    outlineColor: theme.accentText,
+                  },
+                  rtl ? styles.clearLeft : styles.clearRight,
+                ]}
               />
-            ) : null}
+              {label !== "" ? (
+                <Pressable
+                  role="button"
+                  aria-label={choose("清空备注", "Clear private name")}
+                  disabled={!isEditable}
+                  onPress={() => edit("")}
+                  style={[styles.clear, rtl ? { left: 2 } : { right: 2 }, !isEditable && s.dim]}
+                >
+                  <NativeIcon name="close" size={18} color={theme.secondary} />
+                </Pressable>
+              ) : null}
+            </View>
+            <Text style={caption}>
+              {choose(
+                "仅自己可见。清空并保存后恢复原名。",
+                "Only visible to you. Clear and save to restore the original name.",
+              )}
+            </Text>
           </View>
-        ) : null}
+          {isFriend && !state.hasOriginalTitle(target) ? (
+            <View style={styles.note}>
+              <Text aria-live="polite" style={caption}>
+                {names.loading
+                  ? choose("正在获取原名…", "Loading original name…")
+                  : choose(
+                      "原名暂不可用，可稍后重新获取。",
+                      "Original name unavailable. Try again later.",
+                    )}
+              </Text>
+              {names.failed ? (
+                <Action
+                  title="重新加载"
+                  secondary
+                  disabled={!ready || names.loading}
+                  onPress={names.retry}
+                />
+              ) : null}
+            </View>
+          ) : null}
+        </View>
       </ScrollView>
     </View>
   );
@@ -174,19 +181,14 @@ const styles = StyleSheet.create({
   note: { gap: 8 },
   captions: { justifyContent: "space-between" },
   caption: { fontSize: 14, lineHeight: 20 },
-  field: {
-    minHeight: 48,
-    paddingHorizontal: 16,
-    borderWidth: StyleSheet.hairlineWidth,
-    borderRadius: 16,
-    alignItems: "center",
-    gap: 8,
-  },
-  input: { flex: 1, minWidth: 0, alignSelf: "stretch", fontSize: 16, padding: 0 },
+  /** Room for the button that clears the field. */
+  clearLeft: { paddingLeft: 48 },
+  clearRight: { paddingRight: 48 },
   clear: {
+    position: "absolute",
+    top: 2,
     width: 44,
     height: 44,
-    marginHorizontal: -12,
     alignItems: "center",
     justifyContent: "center",
   },

@@ -9,6 +9,7 @@ import {
 } from "../../../core/index";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
+import { FormNotice } from "../../shell/FormNotice";
 import {
   Action,
   Avatar,
@@ -18,6 +19,7 @@ import {
   NativeDraftField,
   s,
 } from "../../ui/controls";
+import { GlassMaterial } from "../../ui/GlassMaterial";
 import { useProduct } from "../../ui/productContext";
 import { useAction } from "../../ui/useAction";
 import { ConflictChoices, OrganizationStatus } from "../OrganizationStatus";
@@ -81,6 +83,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
 
   return (
     <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
       <Header
         title={saved ? "编辑分组" : "创建分组"}
         back={back}
@@ -111,14 +114,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
         ListHeaderComponent={
           <>
             <OrganizationStatus />
-            <Feedback
-              {...action}
-              inlineNotice={
-                atLimit
-                  ? choose("聊天分组已达上限。", "The chat folder limit has been reached.")
-                  : undefined
-              }
-            />
+            <Feedback {...action} inlineNotice={atLimit ? edited.limitNotice : undefined} />
             {isConflict && !pending ? (
               <ConflictChoices
                 detail={
@@ -170,7 +166,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
                   onChangeText={(name) => store?.editFolder(folderId, { name })}
                 />
                 {!saved && draft.folder.name.trim() !== "" && !hasName ? (
-                  <Feedback
+                  <FormNotice
                     inlineNotice={choose("请换一个分组名称。", "Choose a different folder name.")}
                   />
                 ) : null}

@@ -14,6 +14,7 @@ import {
   s,
   useTheme,
 } from "../../ui/controls";
+import { GlassMaterial } from "../../ui/GlassMaterial";
 import { useProduct } from "../../ui/productContext";
 import { useRowVisibility } from "../../ui/rowStores";
 import {
@@ -117,14 +118,13 @@ export function ChatFolderMembersScreen({
   };
   return (
     <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
       <Header
         title="选择聊天"
         back={back}
         right={<HeaderButton title="完成" disabled={creating && !canCreate} onPress={finish} />}
       />
-      <View style={styles.tabs}>
-        <SegmentedControl value={tab} options={TABS} onChange={showTab} />
-      </View>
+      <SegmentedControl value={tab} options={TABS} onChange={showTab} />
       <SearchField
         value={query}
         onChangeText={setQuery}
@@ -132,11 +132,7 @@ export function ChatFolderMembersScreen({
       />
       <OrganizationStatus />
       <Feedback
-        inlineNotice={
-          !saved && atLimit
-            ? choose("聊天分组已达上限。", "The chat folder limit has been reached.")
-            : undefined
-        }
+        inlineNotice={!saved && atLimit ? edited.limitNotice : undefined}
         error={error}
         readError={list?.error}
         onRetry={list && (() => void list.refresh())}
@@ -213,7 +209,6 @@ export function ChatFolderMembersScreen({
 }
 
 const styles = StyleSheet.create({
-  tabs: { paddingHorizontal: 20, paddingVertical: 12 },
   footer: { padding: 16, gap: 8 },
   scope: { fontSize: 13, lineHeight: 19 },
 });

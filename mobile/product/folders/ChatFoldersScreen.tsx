@@ -15,6 +15,7 @@ import {
   usePrompt,
   useTheme,
 } from "../../ui/controls";
+import { GlassMaterial } from "../../ui/GlassMaterial";
 import { useProduct } from "../../ui/productContext";
 import { useAction } from "../../ui/useAction";
 import { OrganizationStatus } from "../OrganizationStatus";
@@ -24,7 +25,8 @@ import { useCreateChatFolder, useFolders } from "./useFolderWriting";
 export function ChatFoldersScreen() {
   const { active, ready, back, push } = useProduct();
   const { t, choose } = useLocale();
-  const { store, organization, folders, folderDrafts, atLimit, mayWrite } = useFolders();
+  const { store, organization, folders, folderDrafts, atLimit, limitNotice, mayWrite } =
+    useFolders();
   const { canCreate, create } = useCreateChatFolder();
   const action = useAction();
   const prompt = usePrompt();
@@ -73,6 +75,7 @@ export function ChatFoldersScreen() {
   );
   return (
     <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
       <Header
         title="聊天分组"
         back={back}
@@ -80,14 +83,7 @@ export function ChatFoldersScreen() {
       />
       <ScrollView contentContainerStyle={s.listContent}>
         <OrganizationStatus />
-        <Feedback
-          {...action}
-          inlineNotice={
-            atLimit
-              ? choose("聊天分组已达上限。", "The chat folder limit has been reached.")
-              : undefined
-          }
-        />
+        <Feedback {...action} inlineNotice={atLimit ? limitNotice : undefined} />
         {folders.length > 0 ? (
           <Section>
             {folders.map((folder, position) => (

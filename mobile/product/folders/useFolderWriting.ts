@@ -1,5 +1,6 @@
 import { ATTENTION_FOLDER_ID, MAX_CHAT_FOLDERS } from "../../../core/index";
 import { digest } from "../../../platform/digest";
+import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/productContext";
 import { useChatOrganization } from "../OrganizationProvider";
 
@@ -7,6 +8,7 @@ import { useChatOrganization } from "../OrganizationProvider";
 export function useFolders() {
   const organizationState = useChatOrganization();
   const { instance } = useProduct();
+  const { choose } = useLocale();
   const { organization, available, enabled, pending, writeBusy } = organizationState;
   const folders = organization?.folders ?? NO_FOLDERS;
   const limit = instance.capabilities?.maxChatFolders ?? MAX_CHAT_FOLDERS;
@@ -14,6 +16,7 @@ export function useFolders() {
     ...organizationState,
     folders,
     atLimit: folders.length >= limit,
+    limitNotice: choose("聊天分组已达上限。", "The chat folder limit has been reached."),
     /** Nothing else is being changed. */
     mayWrite: available && enabled && organization !== undefined && !pending && !writeBusy,
   };
