@@ -34,6 +34,9 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
   const { busy } = action;
   const scope = JSON.stringify([snapshot.scope?.scopeKey ?? null, snapshot.generation]);
   const name = receipt?.input.name ?? typed;
+  const title = receipt ? (receipt.created ? "打开群聊" : "核对创建结果") : "创建群组";
+  // The steps on the way are no offers: the button keeps its words until the outcome is known.
+  const [heldTitle, setHeldTitle] = useState<string>();
 
   const clear = useCallback(() => {
     setTyped("");
@@ -43,7 +46,9 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
     if (!routeVisible) clear();
   }, [routeVisible, clear]);
   useEffect(() => {
-    if (!active) setPickerScope(undefined);
+    if (active) return;
+    setPickerScope(undefined);
+    setHeldTitle(undefined);
   }, [active]);
 
   const resolve = async (request: GroupCreationRequest): Promise<Created> => {
@@ -63,9 +68,20 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
     );
     clear();
   };
+  const run = (request: GroupCreationRequest) => {
+    setHeldTitle(title);
+    void action.run(
+      () =>
+        resolve(request).catch((cause) => {
+          setHeldTitle(undefined);
+          throw cause;
+        }),
+      finish,
+    );
+  };
   const press = () => {
     Keyboard.dismiss();
-    if (receipt) void action.run(() => resolve({ check: receipt }), finish);
+    if (receipt) run({ check: receipt });
     else setPickerScope(scope);
   };
   const submit = (contacts: Contact[]) => {
@@ -78,7 +94,7 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
       name: typed.trim(),
       memberUserIds: contacts.map(({ userId }) => userId),
     } as const;
-    void action.run(() => resolve({ submit: input }), finish);
+    run({ submit: input });
   };
   return (
     <View style={s.screen}>
@@ -93,7 +109,7 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
           editable={!receipt && !busy}
         />
         <Action
-          title={receipt ? (receipt.created ? "打开群聊" : "核对创建结果") : "创建群组"}
+          title={heldTitle ?? title}
           disabled={!ready || busy || name.trim() === ""}
           onPress={press}
         />

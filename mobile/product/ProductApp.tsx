@@ -18,7 +18,7 @@ import { useAccountState } from "./accountState";
 import { useHardwareBack, useSwipeBack } from "./backNavigation";
 import { ChatMemories } from "./chatMemory";
 import { NavigationStore } from "./NavigationStore";
-import { frontStack, pageLayers, showsTabBar, TABS } from "./navigation";
+import { frontStack, showsTabBar, TABS } from "./navigation";
 import { ChatOrganizationProvider } from "./OrganizationProvider";
 import { OrganizationStatus, OrganizationToast } from "./OrganizationStatus";
 import { type PagesValue, ProductPage } from "./ProductPage";
@@ -119,9 +119,11 @@ function ProductShell({ props, account }: ProductShellProps) {
       <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">
         <View onLayout={measure} style={styles.pages}>
           {TABS.flatMap((tab) =>
-            pageLayers(state, tab).map((entry) => (
-              <ProductPage key={entry.key} pages={pages} tab={tab} entry={entry} />
-            )),
+            navigation
+              .layers(state, tab)
+              .map((entry) => (
+                <ProductPage key={entry.key} pages={pages} tab={tab} entry={entry} />
+              )),
           )}
           <GlassTabBar
             tabs={tabs}

@@ -177,7 +177,9 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
       onLoad={() => void pager.more()}
     />
   );
-  const empty = emptyChatList(chats, pager, locale);
+  // Chats that have just come in are drawn a moment later: until then nothing is said to be missing.
+  const isDrawn = session.snapshot.conversations === snapshot.conversations;
+  const empty = isDrawn ? emptyChatList(chats, pager, locale) : undefined;
   const isReading = pager.busy || hydration.busy || snapshot.backgroundReadError !== undefined;
   return (
     <View style={s.screen}>
