@@ -1,20 +1,13 @@
-import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
+import { memo, type ReactNode, useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { Gesture, GestureDetector } from "react-native-gesture-handler";
-import Animated, {
-  Extrapolation,
-  interpolate,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-} from "react-native-reanimated";
-import { scheduleOnRN } from "react-native-worklets";
+import { GestureDetector } from "react-native-gesture-handler";
+import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
 import type { ConversationSummary } from "../../../core/index";
 import { useReducedEffects } from "../../ui/reducedEffects";
 import { useTheme } from "../../ui/ThemeContext";
 import { useLatest } from "../../ui/useLatest";
+import { useRowSwipe } from "../../ui/useRowSwipe";
 import { SwipeActions } from "./SwipeActions";
-import { ACTIONS_WIDTH, draggedOffset, opensOnRelease } from "./swipeRules";
 
 export interface SwipeChatRowProps {
   readonly children: ReactNode;
@@ -30,9 +23,9 @@ export interface SwipeChatRowProps {
   readonly onDelete: () => void;
 }
 
+const ACTIONS_WIDTH = 216;
+const RULES = { width: ACTIONS_WIDTH, openingShare: 0.35, maxStretch: 28 };
 const SPRING = { damping: 24, stiffness: 280, mass: 0.72 };
-const ACTIVATION = 12;
-const SLOPE = 10;
 
 /** A row that gives way to the left and shows what can be done with the chat. */
 export const SwipeChatRow = memo(function SwipeChatRow({
@@ -46,62 +39,23 @@ export const SwipeChatRow = memo(function SwipeChatRow({
   ...actions
 }: SwipeChatRowProps) {
   const theme = useTheme();
-  const { reduceMotion, reduceTransparency } = useReducedEffects();
-  const offset = useSharedValue(0);
-  const start = useSharedValue(0);
-  const dragging = useSharedValue(false);
-  const latest = useLatest({ onOpen, onClose });
-  const isUsable = visible && !disabled;
+  const { reduceTransparency } = useReducedEffects();
+  const { offset, drag } = useRowSwipe({
+    rules: RULES,
+    spring: SPRING,
+    open: open && visible,
+    enabled: !disabled,
+    onOpen,
+    onClose,
+  });
   // Most rows are never opened: their actions are drawn from the first time on.
   const [wasOpen, setWasOpen] = useState(open);
   if (open && !wasOpen) setWasOpen(true);
 
+  const close = useLatest(onClose);
   useEffect(() => {
-    const target = isUsable && open ? -ACTIONS_WIDTH : 0;
-    if ((isUsable && dragging.value) || offset.value === target) return;
-    offset.value = reduceMotion ? target : withSpring(target, SPRING);
-  }, [open, isUsable, reduceMotion, offset, dragging]);
-  useEffect(() => {
-    if (open && !isUsable) latest.current.onClose();
-  }, [open, isUsable, latest]);
-
-  const drag = useMemo(() => {
-    const report = (isOpen: boolean) => {
-      if (isOpen) latest.current.onOpen();
-      else latest.current.onClose();
-    };
-    const settle = (isOpen: boolean) => {
-      "worklet";
-      const target = isOpen ? -ACTIONS_WIDTH : 0;
-      offset.value = reduceMotion ? target : withSpring(target, SPRING);
-      scheduleOnRN(report, isOpen);
-    };
-    return Gesture.Pan()
-      .enabled(!disabled)
-      .activeOffsetX([-ACTIVATION, ACTIVATION])
-      .failOffsetY([-SLOPE, SLOPE])
-      .onBegin(() => {
-        start.value = offset.value;
-      })
-      .onStart(() => {
-        dragging.value = true;
-        // Whatever other row is open closes now.
-        scheduleOnRN(report, true);
-      })
-      .onUpdate(({ translationX }) => {
-        offset.value = draggedOffset(start.value, translationX);
-      })
-      .onEnd(({ translationX, velocityX }, succeeded) => {
-        if (!succeeded) return;
-        dragging.value = false;
-        settle(opensOnRelease(offset.value, translationX, velocityX));
-      })
-      .onFinalize(() => {
-        if (!dragging.value) return;
-        dragging.value = false;
-        settle(false);
-      });
-  }, [disabled, reduceMotion, offset, start, dragging, latest]);
+    if (open && (!visible || disabled)) close.current();
+  }, [open, visible, disabled, close]);
 
   const { surface, field } = theme;
   const content = useAnimatedStyle(() => ({
