@@ -152,7 +152,12 @@ export function ChatContent(props: ChatContentProps) {
                   closePickers={closePickers}
                 />
                 {rows.timeline.rows.length === 0 ? (
-                  <EmptyChat state={state} history={history} />
+                  <EmptyChat
+                    conversationId={conversation.id}
+                    hasMessages={cachedMessages.length > 0}
+                    state={state}
+                    history={history}
+                  />
                 ) : null}
               </View>
               <ChatInputSpace inset={panelInset} />

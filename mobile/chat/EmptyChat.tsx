@@ -6,15 +6,23 @@ import type { ChatHistory } from "./ChatHistory";
 import type { ChatState } from "./chatState";
 
 export interface EmptyChatProps {
+  readonly conversationId: string;
+  /** The page draws from messages, though from none that has a row. */
+  readonly hasMessages: boolean;
   readonly state: ChatState;
   readonly history: ChatHistory;
 }
 
 /** Shown in place of rows once it is known that there are none, or none yet. */
-export function EmptyChat({ state, history }: EmptyChatProps) {
-  const { ready } = useChatPage();
+export function EmptyChat({ conversationId, hasMessages, state, history }: EmptyChatProps) {
+  const { ready, session } = useChatPage();
   const { historyInitialized, bridging, historyFailed, historyLoading, olderCursor } = state;
   if (!historyInitialized || bridging || historyFailed) return null;
+  // What has just come in is drawn a moment later.
+  const isWaiting =
+    !hasMessages &&
+    session.snapshot.messages.some((held) => held.conversationId === conversationId);
+  if (isWaiting) return null;
   return (
     <View style={styles.middle}>
       {olderCursor === undefined ? (
