@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot } from "./app";
@@ -30,6 +31,15 @@ it.each(looks)(
   120_000,
 );
 
+/** A finger that moves up and down on the page. */
+async function finger(page: Page, x: number): Promise<(type: string, y?: number) => Promise<void>> {
+  const touches = await page.context().newCDPSession(page);
+  return async (type, y) => {
+    const touchPoints = y === undefined ? [] : [{ x, y }];
+    await touches.send("Input.dispatchTouchEvent", { type, touchPoints } as never);
+  };
+}
+
 describe("a switch", () => {
   it("turns by a tap, a drag and the space bar, and stays while it is busy", async () => {
     const { page } = await gallery.open("rows", { language: "en" });
@@ -60,6 +70,19 @@ describe("a switch", () => {
     await busy.click({ force: true });
     await page.waitForTimeout(100);
     expect(await busy.getAttribute("aria-checked")).toBe("true");
+  });
+
+  it("lets the page scroll under a finger that begins on it", async () => {
+    const { page } = await gallery.open("rows", { language: "en", height: 500 });
+    const sound = page.getByRole("switch", { name: "声音" });
+    const place = async () => (await sound.boundingBox())?.y ?? 0;
+    const before = await place();
+    const touch = await finger(page, ((await sound.boundingBox())?.x ?? 0) + 20);
+    await touch("touchStart", before + 22);
+    for (let way = 10; way <= 120; way += 10) await touch("touchMove", before + 22 - way);
+    await touch("touchEnd");
+    await expect.poll(place).toBeLessThan(before - 50);
+    expect(await sound.getAttribute("aria-checked")).toBe("true");
   });
 });
 
@@ -141,12 +164,7 @@ describe("a list with a search", () => {
 describe("a list that can be refreshed", () => {
   it("refreshes by a pull at its top, not lower down, and by a button for keyboards", async () => {
     const { page } = await gallery.open("tabs", { language: "en" });
-    const touches = await page.context().newCDPSession(page);
-    const touch = (type: string, y?: number) =>
-      touches.send("Input.dispatchTouchEvent", {
-        type,
-        touchPoints: y === undefined ? [] : [{ x: 200, y }],
-      } as never);
+    const touch = await finger(page, 200);
     const pull = async () => {
       await touch("touchStart", 300);
       for (let y = 320; y <= 520; y += 20) await touch("touchMove", y);

@@ -106,7 +106,7 @@ export function PreferenceSwitch({
     };
   });
   return (
-    <GestureDetector gesture={gesture}>
+    <GestureDetector gesture={gesture} touchAction="pan-y">
       <View
         accessible
         role="switch"
