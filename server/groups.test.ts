@@ -44,7 +44,17 @@ test("an application carries the applicant's text and the receipt of its answer"
     requestId: expect.any(String),
     clientEx: request.ex,
   });
-  const answer = { groupID: GROUP, fromUserID: cleo.id, handleMsg: "Welcome" };
+  const message = "Welcome ".repeat(128);
+  const response = { schemaVersion: 1, kind: "velmar.group.application.response", message };
+  const { requestId } = JSON.parse(ex);
+  const answerTo = (id: string) => {
+    const handleMsg = JSON.stringify({ ...response, requestId: id, requestedAtMs: reqTime });
+    return { groupID: GROUP, fromUserID: cleo.id, handleMsg };
+  };
+  await expect(ann.im.acceptGroupApplication(answerTo(randomUUID()))).rejects.toMatchObject({
+    code: 1001,
+  });
+  const answer = answerTo(requestId);
   await expect(ben.im.acceptGroupApplication(answer)).rejects.toMatchObject({ code: 1002 });
   const operationID = randomUUID();
   await ann.im.acceptGroupApplication(answer, operationID);
@@ -55,7 +65,8 @@ test("an application carries the applicant's text and the receipt of its answer"
   });
   const { groupRequests } = data as unknown as { groupRequests: Record<string, unknown>[] };
   const [handled] = groupRequests;
-  expect(handled).toMatchObject({ handleResult: 1, reqTime, handleUserID: ann.id });
+  const record = { handleResult: 1, reqTime, handleUserID: ann.id, handleMsg: message };
+  expect(handled).toMatchObject(record);
   expect(JSON.parse(String(handled?.ex)).response).toEqual({
     clientOperationId: operationID,
     decision: "accept",

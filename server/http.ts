@@ -8,6 +8,7 @@ import { answer, isServerPath } from "./answer";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
 import { openService } from "./im/service";
+import { parseJson } from "./json";
 import { LostAnswer } from "./Switches";
 
 export interface ServerHandler {
@@ -55,7 +56,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
           (frame) => client.send(JSON.stringify(frame)),
           () => client.close(),
         );
-        client.on("message", (data) => service.receive(parseFrame(String(data))));
+        client.on("message", (data) => service.receive(parseJson(String(data))));
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
         endWhenSilent(client);
@@ -136,12 +137,4 @@ async function reply(answered: Response, response: ServerResponse): Promise<void
     return;
   }
   await pipeline(Readable.fromWeb(answered.body as ReadableStream), response);
-}
-
-function parseFrame(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -1,6 +1,7 @@
 import type { z } from "zod";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
+import { parseJson } from "../json";
 import type { AccountRow, SessionRow, Stored } from "../store/records";
 
 /** One request to the home server, its path taken apart. */
@@ -61,14 +62,6 @@ export async function readBody<Schema extends z.ZodTypeAny>(
   const checked = schema.safeParse(parseJson(await request.readText(limit)));
   if (!checked.success) throw new HomeError(400, "VALIDATION_ERROR");
   return checked.data;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return text ? JSON.parse(text) : undefined;
-  } catch {
-    throw new HomeError(400, "VALIDATION_ERROR");
-  }
 }
 
 /** The next page of what is left; its cursor names its last item. */

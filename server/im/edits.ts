@@ -1,6 +1,7 @@
 import { MessageType, SessionType } from "../../core/index";
 import { badArgument, noPermission } from "../failures";
 import type { Hub } from "../Hub";
+import { parseJson } from "../json";
 import type { MessageRow, Stored } from "../store/records";
 import { type Caller, type CallTable, conversationID, text, z } from "./callTable";
 import { ownPlace, type Place, participants } from "./conversations";
@@ -107,13 +108,5 @@ function withText(row: MessageRow, value: string): unknown {
       return { ...element, text: value };
     default:
       return undefined;
-  }
-}
-
-function parseJson(value: string): unknown {
-  try {
-    return JSON.parse(value);
-  } catch {
-    return undefined;
   }
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import {
   ApplicationHandleResult,
+  GROUP_RESPONSE_KIND,
   GroupStatus,
   GroupVerification,
   MessageType,
@@ -8,6 +9,7 @@ import {
 } from "../../core/index";
 import { badArgument, noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
+import { parseJson } from "../json";
 import type { GroupApplicationRow } from "../store/records";
 import { type Caller, type CallTable, groupID, pageFields, text, userID, z } from "./callTable";
 import { welcome } from "./groupChanges";
@@ -19,6 +21,13 @@ const list = z.object({
   handleResults: z.array(z.number().int()).max(3),
 });
 const answer = z.object({ groupID, fromUserID: userID, handleMsg: text(16_384) });
+/** What clients write around their message, to name the request that they answer. */
+const responseRecord = z.object({
+  kind: z.literal(GROUP_RESPONSE_KIND),
+  requestId: z.string(),
+  requestedAtMs: z.number(),
+  message: z.string(),
+});
 
 export const groupApplicationCalls: CallTable<
   | "getGroupApplicationListAsRecipient"
@@ -142,11 +151,15 @@ function handle(
     if (row.handleOperationId === operationID) return false;
     throw badArgument("GroupRequestHandled");
   }
+  const response = responseRecord.safeParse(parseJson(handleMsg)).data;
+  const isForOther =
+    response && (response.requestId !== row.requestId || response.requestedAtMs !== row.reqTime);
+  if (isForOther) throw badArgument("GroupRequestChanged");
   const { order: _, ...application } = row;
   hub.store.put("groupApplication", id, fromUserID, {
     ...application,
     handleResult,
-    handledMsg: handleMsg,
+    handledMsg: response?.message ?? handleMsg,
     handleUserID: own,
     handledTime: hub.now(),
     handleOperationId: operationID,

@@ -2,6 +2,7 @@ import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/index";
 import { badArgument, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
+import { parseJson } from "../json";
 import type { MessageRow } from "../store/records";
 import { conversationID, groupID, text, userID, z } from "./callTable";
 import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
@@ -100,7 +101,11 @@ const CALLS: Record<string, RestCall> = {
   ),
   "/group/get_groups_info": call(
     z.object({ groupIDs: z.array(groupID).min(1).max(100) }),
-    (hub, _own, { groupIDs }) => ({ groupInfos: groupIDs.map((id) => groupRecord(hub, id)) }),
+    (hub, _own, { groupIDs }) => ({
+      groupInfos: groupIDs
+        .filter((id) => hub.tables.group.get(id))
+        .map((id) => groupRecord(hub, id)),
+    }),
   ),
   "/group/get_group_member_list": call(
     z.object({
@@ -162,14 +167,6 @@ export async function answerRest(
   } catch (error) {
     const { code, message } = failure(error);
     return Response.json({ errCode: code, errMsg: message, errDlt: "" });
-  }
-}
-
-function parseJson(value: string): unknown {
-  try {
-    return JSON.parse(value);
-  } catch {
-    throw badArgument();
   }
 }
 
