@@ -10,6 +10,7 @@ import {
 import { Keyboard, StyleSheet, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import { useTheme } from "../../ui/ThemeContext";
 import { useLatest } from "../../ui/useLatest";
 import {
@@ -120,6 +121,7 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
   const content = useMemo(() => shown && renderPanel(shown), [shown, renderPanel]);
   return (
     <View
+      {...keepsFieldFocus}
       {...(active && { nativeID: "pelio-chat-ime-dock" })}
       collapsable={false}
       style={[styles.frame, { bottom: overKeyboard }]}
