@@ -23,8 +23,7 @@ export function useMentionPicker(input: MentionPickerInput) {
   const [dismissed, setDismissed] = useState<string>();
 
   const { start, end } = caret.watched;
-  const query =
-    enabled && start === end ? mentionQueryAt(draft.text, end, draft.mentionSpans) : undefined;
+  const query = start === end ? mentionQueryAt(draft.text, end, draft.mentionSpans) : undefined;
   const { generation, groupsRevision, recoveryRevision } = snapshot;
   const queryKey =
     query &&
@@ -36,11 +35,9 @@ export function useMentionPicker(input: MentionPickerInput) {
       query.start,
       query.query,
     ]);
-  // What was closed comes back with the next other search.
-  if (dismissed !== undefined && queryKey !== undefined && queryKey !== dismissed) {
-    setDismissed(undefined);
-  }
-  if (!query || !queryKey || queryKey === dismissed) return undefined;
+  // A closed picker stays away only as long as this very mention is being typed.
+  if (dismissed !== undefined && queryKey !== dismissed) setDismissed(undefined);
+  if (!enabled || !query || !queryKey || queryKey === dismissed) return undefined;
 
   const close = () => setDismissed(queryKey);
   return {
