@@ -134,7 +134,7 @@ type ReplySource = Pick<ReplyReference, "scopeKey" | "conversationId" | "clientM
 const sourceKey = ({ scopeKey, conversationId, clientMsgId, senderId }: ReplySource) =>
   JSON.stringify([scopeKey, conversationId, clientMsgId, senderId]);
 
-const canBeQuoted = ({ kind, status }: ChatMessage) =>
+export const canBeQuoted = ({ kind, status }: ChatMessage) =>
   kind === "text" && status === "server-confirmed";
 
 /** Tells which replies still point at a message that can be quoted. */

@@ -1,9 +1,12 @@
 import { useEffect, useSyncExternalStore } from "react";
-import type { ChatMessage } from "../../core/index";
+import { type ChatMessage, createReplyReference, sameReplyReference } from "../../core/index";
 import { findMessageNearTime } from "./messageActionRules";
-import type { NativeDraftStore } from "./NativeDraftStore";
+import { canBeQuoted, type NativeDraftStore } from "./NativeDraftStore";
 
-/** A reply to a message that was taken back is a reply to nothing. */
+/**
+ * Keeps the draft's reply true to its message: a reply to one that was taken back is a reply to nothing, and
+ * the old text of an edited one would be refused.
+ */
 export function useReplyCleanup(drafts: NativeDraftStore, shown: readonly ChatMessage[]): void {
   const current = () => drafts.getSnapshot().reply;
   const reply = useSyncExternalStore(drafts.subscribe, current, current);
@@ -14,8 +17,11 @@ export function useReplyCleanup(drafts: NativeDraftStore, shown: readonly ChatMe
       reply.sentAtMs,
       ({ clientMsgId }) => clientMsgId === reply.clientMsgId,
     );
-  const isRevoked = source?.kind === "revoked";
   useEffect(() => {
-    if (isRevoked) drafts.setReply(undefined);
-  }, [drafts, isRevoked]);
+    if (!reply || !source) return;
+    if (source.kind === "revoked") drafts.setReply(undefined);
+    if (reply.state !== "available" || !canBeQuoted(source)) return;
+    const quote = createReplyReference(source);
+    if (!sameReplyReference(reply, quote)) drafts.setReply(quote);
+  }, [drafts, reply, source]);
 }
