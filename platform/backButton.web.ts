@@ -26,10 +26,19 @@ addEventListener("popstate", () => {
   else history.back();
 });
 
-addEventListener("keydown", (event) => {
-  const isOurs = event.key === "Escape" && !event.isComposing && !event.defaultPrevented;
-  if (isOurs && !isDialogOpen()) press();
-});
+// A text field lets no key through to the page, so Escape is heard on its way there.
+addEventListener(
+  "keydown",
+  (event) => {
+    if (event.key !== "Escape" || event.isComposing || isDialogOpen()) return;
+    const field = document.activeElement;
+    const isWriting = field?.matches('textarea, input:not([type="checkbox"])');
+    // As on a phone, where the first press takes the keyboard away.
+    if (isWriting && !field?.closest('[aria-modal="true"]')) (field as HTMLElement).blur();
+    else press();
+  },
+  true,
+);
 
 /** A dialog in a window of its own takes Escape itself, when the key is released. */
 const isDialogOpen = () => document.querySelector('body > :not(#root) [role="dialog"]') !== null;

@@ -3,6 +3,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { ChatMessage } from "../../core/index";
 import type { ChatPage } from "./ChatPage";
 import type { ChatState } from "./chatState";
+import { useChatKeyboard } from "./keyboardArea";
 import { MessageContextMenu, type MessageMenuItem } from "./MessageContextMenu";
 import { findMessageNearTime } from "./messageActionRules";
 
@@ -16,6 +17,7 @@ export interface ChatMenuProps {
 /** The menu of one message, as long as that message is there. */
 export function ChatMenu({ page, menu, shown, itemsOf }: ChatMenuProps) {
   const { top, bottom } = useSafeAreaInsets();
+  const keyboard = useChatKeyboard();
   const message =
     menu &&
     findMessageNearTime(shown, menu.sentAtMs, ({ clientMsgId }) => clientMsgId === menu.messageId);
@@ -33,7 +35,7 @@ export function ChatMenu({ page, menu, shown, itemsOf }: ChatMenuProps) {
       containerWidth={menu.containerWidth}
       containerHeight={menu.containerHeight}
       topSafe={top + 8}
-      bottomSafe={bottom}
+      bottomSafe={Math.max(bottom, keyboard.height)}
       onClose={() => page.change({ menu: undefined })}
     />
   );

@@ -14,6 +14,7 @@ import { FeedbackCard } from "../ui/feedback";
 import { useReducedEffects } from "../ui/reducedEffects";
 import { s } from "../ui/styles";
 import { useTheme } from "../ui/ThemeContext";
+import { useDialogFocus } from "../ui/useDialogFocus";
 import { useLatest } from "../ui/useLatest";
 import {
   CONTEXT_MENU_ROW_HEIGHT,
@@ -57,6 +58,7 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   const progress = useSharedValue(reduceMotion ? 1 : 0);
   const [confirming, setConfirming] = useState<MessageMenuItem>();
   const isClosing = useRef(false);
+  const dialog = useDialogFocus();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once
   useEffect(() => {
@@ -102,6 +104,8 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
 
   const hasDivider = items.some(({ dividerBefore }) => dividerBefore);
   const position = computeContextMenuPosition({ ...place, itemCount: items.length, hasDivider });
+  // Where it does not fit, as beside a keyboard, its rows scroll.
+  const room = place.containerHeight - place.bottomSafe - position.top;
   const fromX = place.own ? SLIDE : -SLIDE;
   const fromY = position.placement === "below" ? -SLIDE : SLIDE;
   const backdrop = useAnimatedStyle(() => ({ opacity: progress.value }));
@@ -116,6 +120,7 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
 
   return (
     <View
+      ref={dialog}
       accessibilityViewIsModal
       aria-modal
       role="dialog"
@@ -127,7 +132,13 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
         importantForAccessibility={confirming ? "no-hide-descendants" : "auto"}
         style={[styles.fill, { backgroundColor: theme.dark ? "#0000006b" : "#00000038" }, backdrop]}
       >
-        <Pressable role="button" aria-label={t("取消")} onPress={close} style={styles.fill} />
+        <Pressable
+          role="button"
+          aria-label={t("取消")}
+          tabIndex={-1}
+          onPress={close}
+          style={styles.fill}
+        />
       </Animated.View>
       {confirming ? (
         <Confirmation item={confirming} place={place} onCancel={close} onConfirm={confirm} />
@@ -135,14 +146,16 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
         <Animated.View
           style={[
             styles.card,
-            { left: position.left, top: position.top, width: position.width },
+            { left: position.left, top: position.top, width: position.width, maxHeight: room },
             { backgroundColor: theme.dark ? "#242424" : theme.surface, borderColor: theme.line },
             card,
           ]}
         >
-          {items.map((item) => (
-            <MenuRow key={item.key} item={item} onPress={press} />
-          ))}
+          <ScrollView style={styles.scroll} showsVerticalScrollIndicator={false}>
+            {items.map((item) => (
+              <MenuRow key={item.key} item={item} onPress={press} />
+            ))}
+          </ScrollView>
         </Animated.View>
       )}
     </View>

@@ -33,10 +33,12 @@ import { RowVisibility, useRowVisibility } from "../ui/rowStores";
 import { SearchField } from "../ui/SearchField";
 import { useTheme } from "../ui/ThemeContext";
 import { errorText } from "../ui/texts";
+import { useDialogFocus } from "../ui/useDialogFocus";
 import { useLatest } from "../ui/useLatest";
 import { ForwardRun } from "./ForwardRun";
 import { ForwardTargetRow } from "./ForwardTargetRow";
 import { forwardNativeMessages } from "./forwardNativeMessages";
+import { useChatKeyboard } from "./keyboardArea";
 
 export interface MessageForwardSheetProps {
   readonly messages: readonly ChatMessage[];
@@ -59,7 +61,9 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
   const { choose, language, rowDirection, textAlign } = useLocale();
   const { reduceMotion } = useReducedEffects();
   const { height } = useWindowDimensions();
-  const { bottom } = useSafeAreaInsets();
+  const { top, bottom } = useSafeAreaInsets();
+  const keyboard = useChatKeyboard();
+  const dialog = useDialogFocus();
   const [query, setQuery] = useState("");
   const targets = useShareTargets(product, query, "forward");
   const { visibleKeys, viewabilityConfig, onViewableItemsChanged } = useRowVisibility();
@@ -84,16 +88,18 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
   }));
   return (
     <View
+      ref={dialog}
       accessibilityViewIsModal
       aria-modal
       role="dialog"
       aria-label={choose("转发给…", "Forward to…")}
-      style={styles.overlay}
+      style={[styles.overlay, { paddingTop: top + 8, paddingBottom: keyboard.height }]}
     >
       <Animated.View style={[styles.backdrop, backdrop]}>
         <Pressable
           role="button"
           aria-label={choose("取消", "Cancel")}
+          tabIndex={-1}
           onPress={close}
           style={styles.fill}
         />
@@ -101,7 +107,8 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
       <Animated.View
         style={[
           styles.sheet,
-          { height: Math.min(560, height * 0.78), paddingBottom: Math.max(12, bottom) },
+          { height: Math.min(560, height * 0.78) },
+          { paddingBottom: keyboard.height > 0 ? 12 : Math.max(12, bottom) },
           { backgroundColor: theme.dark ? "#1b1817" : theme.surface },
           sheet,
         ]}
@@ -221,7 +228,15 @@ function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => v
 }
 
 const styles = StyleSheet.create({
-  overlay: { position: "absolute", top: 0, left: 0, right: 0, bottom: 0, zIndex: 110 },
+  overlay: {
+    position: "absolute",
+    top: 0,
+    left: 0,
+    right: 0,
+    bottom: 0,
+    zIndex: 110,
+    justifyContent: "flex-end",
+  },
   fill: { flex: 1 },
   backdrop: {
     position: "absolute",
@@ -232,10 +247,7 @@ const styles = StyleSheet.create({
     backgroundColor: "#00000087",
   },
   sheet: {
-    position: "absolute",
-    left: 0,
-    right: 0,
-    bottom: 0,
+    flexShrink: 1,
     paddingTop: 8,
     borderTopLeftRadius: 24,
     borderTopRightRadius: 24,

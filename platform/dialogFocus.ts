@@ -1,0 +1,7 @@
+import type { View } from "react-native";
+
+/** A phone's screen reader keeps to the dialog by itself. Gives the function that ends it. */
+export const holdFocus =
+  (_dialog: View): (() => void) =>
+  () =>
+    undefined;
