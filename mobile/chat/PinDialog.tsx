@@ -31,6 +31,9 @@ export function PinDialog({ visible, store, view, target, group, close, onOpen }
   const { choose, t, language, textAlign } = useLocale();
   const { height } = useWindowDimensions();
   const { busy, error, refreshError } = view;
+  // While the dialog fades out it shows what it showed.
+  const [asked, setAsked] = useState(target);
+  if (visible && asked !== target) setAsked(target);
   const leave = () => {
     if (!busy) close();
   };
@@ -41,11 +44,11 @@ export function PinDialog({ visible, store, view, target, group, close, onOpen }
         <Pressable role="button" aria-label={t("取消")} onPress={leave} style={styles.backdrop} />
         <ScrollView style={[styles.scroll, { maxHeight: height * 0.8 }]}>
           <FeedbackCard title={choose("置顶消息", "Pinned messages")}>
-            {target ? (
+            {asked ? (
               <PinQuestion
                 store={store}
                 view={view}
-                target={target}
+                target={asked}
                 group={group}
                 onPinned={close}
               />
