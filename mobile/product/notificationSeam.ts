@@ -22,6 +22,8 @@ export interface MessageNotificationsInput {
   readonly activeConversationId: string | undefined;
   readonly suppressedUserIds: ReadonlySet<string>;
   readonly badgeCount: number;
+  /** A tapped notification of the relay is still being looked up. */
+  readonly remoteClickPending: boolean;
   readonly onConversation: (conversationId: string) => void;
   readonly onFriendRequests: () => void;
   readonly onGroupRequests: (groupId: string) => void;

@@ -1,8 +1,10 @@
-import { useMemo } from "react";
+import { useLayoutEffect, useMemo, useState } from "react";
+import { findSnapshotConversation } from "../../core/index";
 import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/contracts";
 import type { useAccountState } from "./accountState";
 import { notificationRoads } from "./backNavigation";
 import type { NavigationStore } from "./NavigationStore";
+import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
 import { frontPage } from "./navigation";
 import {
   type MessageNotificationsInput,
@@ -12,11 +14,14 @@ import {
 
 /** Tells the notifications what the person sees, and lets a tapped one lead to its page. */
 export function useProductNotifications(
-  { session, snapshot, messageReceptions, user }: ProductAppProps,
-  { unread, shared, reportIssue }: ReturnType<typeof useAccountState>,
+  props: ProductAppProps,
+  account: ReturnType<typeof useAccountState>,
   navigation: NavigationStore,
   state: NavigationState,
 ) {
+  const { session, snapshot, messageReceptions, user, remoteClickPending } = props;
+  const { unread, shared, reportIssue } = account;
+  useNotificationOpening(props, account, navigation);
   const roads = useMemo(() => notificationRoads(navigation, session), [navigation, session]);
   const route = frontPage(state)?.route;
   useNativeMessageNotifications({
@@ -29,10 +34,27 @@ export function useProductNotifications(
     activeConversationId: route?.kind === "chat" ? route.conversation.id : undefined,
     suppressedUserIds: shared.deletedFriends,
     badgeCount: unread + shared.pendingFriendRequests,
+    remoteClickPending,
     ...roads,
     onError: reportIssue,
   });
   return useBackgroundOnline();
+}
+
+function useNotificationOpening(
+  { session, snapshot, notificationChat: target }: ProductAppProps,
+  { shared, reportIssue }: ReturnType<typeof useAccountState>,
+  navigation: NavigationStore,
+): void {
+  const [opening] = useState(() => new NotificationOpening(navigation, reportIssue));
+  const conversation = target?.conversationId
+    ? findSnapshotConversation(snapshot.conversations, target.conversationId)
+    : undefined;
+  const mayOpen = !!target && mayOpenNotification(target, conversation, snapshot, shared);
+  useLayoutEffect(
+    () => (mayOpen ? opening.open(session, target, conversation) : undefined),
+    [opening, session, target, conversation, mayOpen],
+  );
 }
 
 function applicationsOn(route: ProductRoute): MessageNotificationsInput["activeApplication"] {

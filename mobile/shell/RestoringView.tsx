@@ -6,10 +6,14 @@ import { Logo } from "./SignInIntro";
 
 const QUIET_MS = 250;
 
-/** Most sign-ins are restored before there is anything to say. */
 export function RestoringView() {
-  const theme = useTheme();
   const { choose } = useLocale();
+  return <WaitingView text={choose("正在恢复登录…", "Restoring sign-in…")} />;
+}
+
+/** Most waits are over before there is anything to say. */
+export function WaitingView({ text }: { readonly text: string }) {
+  const theme = useTheme();
   const [visible, setVisible] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setVisible(true), QUIET_MS);
@@ -20,9 +24,7 @@ export function RestoringView() {
       {visible ? (
         <>
           <Logo size={64} />
-          <Text style={[styles.text, { color: theme.secondary }]}>
-            {choose("正在恢复登录…", "Restoring sign-in…")}
-          </Text>
+          <Text style={[styles.text, { color: theme.secondary }]}>{text}</Text>
         </>
       ) : null}
     </View>

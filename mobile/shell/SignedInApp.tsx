@@ -1,9 +1,12 @@
 import { Suspense, useCallback } from "react";
 import type { SessionSnapshot, User } from "../../core";
 import { nativeImClient, rootSurroundings } from "../device";
+import { useLocale } from "../i18n/LocaleContext";
+import type { NotificationLogin } from "../notifications/notificationLogin";
 import type { ProductAppProps, SelectedServer } from "../ui/contracts";
 import { canRetryFailedChat } from "./loginCleanup";
 import { ProductScreen } from "./productScreen";
+import { WaitingView } from "./RestoringView";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
 
@@ -13,14 +16,23 @@ export interface SignedInAppProps {
   readonly selected: SelectedServer;
   readonly user: User;
   readonly snapshot: SessionSnapshot;
+  readonly notificationLogin: NotificationLogin;
 }
 
 /** Hands the account to the signed-in app. */
-export function SignedInApp({ root, state, selected, user, snapshot }: SignedInAppProps) {
+export function SignedInApp({
+  root,
+  state,
+  selected,
+  user,
+  snapshot,
+  notificationLogin,
+}: SignedInAppProps) {
   const retry = useCallback(
     () => root.retryChat(selected, user, snapshot),
     [root, selected, user, snapshot],
   );
+  const { t } = useLocale();
   const { api, instance, session } = selected;
   const props: ProductAppProps = {
     api,
@@ -37,6 +49,8 @@ export function SignedInApp({ root, state, selected, user, snapshot }: SignedInA
     retryFailedChat: canRetryFailedChat(snapshot) ? retry : undefined,
     updateRemotePushEnabled: root.updateRemotePushEnabled,
     didSignInInteractively: false,
+    notificationChat: notificationLogin.chat,
+    remoteClickPending: notificationLogin.pending,
     backgroundLogin: rootSurroundings.backgroundOnly
       ? { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn }
       : undefined,
@@ -44,7 +58,8 @@ export function SignedInApp({ root, state, selected, user, snapshot }: SignedInA
     logout: root.logout,
   };
   return (
-    <Suspense fallback={null}>
+    // A browser may still have to fetch it.
+    <Suspense fallback={<WaitingView text={t("正在连接…")} />}>
       <ProductScreen {...props} />
     </Suspense>
   );

@@ -10,6 +10,7 @@ import {
 import { appearance as deviceAppearance } from "../../platform/appearance";
 import { rootSurroundings } from "../device";
 import { LocaleContext } from "../i18n/LocaleContext";
+import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import { PHONE_WIDTH } from "../product/phoneWidth";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
 import { useSystemLanguage } from "./deviceGates";
@@ -49,6 +50,7 @@ export function VelmarApp() {
   const needsProduct = state.selected !== undefined || state.restoring === "found";
   useEffect(() => (needsProduct ? prepareProductScreen() : undefined), [needsProduct]);
 
+  const notificationLogin = useNotificationLogin();
   const theme = useRootTheme(state.appearance);
   return (
     <ThemeContext value={theme}>
@@ -61,7 +63,7 @@ export function VelmarApp() {
           {/* Every account, and the time between accounts, has its own notices and questions. */}
           <FeedbackLayer key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
             <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
-            <RootView root={root} state={state} />
+            <RootView {...{ root, state, notificationLogin }} />
           </FeedbackLayer>
         </View>
       </SafeAreaView>
@@ -69,11 +71,20 @@ export function VelmarApp() {
   );
 }
 
-function RootView({ root, state }: { readonly root: RootOperations; readonly state: RootState }) {
+interface RootViewProps {
+  readonly root: RootOperations;
+  readonly state: RootState;
+  readonly notificationLogin: NotificationLogin;
+}
+
+function RootView({ root, state, notificationLogin }: RootViewProps) {
   const { user, selected, snapshot, restoring } = state;
   if (user && selected && snapshot?.scope) {
     return (
-      <SignedInApp key={snapshot.scope.scopeKey} {...{ root, state, user, selected, snapshot }} />
+      <SignedInApp
+        key={snapshot.scope.scopeKey}
+        {...{ root, state, user, selected, snapshot, notificationLogin }}
+      />
     );
   }
   if (restoring === "found") return <RestoringView />;

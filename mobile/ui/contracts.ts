@@ -20,6 +20,7 @@ import type {
 } from "../../core/index";
 import type { ChatMemory } from "../chat/ChatMemory";
 import type { MessageReceptionSource } from "../im/MessageReceptionSource";
+import type { NotificationChat } from "../notifications/notificationLogin";
 
 /** What the rooms of the app hand to each other. Types only: anyone may import this file. */
 
@@ -174,6 +175,9 @@ export type ProductAppProps = {
   retryFailedChat?: (() => Promise<void>) | undefined;
   updateRemotePushEnabled: (enabled: boolean | undefined) => void;
   didSignInInteractively: boolean;
+  /** What a notification that was tapped before the sign-in leads to. */
+  notificationChat?: NotificationChat | undefined;
+  remoteClickPending: boolean;
   /** Keeping the sign-in on this device, so that messages arrive in the background. */
   backgroundLogin?:
     | { enabled: boolean; setEnabled: (enabled: boolean) => Promise<void> }
