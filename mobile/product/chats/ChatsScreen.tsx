@@ -6,7 +6,7 @@ import {
   selectMessageTime,
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Empty, Feedback, usePrompt } from "../../ui/controls";
+import { Empty, Feedback } from "../../ui/controls";
 import { GlassMaterial } from "../../ui/GlassMaterial";
 import { useProduct } from "../../ui/productContext";
 import { PullToRefresh } from "../../ui/refresh";
@@ -32,6 +32,7 @@ import { selectedConversations } from "./selectedConversations";
 import { useChatPreparation } from "./useChatPreparation";
 import { type ChatRows, useChatRows } from "./useChatRows";
 import { useFolderHydration } from "./useFolderHydration";
+import { useForegroundPrompt } from "./useForegroundPrompt";
 import { useTidyHome } from "./useTidyHome";
 import { useWallpaperWarmUp } from "./useWallpaperWarmUp";
 import { VisibleChatReads } from "./VisibleChatReads";
@@ -53,7 +54,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   const directory = useOrganizationDirectory();
   const chats = useChatRows(state, directory);
   const action = useAction();
-  const prompt = usePrompt();
+  const prompt = useForegroundPrompt();
   const preparation = useChatPreparation();
   const [refreshes, setRefreshes] = useState(0);
   useWallpaperWarmUp(active);
