@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, Text } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
 import { useLocale } from "../i18n/LocaleContext";
@@ -85,6 +85,7 @@ function DeleteButton({ enabled, onPress }: DeleteButtonProps) {
         pressed && s.dim,
       ]}
     >
+      <View style={s.dangerShade} />
       <NativeIcon name="trash" size={22} color="#fff" />
       <Text numberOfLines={1} style={styles.label}>
         {choose("删除", "Delete")}

@@ -99,6 +99,7 @@ function SwipeAction({
       onPress={onPress}
       style={({ pressed }) => [styles.action, { backgroundColor: fill }, pressed && s.dim]}
     >
+      {color === "#fff" ? <View style={styles.shade} /> : null}
       {children}
       <Text numberOfLines={1} style={[styles.label, { color }]}>
         {label}
@@ -110,6 +111,8 @@ function SwipeAction({
 const styles = StyleSheet.create({
   actions: { flex: 1, flexDirection: "row" },
   action: { flex: 1, alignItems: "center", justifyContent: "center", gap: 6, padding: 4 },
+  /** Under white text, which could hardly be read on the bare colours. */
+  shade: { ...StyleSheet.absoluteFill, backgroundColor: "#00000024" },
   upward: { transform: [{ rotate: "-90deg" }] },
   label: { fontSize: 12, lineHeight: 16 },
 });
