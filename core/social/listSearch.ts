@@ -1,5 +1,11 @@
 type Search<Item> = (query: string) => readonly Item[] | undefined;
 
+/** A `WeakMap` where items come and go while the cache stays. */
+interface TextCache<Item> {
+  readonly get: (item: Item) => string | undefined;
+  readonly set: (item: Item, text: string) => unknown;
+}
+
 /**
  * Filters a list while the user types. The text of an item is read once; the cache may be shared with
  * searches over other lists of the same items. Nothing for an empty query.
@@ -7,7 +13,7 @@ type Search<Item> = (query: string) => readonly Item[] | undefined;
 export function createListSearch<Item>(
   items: readonly Item[],
   textOf: (item: Item) => string,
-  cache: Map<Item, string> = new Map(),
+  cache: TextCache<Item> = new Map<Item, string>(),
 ): Search<Item> {
   const lowerText = (item: Item) => {
     let text = cache.get(item);

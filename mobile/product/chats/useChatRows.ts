@@ -131,7 +131,7 @@ function useChatSearch(
   const { generation } = snapshot;
   // biome-ignore lint/correctness/useExhaustiveDependencies: texts are kept as long as they hold
   const texts = useMemo(
-    () => new Map<ChatListRow, string>(),
+    () => new WeakMap<ChatListRow, string>(),
     [session, generation, title, originalTitle, language],
   );
   const select = useMemo(
