@@ -121,6 +121,36 @@ test("the row that is read stays in its place while older messages load, and on 
   expect(Math.abs((found[name] ?? 0) - (left[name] ?? 0))).toBeLessThanOrEqual(2);
 });
 
+test("many messages at once are followed at the end of the list, and never while reading above it", async () => {
+  const [gus, hana] = await friends("Gus", "Hana");
+  const burst = async (name: string) => {
+    for (let index = 1; index <= 40; index += 1) {
+      await hana.write(gus, `${name} ${index}: ${"la ".repeat((index * 7) % 60)}`);
+    }
+  };
+  await burst("First");
+  const { page } = await openChat(gus, "Hana");
+  const bottomOf = async (name: string) => {
+    const box = await message(page, name).boundingBox();
+    return box && Math.round(box.y + box.height);
+  };
+  await message(page, "First 40:").waitFor();
+  await page.waitForTimeout(800);
+  const end = await bottomOf("First 40:");
+  await burst("Second");
+  await expect.poll(() => bottomOf("Second 40:").catch(() => undefined)).toBe(end);
+
+  await page.mouse.move(195, 400);
+  await page.mouse.wheel(0, -400);
+  await page.waitForTimeout(300);
+  const place = await bottomOf("Second 37:");
+  await burst("Third");
+  await page.waitForTimeout(800);
+  expect(await bottomOf("Second 37:")).toBe(place);
+  await page.getByRole("button", { name: "Latest Messages" }).click();
+  await expect.poll(() => bottomOf("Third 40:").catch(() => undefined)).toBe(end);
+});
+
 test("what is written while the server is away is sent once it is back, and only once", async () => {
   const [eve, finn] = await friends("Eve", "Finn");
   await finn.write(eve, "Hello");

@@ -1,7 +1,7 @@
 import { FlashList, type FlashListRef, type ListRenderItem } from "@shopify/flash-list";
 import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
 import { useKeptPosition } from "./keptPosition";
-import type { Edges, MessageListHandle, MessageListProps } from "./messageListTypes";
+import type { Edges, KeptPosition, MessageListHandle, MessageListProps } from "./messageListTypes";
 import { useScrollDrags } from "./scrollDrags";
 import { type ScrollEvent, scrollReport } from "./scrollReport";
 
@@ -9,18 +9,13 @@ export type * from "./messageListTypes";
 
 /** Rows are drawn this far outside the screen. */
 const DRAW_DISTANCE = 560;
-/**
- * The library measures from the last row and leaves out the space below it, which is what may lie under
- * the composer. It forgets nothing when this is switched off, so it must not change.
- */
-const AT_END = 0;
 const VISIBLE = { itemVisiblePercentThreshold: 5, minimumViewTime: 0 };
 
 /** A long list of rows of any height that stays where the reader is while rows come at both ends. */
 export const MessageList = memo(PlainMessageList) as typeof PlainMessageList;
 
 function PlainMessageList<Row>(props: MessageListProps<Row>) {
-  const { handle, renderRow, followEnd, initialTop, pinnedOffset } = props;
+  const { handle, renderRow, initialTop, pinnedOffset } = props;
   const list = useRef<FlashListRef<Row>>(null);
   const node = useCallback(() => list.current?.getScrollableNode(), []);
   const kept = useKeptPosition({
@@ -29,11 +24,13 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     canAnchor: props.canAnchor,
     initialIndex: props.initialIndex,
     initialTop,
+    startsAtEnd: props.startsAtEnd,
+    followWithin: props.followWithin,
     layout: (index) => list.current?.getLayout(index),
     firstItemOffset: () => list.current?.getFirstItemOffset() ?? 0,
     scroller: node,
   });
-  useImperativeHandle(handle, () => listHandle(() => list.current, kept.release), [kept]);
+  useImperativeHandle(handle, () => listHandle(() => list.current, kept), [kept]);
   const { onDragBegin, onDragEnd } = props;
   const drags = useScrollDrags(node, props.scrollEnabled, {
     onDragBegin(report) {
@@ -45,13 +42,6 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
   const renderItem = useCallback<ListRenderItem<Row>>(
     ({ item, index, target }) => renderRow({ item, index, pinned: target === "StickyHeader" }),
     [renderRow],
-  );
-  const keepPosition = useMemo(
-    () => ({
-      autoscrollToBottomThreshold: followEnd ? AT_END : -1,
-      animateAutoScrollToBottom: false,
-    }),
-    [followEnd],
   );
   const initial = useMemo(() => ({ viewOffset: -initialTop }), [initialTop]);
   const pinned = useMemo(() => ({ offset: pinnedOffset }), [pinnedOffset]);
@@ -68,7 +58,7 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       onChangeStickyIndex={props.onPinnedIndex}
       initialScrollIndex={props.initialIndex}
       initialScrollIndexParams={initial}
-      maintainVisibleContentPosition={keepPosition}
+      {...kept.listProps}
       drawDistance={DRAW_DISTANCE}
       viewabilityConfig={VISIBLE}
       onViewableItemsChanged={({ viewableItems }) =>
@@ -102,18 +92,22 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
 
 function listHandle<Row>(
   current: () => FlashListRef<Row> | null,
-  release: () => void,
+  kept: KeptPosition,
 ): MessageListHandle {
-  /** For scrolls on purpose. */
-  const released = () => {
-    release();
-    return current();
-  };
   return {
-    scrollToEnd: (animated) => released()?.scrollToEnd({ animated }),
-    scrollToOffset: (offset) => released()?.scrollToOffset({ offset, animated: false }),
-    scrollToIndex: (index, viewPosition, viewOffset = 0) =>
-      void released()?.scrollToIndex({ index, viewPosition, viewOffset, animated: false }),
+    scrollToEnd(animated) {
+      if (!animated && kept.showEnd()) return;
+      kept.release(animated);
+      void current()?.scrollToEnd({ animated });
+    },
+    scrollToOffset(offset) {
+      kept.release(false);
+      current()?.scrollToOffset({ offset, animated: false });
+    },
+    scrollToIndex(index, viewPosition, viewOffset = 0) {
+      if (kept.showRow(index, viewPosition, viewOffset)) return;
+      void current()?.scrollToIndex({ index, viewPosition, viewOffset, animated: false });
+    },
     layout: (index) => current()?.getLayout(index),
     firstItemOffset: () => current()?.getFirstItemOffset() ?? 0,
     scrollOffset: () => current()?.getAbsoluteLastScrollOffset() ?? 0,

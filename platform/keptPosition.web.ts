@@ -1,130 +1,245 @@
-import { useEffect, useRef, useState } from "react";
+import { createElement, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  ScrollView,
+  type ScrollViewProps,
+} from "react-native";
 import type { KeptPosition, KeptPositionSource } from "./messageListTypes";
 
-interface Anchor {
+/** What the list stands by: a row, or its end. */
+type Place = RowPlace | EndPlace;
+
+interface RowPlace {
   readonly key: string;
   readonly index: number;
   readonly rowCount: number;
-  /** The row's top edge in the content, and how far the content was scrolled then. */
-  readonly top: number;
-  readonly scrollTop: number;
+  /** 0 for the list's top and 0.5 for its middle; the row stands `offset` above that. */
+  readonly position: number;
+  readonly offset: number;
 }
 
-/** How long a scroll that the program asked for may take. */
-const RELEASE_MS = 300;
+interface EndPlace {
+  readonly lastKey: string;
+  readonly distance: number;
+}
+
+/** How long a place that the program chose is held while the rows around it are measured. */
+const HOLD_MS = 300;
+const SMOOTH_SCROLL_MS = 1000;
+/** The list component corrects its place in a browser from numbers that are one step old. */
+const NO_CORRECTION = { disabled: true };
 
 /**
- * While rows above are being measured, the list component corrects its place in a browser from numbers
- * that are one step old, and ends up to a screen away. This puts back the row that was at the top.
+ * Keeps the row that is being read in its place, or the newest one at the end, while rows come, go and
+ * are measured. All of it happens before the browser paints, so that nothing is seen to move.
  */
 export function useKeptPosition<Row>(source: KeptPositionSource<Row>): KeptPosition {
   const latest = useRef(source);
-  useEffect(() => {
+  useLayoutEffect(() => {
     latest.current = source;
   });
   const [keeper] = useState(() => new PositionKeeper<Row>(() => latest.current));
   useEffect(() => {
     const element = latest.current.scroller();
-    element?.addEventListener("scroll", keeper.remember, { passive: true });
-    return () => element?.removeEventListener("scroll", keeper.remember);
+    // Before the list hears of it, which may redraw at once.
+    const options = { capture: true, passive: true };
+    element?.addEventListener("scroll", keeper.scrolled, options);
+    return () => element?.removeEventListener("scroll", keeper.scrolled, options);
   }, [keeper]);
   return keeper;
 }
 
 class PositionKeeper<Row> implements KeptPosition {
   readonly #source: () => KeptPositionSource<Row>;
-  #anchor: Anchor | undefined;
+  #place: Place | undefined;
+  /** The list as it was last looked at. */
+  #seen = { scrollTop: 0, scrollHeight: 0 };
+  #hasOpened = false;
+  #heldUntil = 0;
   #releasedUntil = 0;
-  /** Until then the row that the list opens at is held where it belongs. */
-  #opensUntil = Number.POSITIVE_INFINITY;
+  #tellList: ScrollViewProps["onScroll"];
 
   constructor(source: () => KeptPositionSource<Row>) {
     this.#source = source;
   }
 
+  readonly listProps = {
+    maintainVisibleContentPosition: NO_CORRECTION,
+    renderScrollComponent: (props: ScrollViewProps) => {
+      this.#tellList = props.onScroll;
+      return createElement(ScrollView, props);
+    },
+  };
+
   readonly commit = (): void => {
-    const { rows, scroller, initialIndex = -1, initialTop } = this.#source();
-    const element = scroller();
-    if (element && performance.now() < this.#opensUntil) {
-      const top = this.#topOf(initialIndex);
-      if (top !== undefined) element.scrollTop = top - initialTop;
-      this.remember();
-      return;
+    const { rows, initialIndex, initialTop, startsAtEnd } = this.#source();
+    if (!this.#hasOpened && rows.length > 0) {
+      this.#hasOpened = true;
+      if (startsAtEnd) this.#place = this.#end(0);
+      else if (initialIndex !== undefined) this.#place = this.#row(initialIndex, 0, -initialTop);
+      if (this.#place) this.#heldUntil = Number.POSITIVE_INFINITY;
     }
-    const anchor = this.#anchor;
-    if (!element || !anchor || performance.now() < this.#releasedUntil) {
-      this.remember();
-      return;
-    }
-    const index = this.#find(anchor);
-    const top = this.#topOf(index);
-    if (top === undefined || Math.abs(top - anchor.top) <= 0.5) return;
-    const scrollTop = anchor.scrollTop + top - anchor.top;
-    element.scrollTop = scrollTop;
-    // The same row as before: the heights of its neighbours may still be those of other rows.
-    this.#anchor = { ...anchor, index, rowCount: rows.length, top, scrollTop };
+    if (performance.now() < this.#releasedUntil) this.#remember();
+    else this.#settle();
   };
 
   readonly opened = (): void => {
-    if (this.#opensUntil > 0) this.#opensUntil = performance.now() + RELEASE_MS;
+    if (this.#heldUntil > 0) this.#heldUntil = performance.now() + HOLD_MS;
   };
 
   readonly drag = (): void => {
-    this.#opensUntil = 0;
+    this.#heldUntil = 0;
+    this.#releasedUntil = 0;
   };
 
-  readonly release = (): void => {
-    this.#opensUntil = 0;
-    this.#anchor = undefined;
-    this.#releasedUntil = performance.now() + RELEASE_MS;
+  readonly release = (animated: boolean): void => {
+    this.#heldUntil = 0;
+    this.#releasedUntil = performance.now() + (animated ? SMOOTH_SCROLL_MS : HOLD_MS);
   };
 
-  readonly remember = (): void => {
-    const { rows, keyOf, canAnchor, scroller } = this.#source();
-    const scrollTop = scroller()?.scrollTop ?? 0;
+  readonly showEnd = (): boolean => this.#show(this.#end(0));
+
+  readonly showRow = (index: number, position: number, offset: number): boolean =>
+    this.#show(this.#row(index, position, offset));
+
+  readonly scrolled = (): void => {
+    if (performance.now() < this.#heldUntil) this.#settle();
+    else this.#remember();
+  };
+
+  #show(place: Place | undefined): boolean {
+    this.#place = place;
+    this.#releasedUntil = 0;
+    this.#heldUntil = performance.now() + HOLD_MS;
+    this.#settle();
+    return true;
+  }
+
+  /** Brings the list back to its place, wherever that is now. */
+  #settle(): void {
+    const element = this.#source().scroller();
+    if (!element) return;
+    if (performance.now() >= this.#heldUntil) this.#follow(this.#scrolledSince(element));
+    const place = this.#place && this.#find(this.#place);
+    const scrollTop = place && this.#scrollTopOf(place, element);
+    if (scrollTop === undefined) {
+      this.#remember();
+      return;
+    }
+    // The same row as before: the heights of its neighbours may still be those of other rows.
+    this.#place = place;
+    const before = element.scrollTop;
+    if (Math.abs(scrollTop - before) > 0.5) element.scrollTop = scrollTop;
+    this.#look(element);
+    // The browser tells of it after painting; until then rows would be missing.
+    if (element.scrollTop !== before) this.#tellList?.(scrollEvent(element));
+  }
+
+  /** What the person has scrolled and the browser has not told yet. */
+  #scrolledSince({ scrollTop, scrollHeight, clientHeight }: Scroller): number {
+    const isCut =
+      scrollHeight < this.#seen.scrollHeight && scrollTop >= scrollHeight - clientHeight - 1;
+    return isCut ? 0 : scrollTop - this.#seen.scrollTop;
+  }
+
+  #follow(distance: number): void {
+    const place = this.#place;
+    if (!place || distance === 0) return;
+    if (!("lastKey" in place)) this.#place = { ...place, offset: place.offset + distance };
+    else if (place.distance - distance > this.#source().followWithin) this.#place = undefined;
+    else this.#place = { ...place, distance: Math.max(0, place.distance - distance) };
+  }
+
+  #look({ scrollTop, scrollHeight }: Scroller): void {
+    this.#seen = { scrollTop, scrollHeight };
+  }
+
+  #remember(): void {
+    const { rows, canAnchor, followWithin, scroller } = this.#source();
+    const element = scroller();
+    if (!element) return;
+    this.#look(element);
+    const { scrollTop, scrollHeight, clientHeight } = element;
+    const distance = scrollHeight - clientHeight - scrollTop;
+    if (followWithin > 0 && distance <= followWithin) {
+      this.#place = this.#end(distance);
+      return;
+    }
     let index = this.#firstBelow(scrollTop);
     let row = rows[index];
     while (row && !canAnchor(row)) {
       index += 1;
       row = rows[index];
     }
-    const top = this.#topOf(index);
-    this.#anchor =
-      row && top !== undefined
-        ? { key: keyOf(row), index, rowCount: rows.length, top, scrollTop }
-        : undefined;
-  };
+    const top = this.#layoutOf(index)?.top;
+    this.#place = top === undefined ? undefined : this.#row(index, 0, scrollTop - top);
+  }
 
-  #topOf(index: number): number | undefined {
+  #row(index: number, position: number, offset: number): RowPlace | undefined {
+    const { rows, keyOf } = this.#source();
+    const row = rows[index];
+    return row && { key: keyOf(row), index, rowCount: rows.length, position, offset };
+  }
+
+  #end(distance: number): EndPlace | undefined {
+    const { rows, keyOf } = this.#source();
+    const last = rows.at(-1);
+    return last && { lastKey: keyOf(last), distance };
+  }
+
+  /** The place among the rows of now. A new last row is followed; a row may have moved or gone. */
+  #find(place: Place): Place | undefined {
+    if ("lastKey" in place) {
+      const end = this.#end(place.distance);
+      return end?.lastKey === place.lastKey ? end : this.#end(0);
+    }
+    const { rows, keyOf } = this.#source();
+    const isAt = (index: number) => {
+      const row = rows[index];
+      return row !== undefined && keyOf(row) === place.key;
+    };
+    // Rows mostly come at one end, so the row is where it was or moved by their number.
+    const moved = place.index + rows.length - place.rowCount;
+    const index = [place.index, moved].find(isAt) ?? rows.findIndex((_row, at) => isAt(at));
+    return this.#row(index, place.position, place.offset);
+  }
+
+  #scrollTopOf(place: Place, { scrollHeight, clientHeight }: Scroller): number | undefined {
+    if ("lastKey" in place) return Math.max(0, scrollHeight - clientHeight - place.distance);
+    const layout = this.#layoutOf(place.index);
+    if (!layout) return undefined;
+    return layout.top - (clientHeight - layout.height) * place.position + place.offset;
+  }
+
+  /** Where a row is in the content. */
+  #layoutOf(index: number): { readonly top: number; readonly height: number } | undefined {
     const { layout, firstItemOffset } = this.#source();
     const row = layout(index);
-    return row && firstItemOffset() + row.y;
+    return row && { top: firstItemOffset() + row.y, height: row.height };
   }
 
   /** The first row that ends below a line in the content. */
   #firstBelow(line: number): number {
-    const { rows, layout, firstItemOffset } = this.#source();
-    const offset = firstItemOffset();
     let low = 0;
-    let high = rows.length - 1;
+    let high = this.#source().rows.length - 1;
     while (low < high) {
       const middle = (low + high) >>> 1;
-      const row = layout(middle);
-      if (row && offset + row.y + row.height <= line) low = middle + 1;
+      const row = this.#layoutOf(middle);
+      if (row && row.top + row.height <= line) low = middle + 1;
       else high = middle;
     }
     return low;
   }
-
-  /** Rows mostly come at one end, so the row is where it was or moved by their number. */
-  #find({ key, index, rowCount }: Anchor): number {
-    const { rows, keyOf } = this.#source();
-    const isAt = (place: number) => {
-      const row = rows[place];
-      return row !== undefined && keyOf(row) === key;
-    };
-    if (isAt(index)) return index;
-    const moved = index + rows.length - rowCount;
-    return isAt(moved) ? moved : rows.findIndex((row) => keyOf(row) === key);
-  }
 }
+
+type Scroller = NonNullable<ReturnType<KeptPositionSource<unknown>["scroller"]>>;
+
+const scrollEvent = (element: Scroller) =>
+  ({
+    nativeEvent: {
+      contentOffset: { x: 0, y: element.scrollTop },
+      contentSize: { width: element.scrollWidth, height: element.scrollHeight },
+      layoutMeasurement: { width: element.clientWidth, height: element.clientHeight },
+    },
+  }) as NativeSyntheticEvent<NativeScrollEvent>;

@@ -1,3 +1,4 @@
+import type { FlashListProps } from "@shopify/flash-list";
 import type { ReactElement, Ref } from "react";
 import type { StyleProp, ViewStyle } from "react-native";
 
@@ -61,8 +62,13 @@ export interface MessageListProps<Row> {
   /** The row that the list opens at, and how far below the list's top it then stands. */
   readonly initialIndex: number | undefined;
   readonly initialTop: number;
-  /** New rows at the end are followed while the list is at its end. Stays the same for the list's life. */
-  readonly followEnd: boolean;
+  /** The list opens at its very end, however tall the last row is. */
+  readonly startsAtEnd: boolean;
+  /**
+   * New rows at the end are followed while the list stands at most this far from it, and never when it is
+   * 0. Stays the same for the list's life.
+   */
+  readonly followWithin: number;
   readonly scrollEnabled: boolean;
   readonly contentStyle: StyleProp<ViewStyle>;
   readonly footer: ReactElement | null;
@@ -78,26 +84,33 @@ export interface MessageListProps<Row> {
   readonly onVisibleRows: (rows: readonly { item: Row; index: number }[]) => void;
 }
 
-/** What it takes to keep a row in its place while rows come above it. */
+/** What it takes to keep a list where it is while its rows change. */
 export interface KeptPositionSource<Row>
   extends Pick<
     MessageListProps<Row>,
-    "rows" | "keyOf" | "canAnchor" | "initialIndex" | "initialTop"
+    "rows" | "keyOf" | "canAnchor" | "initialIndex" | "initialTop" | "startsAtEnd" | "followWithin"
   > {
   readonly layout: (index: number) => RowLayout | undefined;
   readonly firstItemOffset: () => number;
-  readonly scroller: () => ({ scrollTop: number } & EventTarget) | undefined;
+  readonly scroller: () => HTMLElement | undefined;
 }
 
 export interface KeptPosition {
+  readonly listProps: Pick<
+    FlashListProps<unknown>,
+    "maintainVisibleContentPosition" | "renderScrollComponent"
+  >;
   /** After each layout, before it is painted. */
   readonly commit: () => void;
   /** The list has shown its first rows. */
   readonly opened: () => void;
   /** The person takes hold of the list. */
   readonly drag: () => void;
-  /** The program scrolls the list on purpose. */
-  readonly release: () => void;
+  /** The list component scrolls on purpose. */
+  readonly release: (animated: boolean) => void;
+  /** Both answer false where the list component has to do it. */
+  readonly showEnd: () => boolean;
+  readonly showRow: (index: number, position: number, offset: number) => boolean;
 }
 
 /** How the device tells that a person moves the list. */

@@ -16,6 +16,7 @@ import { type ChatTimelineRow, chatRowId } from "./chatRows";
 import type { ChatState } from "./chatState";
 import { fittingRowsHeight } from "./chatTimeline";
 import { nextFrame } from "./nextFrame";
+import { NEAR_BOTTOM_DISTANCE } from "./readingPosition";
 import type { TimelineRows } from "./TimelineRows";
 import { useChatListEvents } from "./useChatListEvents";
 
@@ -107,7 +108,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
   useLayoutEffect(() => {
     if (isWindow) page.hasShownWindow = true;
   }, [page, isWindow]);
-  const { initialIndex, initialTop } = openingPlace(props, isWindow);
+  const { initialIndex, initialTop, startsAtEnd } = openingPlace(props, isWindow);
   return (
     <MessageList
       // The history around a pin is another list: it opens anew, and follows no end.
@@ -128,7 +129,8 @@ export function ChatMessageList(props: ChatMessageListProps) {
       onPinnedIndex={rows.onPinnedIndex}
       initialIndex={initialIndex}
       initialTop={initialTop}
-      followEnd={!isWindow}
+      startsAtEnd={startsAtEnd}
+      followWithin={isWindow ? 0 : NEAR_BOTTOM_DISTANCE}
       scrollEnabled={fittingHeight === 0}
       contentStyle={contentStyle}
       footer={useMemo(
@@ -147,14 +149,16 @@ function openingPlace({ page, rows, scroll }: ChatMessageListProps, isWindow: bo
   const { rows: all } = rows.timeline;
   const { focusId } = page.pins.getSnapshot();
   if (isWindow && focusId !== undefined) {
-    return { initialIndex: scroll.indexOf(focusId, all), initialTop: page.state().listHeight / 2 };
+    const initialTop = page.state().listHeight / 2;
+    return { initialIndex: scroll.indexOf(focusId, all), initialTop, startsAtEnd: false };
   }
   const { openingRow } = scroll;
   if (openingRow && !page.hasShownWindow) {
-    return { initialIndex: scroll.indexOf(openingRow.id, all), initialTop: openingRow.screenTop };
+    const initialIndex = scroll.indexOf(openingRow.id, all);
+    return { initialIndex, initialTop: openingRow.screenTop, startsAtEnd: false };
   }
-  const opensAtEnd = page.openedAtBottom || page.hasShownWindow;
-  return { initialIndex: opensAtEnd ? all.length - 1 : undefined, initialTop: 0 };
+  const startsAtEnd = page.openedAtBottom || page.hasShownWindow;
+  return { initialIndex: startsAtEnd ? all.length - 1 : undefined, initialTop: 0, startsAtEnd };
 }
 
 /** Another function for another look: then, and only then, every row is drawn anew. */
