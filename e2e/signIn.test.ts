@@ -126,6 +126,24 @@ test("a known address that has become another server is entered only after a que
   await page.getByRole("heading", { name: "Other" }).waitFor();
 });
 
+test("the browser's back button goes on leading through the app where nothing lies before it", async () => {
+  const { page: opener } = await app.openPhone();
+  const [page] = await Promise.all([
+    opener.waitForEvent("popup"),
+    opener.evaluate(() => void window.open(location.href)),
+  ]);
+  await registerAccount({ page, errors: [] }, "Ida");
+  await page.goBack();
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Appearance/ }).click();
+  const title = page.getByRole("heading", { name: /^Appearance/ });
+  await title.waitFor();
+  await page.goBack();
+  await title.waitFor({ state: "detached" });
+  await page.goBack();
+  await page.getByRole("tab", { name: /^Chats/, selected: true }).waitFor();
+});
+
 test("everything works by keyboard", async () => {
   const { page } = await app.openPhone({ hasTouch: false, isMobile: false });
   const reach = async (name: string) => {

@@ -3,15 +3,17 @@ import type { BackButtonDoor } from "./doors";
 type Entry = { readonly handle: () => boolean };
 
 const entries: Entry[] = [];
-/** A step of the page's history that the browser's back button takes back before it leaves the page. */
-let guarded = false;
+/** Marks the step of the page's history that the browser's back button takes back before it leaves the page. */
+const STEP = "back";
+/** The page is on its way to that step again. */
+let isReturning = false;
 
 /** The browser's back button, and Escape. */
 export const backButton: BackButtonDoor = {
   subscribe(handle) {
     const entry: Entry = { handle };
     entries.push(entry);
-    guard();
+    if (!isReturning) guard();
     return () => {
       const index = entries.indexOf(entry);
       if (index >= 0) entries.splice(index, 1);
@@ -19,12 +21,27 @@ export const backButton: BackButtonDoor = {
   },
 };
 
+// Browsers pass over a step that a page makes while nobody touches it. So it is not made anew for every
+// press: the page goes forward to the one it has.
 addEventListener("popstate", () => {
-  if (!guarded) return;
-  guarded = false;
-  if (press()) guard();
-  else history.back();
+  isReturning = history.state !== STEP;
+  if (!isReturning) return;
+  if (press()) {
+    history.forward();
+  } else {
+    isReturning = false;
+    history.back();
+  }
 });
+
+// Where nothing lies before the page it stays open, without its step until the person goes on.
+addEventListener(
+  "click",
+  () => {
+    if (entries.length > 0) guard();
+  },
+  true,
+);
 
 // A text field lets no key through to the page, so Escape is heard on its way there.
 addEventListener(
@@ -44,9 +61,7 @@ addEventListener(
 const isDialogOpen = () => document.querySelector('body > :not(#root) [role="dialog"]') !== null;
 
 function guard(): void {
-  if (guarded) return;
-  history.pushState(null, "");
-  guarded = true;
+  if (history.state !== STEP) history.pushState(STEP, "");
 }
 
 function press(): boolean {
