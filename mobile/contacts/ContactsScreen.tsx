@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import type { Contact } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
@@ -21,6 +21,7 @@ import { DirectoryHeader, PickerHeader } from "./ContactsHeader";
 import { contactItem } from "./contactItem";
 import { IndexedContacts } from "./IndexedContacts";
 import { useContactTitle } from "./useContactTitle";
+import { useHeld } from "./useHeld";
 
 export interface ContactsScreenProps {
   /** Picks a friend to write to, in place of browsing them. */
@@ -48,7 +49,9 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
     identity,
     ready && active,
   );
-  const { items, cursor } = page;
+  const { items } = page;
+  const shown = useSteadyFriends(page);
+  const { cursor } = shown;
 
   const { store } = useOrganizationDirectory();
   const titleFor = useContactTitle();
@@ -94,20 +97,33 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
       </View>
       <Feedback error={action.error} busy={action.busy} />
       <IndexedContacts
-        page={page}
+        page={shown}
         titleFor={titleFor}
         draft={draft}
         scope={identity}
         enabled={active && ready}
         bottomInset={bottomInset}
         header={(hasRows) => (
-          <ListHeader loaded={hasRows ? items.length : 0} hasMore={cursor !== undefined} />
+          <ListHeader loaded={hasRows ? shown.items.length : 0} hasMore={cursor !== undefined} />
         )}
         renderContact={renderContact}
       />
     </View>
   );
 }
+
+/** Any change of the contacts has them read anew: until then the list stays, without who was deleted. */
+function useSteadyFriends(page: FriendPage): FriendPage {
+  const { deletedFriends } = useProduct();
+  const last = useHeld(page.loaded ? page : undefined, "");
+  return useMemo(() => {
+    if (page.loaded || !last) return page;
+    const items = last.items.filter(({ userId }) => !deletedFriends.has(userId));
+    return { ...page, items, cursor: last.cursor };
+  }, [page, last, deletedFriends]);
+}
+
+type FriendPage = ReturnType<typeof usePage<Contact>>;
 
 const userIdOf = ({ userId }: Contact): string => userId;
 

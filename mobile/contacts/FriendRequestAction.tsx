@@ -8,6 +8,7 @@ import { Action, Feedback, usePrompt } from "../ui/controls";
 import { useProduct } from "../ui/productContext";
 import { useAction } from "../ui/useAction";
 import { usePage } from "../ui/usePage";
+import { useHeld } from "./useHeld";
 
 export interface MemberFriendRequestActionProps {
   readonly userId: string;
@@ -103,6 +104,7 @@ export function MemberFriendRequestAction(props: MemberFriendRequestActionProps)
     ]),
     allowed,
   );
+  // A sent request changes the contacts, and the button that has sent it must outlive that.
   const relationship = useHeld(page.items[0], userId);
   if (!allowed) return null;
   const isStranger = relationship && !relationship.isFriend && !relationship.isBlocked;
@@ -112,16 +114,6 @@ export function MemberFriendRequestAction(props: MemberFriendRequestActionProps)
       {isStranger ? <FriendRequestAction {...props} /> : null}
     </>
   );
-}
-
-/**
- * The value known last for the key while a newer one is read. A sent request changes the contacts, and the button
- * that has sent it must outlive that.
- */
-function useHeld<Value>(value: Value | undefined, key: string): Value | undefined {
-  const [held, setHeld] = useState({ value, key });
-  if (value !== undefined && (held.value !== value || held.key !== key)) setHeld({ value, key });
-  return value ?? (held.key === key ? held.value : undefined);
 }
 
 /** What the group allows counts only while it has just been read. */

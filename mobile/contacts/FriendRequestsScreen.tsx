@@ -23,6 +23,7 @@ import {
 } from "./FriendRequestRow";
 import { More } from "./More";
 import { RowsPlaceholder } from "./RowsPlaceholder";
+import { useHeld } from "./useHeld";
 
 const PAGE = 30;
 const DIRECTIONS = [
@@ -49,7 +50,9 @@ export function FriendRequestsScreen() {
     `${direction}:${contactsRevision}:${recoveryRevision}`,
     ready && active,
   );
-  const rows = useListedRequests(page.items, direction);
+  // An answer has the list read anew: until then it stays as it was.
+  const items = useHeld(page.loaded ? page.items : undefined, direction) ?? page.items;
+  const rows = useListedRequests(items, direction);
   const { visibleKeys, ...visibility } = useRowVisibility();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list, page or login closes the open row
@@ -86,7 +89,7 @@ export function FriendRequestsScreen() {
 
   const { busy } = action;
   const swipeDisabled = !active || busy;
-  const actionsDisabled = !ready || busy || page.busy || page.error !== "";
+  const actionsDisabled = !ready || busy || page.busy || !page.loaded || page.error !== "";
   const renderItem = ({ item, index }: ListRenderItemInfo<FriendApplication>) => {
     const rowKey = keyOf(item);
     // An answer given a moment ago counts before the list has been read again.
