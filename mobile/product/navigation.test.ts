@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { ConversationSummary } from "../../core";
 import type { NavigationAction, NavigationState, ProductRoute, Tab } from "../ui/contracts";
+import { NavigationStore } from "./NavigationStore";
 import { initialNavigation, navigate, pageLayers, showsTabBar } from "./navigation";
 
 const chat = (kind: "user" | "group", id: string): ConversationSummary => ({
@@ -197,4 +198,18 @@ describe("navigation", () => {
     );
     expect(state.stacks.chats.at(-1)?.route).toMatchObject({ category });
   });
+});
+
+it("keeps a page whose place another takes until it is covered", () => {
+  const navigation = new NavigationStore();
+  const kinds = () =>
+    navigation.layers(navigation.current(), "chats").map(({ route }) => route.kind);
+  navigation.dispatch(push({ kind: "new-chat" }));
+  navigation.dispatch(push({ kind: "create-group" }));
+  navigation.dispatch({ type: "replace", route: { kind: "account" } });
+  expect(kinds()).toEqual(["root", "new-chat", "create-group", "account"]);
+
+  const { motion } = navigation.current();
+  if (motion) navigation.dispatch({ type: "finish-motion", motion });
+  expect(kinds()).toEqual(["root", "new-chat", "account"]);
 });
