@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
 import type { ConversationSummary } from "../../../core/index";
+import { onContextMenu } from "../../../platform/contextMenu";
 import { useReducedEffects } from "../../ui/reducedEffects";
 import { useTheme } from "../../ui/ThemeContext";
 import { useLatest } from "../../ui/useLatest";
@@ -82,7 +83,7 @@ export const SwipeChatRow = memo(function SwipeChatRow({
       </Animated.View>
       <GestureDetector gesture={drag} touchAction="pan-y" userSelect="auto">
         <Animated.View style={content}>
-          <View>{children}</View>
+          <View {...(disabled ? undefined : onContextMenu(onOpen))}>{children}</View>
         </Animated.View>
       </GestureDetector>
     </Animated.View>
