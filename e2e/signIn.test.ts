@@ -110,6 +110,22 @@ describe("what is wrong is said, and what was typed stays", () => {
   });
 });
 
+test("signing out says so until the server has been told", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await registerAccount(phone, "Jo");
+  let answer = () => {};
+  await page.route("**/v1/auth/logout", (route) => {
+    answer = () => void route.continue();
+  });
+  const signedOut = signOut(phone);
+  await page.getByText("Signing out…").waitFor();
+  await page.waitForTimeout(300);
+  expect(await password(page).count()).toBe(0);
+  answer();
+  await signedOut;
+});
+
 test("a known address that has become another server is entered only after a question", async () => {
   const phone = await app.openPhone();
   const { page } = phone;

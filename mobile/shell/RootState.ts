@@ -27,6 +27,8 @@ export interface RootState {
   readonly policyReview?: PolicyReviewRequest | undefined;
   /** An operation runs: nothing else can be started. */
   readonly busy: boolean;
+  /** The account is closed; what belonged to it is still being released. */
+  readonly signingOut?: boolean | undefined;
   readonly error: string;
   readonly notice: string;
   readonly failure?: SessionFailure | undefined;

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { productErrorMessage } from "../../core";
+import { productErrorMessage, type SessionPhase } from "../../core";
 import { backButton } from "../../platform/backButton";
 import { useLocale } from "../i18n/LocaleContext";
 import { StartupStoreUpdate } from "../product/updateCheck";
@@ -8,6 +8,7 @@ import { Action, Feedback, Header, HeaderButton, PHASE_LABELS, s, useTheme } fro
 import { GlassMaterial } from "../ui/GlassMaterial";
 import { ClientPrivacyLink } from "../ui/links";
 import { RecentServerIdentityConfirmation } from "./RecentServerIdentityConfirmation";
+import type { RootState } from "./RootState";
 import { isLeaving } from "./recentServers";
 import { type RootViewProps, ServerPicker, type ServerPickerProps } from "./ServerPicker";
 import { SignInForm } from "./SignInForm";
@@ -45,16 +46,16 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
 }
 
 function SignInHeader({ root, state }: RootViewProps) {
-  const { selected, form, busy, snapshot } = state;
+  const { selected, form, busy } = state;
   if (!selected) return <Header title="栎聊" />;
-  const back = isLeaving(snapshot?.phase) ? undefined : (
+  const back = leavingPhase(state) ? undefined : (
     <HeaderButton title="返回" disabled={busy} onPress={() => root.backToServerPicker(selected)} />
   );
   return <Header title={form.registering ? "创建账号" : "登录"} left={back} />;
 }
 
 function SignInBody({ root, state, allowInsecureHttp }: ServerPickerProps) {
-  const { selected, pendingChange, busy, snapshot } = state;
+  const { selected, pendingChange, busy } = state;
   if (!selected) {
     return pendingChange ? (
       <RecentServerIdentityConfirmation
@@ -68,10 +69,17 @@ function SignInBody({ root, state, allowInsecureHttp }: ServerPickerProps) {
       <ServerPicker root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
     );
   }
-  if (snapshot && isLeaving(snapshot.phase)) {
-    return <PendingLogout label={PHASE_LABELS[snapshot.phase]} busy={busy} retry={root.logout} />;
+  const leaving = leavingPhase(state);
+  if (leaving) {
+    return <PendingLogout label={PHASE_LABELS[leaving]} busy={busy} retry={root.logout} />;
   }
   return <SignInForm root={root} state={state} selected={selected} />;
+}
+
+/** Signing out takes longer than the session: the server has to be told too. */
+function leavingPhase({ snapshot, signingOut }: RootState): SessionPhase | undefined {
+  if (isLeaving(snapshot?.phase)) return snapshot?.phase;
+  return signingOut ? "logging-out" : undefined;
 }
 
 interface PendingLogoutProps {

@@ -33,8 +33,13 @@ export async function logout(core: RootCore): Promise<void> {
     revocation,
     "logout",
   );
-  core.changeForm({ password: "" });
-  core.change({ keepSignedIn: false, remotePushSetting: undefined, user: undefined });
+  core.changeForm({ password: "", registering: false });
+  core.change({
+    keepSignedIn: false,
+    remotePushSetting: undefined,
+    user: undefined,
+    signingOut: true,
+  });
 
   const hasLoggedOut = await session.logout().then(
     () => true,
@@ -47,13 +52,13 @@ export async function logout(core: RootCore): Promise<void> {
   }
   const released = await release;
   if (!core.isCurrent(operation)) return;
-  core.change({ busy: false });
+  core.change({ busy: false, signingOut: false });
   if (!hasLoggedOut) {
     const error = "会话未完整退出，暂时无法切换服务器。请重试退出；仍失败时完全关闭应用后再打开。";
     core.change({ error });
     return;
   }
-  core.changeForm({ username: "", displayName: "" });
+  core.changeForm({ username: "", displayName: "", password: "" });
   core.change({ notice: releaseNotice(released) });
   selectServer(core, undefined);
 }
