@@ -9,8 +9,6 @@ import {
 } from "expo-file-system/legacy";
 import type { FilesDoor } from "./doors";
 
-const remove = (path: string) => deleteAsync(path, { idempotent: true });
-
 export const files: FilesDoor = {
   documentDirectory: documentDirectory ?? undefined,
   async info(path) {
@@ -22,9 +20,7 @@ export const files: FilesDoor = {
   },
   writeText: (path, text) => writeAsStringAsync(path, text),
   makeDirectory: (path) => makeDirectoryAsync(path, { intermediates: true }),
-  async move(from, to) {
-    await remove(to);
-    await moveAsync({ from, to });
-  },
-  remove,
+  // The system puts it in the place of the target in one step.
+  move: (from, to) => moveAsync({ from, to }),
+  remove: (path) => deleteAsync(path, { idempotent: true }),
 };
