@@ -32,8 +32,13 @@ it("answers, edits and pins are seen on both sides", async () => {
   await openChat(benPage, "Ann");
 
   await choose(annPage, "Shall we meet", "Reply");
+  // What is answered may change until the answer goes out.
+  await choose(benPage, "Shall we meet", "Edit Message");
+  await benPage.getByLabel("Edited message text").fill("Shall we meet on Monday?");
+  await benPage.getByRole("button", { name: "Save Changes" }).click();
+  await bubble(annPage, "meet on Monday").waitFor();
   await send(annPage, "Yes, at ten");
-  await bubble(benPage, "Yes, at ten").getByText("Shall we meet on Friday?").waitFor();
+  await bubble(benPage, "Yes, at ten").getByText("Shall we meet on Monday?").waitFor();
 
   await choose(annPage, "Yes, at ten", "Edit Message");
   await annPage.getByLabel("Edited message text").fill("Yes, at eleven");
@@ -61,6 +66,9 @@ it("a member is mentioned by the first letters of the name", async () => {
   await page.getByRole("button", { name: "All members" }).click();
   await page.getByLabel("Mentioned members").getByText("@All members").waitFor();
   await page.getByRole("button", { name: "Send message" }).click();
+  await expect.poll(() => composer(page).inputValue()).toBe("");
+  await page.keyboard.type("Look, @Car");
+  await page.getByRole("button", { name: /^Carla, / }).waitFor();
 
   const mentioned = async () => {
     const [row] = await carla.im.getConversationListSplit({ offset: 0, count: 1 });
@@ -118,12 +126,32 @@ it("the emoji panel and the keyboard take each other's place", async () => {
 
   await composer(page).click();
   await isAbove(300);
+  await page.keyboard.type("A for you");
+  for (let step = 0; step < " for you".length; step += 1) await page.keyboard.press("ArrowLeft");
   await page.getByRole("button", { name: "Emoji", exact: true }).click();
   await page.getByRole("button", { name: "Insert Rose" }).click();
   await isAbove(300);
   await composer(page).click();
   await page.getByRole("button", { name: "Insert Rose" }).waitFor({ state: "detached" });
   await isAbove(300);
-  await page.keyboard.type("for you");
-  expect(await composer(page).inputValue()).toBe("🌹for you");
+  expect(await composer(page).inputValue()).toBe("A🌹 for you");
+});
+
+it("the menu of a message stays when the finger that opened it is lifted", async () => {
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  const line = bubble(page, "The last line");
+  // Waits until the page has come in.
+  await line.click({ trial: true });
+  const box = await line.boundingBox();
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchEnd", touchPoints: { x: number; y: number }[]) =>
+    finger.send("Input.dispatchTouchEvent", { type, touchPoints });
+  await touch("touchStart", [{ x: (box?.x ?? 0) + 20, y: (box?.y ?? 0) + 20 }]);
+  const copy = page.getByRole("button", { name: "Copy", exact: true });
+  await copy.waitFor();
+  await touch("touchEnd", []);
+  await page.waitForTimeout(400);
+  await copy.tap();
+  await copy.waitFor({ state: "detached" });
 });

@@ -28,8 +28,10 @@ export function holdFocus(view: View): () => void {
   addEventListener("keydown", keepInside, true);
   return () => {
     removeEventListener("keydown", keepInside, true);
-    const isLost = document.activeElement === document.body;
-    if (!isLost && !dialog.contains(document.activeElement)) return;
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    // The dialog is still there, and React hears of no focus until it is gone.
+    queueMicrotask(() => {
+      const isLost = document.activeElement === document.body;
+      if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    });
   };
 }

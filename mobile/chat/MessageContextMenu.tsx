@@ -9,6 +9,8 @@ import Animated, {
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import { backButton } from "../../platform/backButton";
+import { keepsFieldFocus } from "../../platform/fieldFocus";
+import { ignoreHeldFinger } from "../../platform/heldFinger";
 import { useLocale } from "../i18n/LocaleContext";
 import { FeedbackCard } from "../ui/feedback";
 import { useReducedEffects } from "../ui/reducedEffects";
@@ -59,6 +61,7 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   const [confirming, setConfirming] = useState<MessageMenuItem>();
   const isClosing = useRef(false);
   const dialog = useDialogFocus();
+  useEffect(ignoreHeldFinger, []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once
   useEffect(() => {
@@ -121,6 +124,7 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   return (
     <View
       ref={dialog}
+      {...keepsFieldFocus}
       accessibilityViewIsModal
       aria-modal
       role="dialog"

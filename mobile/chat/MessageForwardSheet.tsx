@@ -23,6 +23,7 @@ import {
   sortMessagesForForward,
 } from "../../core/index";
 import { backButton } from "../../platform/backButton";
+import { keepsFieldFocus } from "../../platform/fieldFocus";
 import { type ShareTarget, useShareTargets } from "../contacts/useShareTargets";
 import { useLocale } from "../i18n/LocaleContext";
 import { Empty } from "../ui/Empty";
@@ -89,6 +90,7 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
   return (
     <View
       ref={dialog}
+      {...keepsFieldFocus}
       accessibilityViewIsModal
       aria-modal
       role="dialog"

@@ -1,0 +1,18 @@
+/**
+ * For a menu that opens under a finger: a browser takes the lifting of that finger for a tap on what is there
+ * now. Gives the function that ends the waiting for it.
+ */
+export function ignoreHeldFinger(): () => void {
+  const stop = () => {
+    removeEventListener("touchend", ignore, true);
+    removeEventListener("touchstart", stop, true);
+  };
+  const ignore = (event: TouchEvent) => {
+    event.preventDefault();
+    stop();
+  };
+  addEventListener("touchend", ignore, { capture: true, passive: false });
+  // A finger that comes now is another one.
+  addEventListener("touchstart", stop, true);
+  return stop;
+}
