@@ -28,7 +28,7 @@ export function SearchField({
   editable = true,
 }: SearchFieldProps) {
   const theme = useTheme();
-  const { t, choose, rowDirection, textAlign } = useLocale();
+  const { t, choose, rowDirection, textAlign, rtl } = useLocale();
   const input = useRef<TextInput>(null);
   useImperativeHandle(inputRef, () => input.current as TextInput, []);
   const [focused, setFocused] = useState(false);
@@ -64,7 +64,10 @@ export function SearchField({
             enterKeyHint: "search",
             onSubmitEditing: ({ nativeEvent }) => onSearch(nativeEvent.text),
           })}
-          style={[styles.input, { color: theme.text, textAlign }]}
+          style={[
+            styles.input,
+            { color: theme.text, textAlign, writingDirection: rtl ? "rtl" : "auto" },
+          ]}
         />
         {value && editable ? (
           <Pressable

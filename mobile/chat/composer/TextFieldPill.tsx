@@ -56,7 +56,9 @@ export function TextFieldPill(props: TextFieldPillProps) {
         onFocus={props.onFocus}
         style={[
           styles.field,
-          { fontSize: messageSize, lineHeight: messageSize + 4, color: theme.text, textAlign },
+          { fontSize: messageSize, lineHeight: messageSize + 4, color: theme.text },
+          // The hint has no letter before its dots to tell its direction by.
+          { textAlign, writingDirection: rtl ? "rtl" : "auto" },
         ]}
       />
       <Pressable
