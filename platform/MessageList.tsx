@@ -37,7 +37,10 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       kept.drag();
       onDragBegin(report);
     },
-    onDragEnd,
+    onDragEnd(report) {
+      kept.rest();
+      onDragEnd(report);
+    },
   });
   const renderItem = useCallback<ListRenderItem<Row>>(
     ({ item, index, target }) => renderRow({ item, index, pinned: target === "StickyHeader" }),

@@ -23,6 +23,7 @@ export function useKeptPosition<Row>({ followWithin }: KeptPositionSource<Row>):
       commit: ignore,
       opened: ignore,
       drag: ignore,
+      rest: ignore,
       release: ignore,
       showEnd: leaveToList,
       showRow: leaveToList,

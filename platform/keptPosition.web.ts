@@ -42,10 +42,13 @@ export function useKeptPosition<Row>(source: KeptPositionSource<Row>): KeptPosit
   const [keeper] = useState(() => new PositionKeeper<Row>(() => latest.current));
   useEffect(() => {
     const element = latest.current.scroller();
+    if (!element) return;
+    // The browser must not correct the place as well.
+    element.style.overflowAnchor = "none";
     // Before the list hears of it, which may redraw at once.
     const options = { capture: true, passive: true };
-    element?.addEventListener("scroll", keeper.scrolled, options);
-    return () => element?.removeEventListener("scroll", keeper.scrolled, options);
+    element.addEventListener("scroll", keeper.scrolled, options);
+    return () => element.removeEventListener("scroll", keeper.scrolled, options);
   }, [keeper]);
   return keeper;
 }
@@ -56,9 +59,11 @@ class PositionKeeper<Row> implements KeptPosition {
   /** The list as it was last looked at. */
   #seen = { scrollTop: 0, scrollHeight: 0 };
   #hasOpened = false;
+  #isDragged = false;
   #heldUntil = 0;
   #releasedUntil = 0;
   #tellList: ScrollViewProps["onScroll"];
+  #toldTop = 0;
 
   constructor(source: () => KeptPositionSource<Row>) {
     this.#source = source;
@@ -89,8 +94,13 @@ class PositionKeeper<Row> implements KeptPosition {
   };
 
   readonly drag = (): void => {
+    this.#isDragged = true;
     this.#heldUntil = 0;
     this.#releasedUntil = 0;
+  };
+
+  readonly rest = (): void => {
+    this.#isDragged = false;
   };
 
   readonly release = (animated: boolean): void => {
@@ -120,7 +130,7 @@ class PositionKeeper<Row> implements KeptPosition {
   #settle(): void {
     const element = this.#source().scroller();
     if (!element) return;
-    if (performance.now() >= this.#heldUntil) this.#follow(this.#scrolledSince(element));
+    if (this.#isDragged) this.#follow(this.#scrolledSince(element));
     const place = this.#place && this.#find(this.#place);
     const scrollTop = place && this.#scrollTopOf(place, element);
     if (scrollTop === undefined) {
@@ -129,11 +139,16 @@ class PositionKeeper<Row> implements KeptPosition {
     }
     // The same row as before: the heights of its neighbours may still be those of other rows.
     this.#place = place;
-    const before = element.scrollTop;
-    if (Math.abs(scrollTop - before) > 0.5) element.scrollTop = scrollTop;
+    if (Math.abs(scrollTop - element.scrollTop) > 0.5) element.scrollTop = scrollTop;
     this.#look(element);
-    // The browser tells of it after painting; until then rows would be missing.
-    if (element.scrollTop !== before) this.#tellList?.(scrollEvent(element));
+    this.#tell(element);
+  }
+
+  /** The browser tells the list of a scroll after painting; until then rows would be missing. */
+  #tell(element: Scroller): void {
+    if (element.scrollTop === this.#toldTop) return;
+    this.#toldTop = element.scrollTop;
+    this.#tellList?.(scrollEvent(element));
   }
 
   /** What the person has scrolled and the browser has not told yet. */

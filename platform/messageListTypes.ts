@@ -104,8 +104,9 @@ export interface KeptPosition {
   readonly commit: () => void;
   /** The list has shown its first rows. */
   readonly opened: () => void;
-  /** The person takes hold of the list. */
+  /** The person moves the list, until it comes to rest. */
   readonly drag: () => void;
+  readonly rest: () => void;
   /** The list component scrolls on purpose. */
   readonly release: (animated: boolean) => void;
   /** Both answer false where the list component has to do it. */

@@ -5,7 +5,8 @@ import { useTheme } from "../ui/ThemeContext";
 /** A small pill in the middle of the timeline: a day, or something that happened. */
 export const TimelineBadge = memo(function TimelineBadge({ text }: { readonly text: string }) {
   const theme = useTheme();
-  const ground = theme.dark ? "#1f1f1fd9" : "#ffffffc9";
+  // Hardly translucent: the day at the top lies over messages.
+  const ground = theme.dark ? "#2b2826f2" : "#ebe6e1f2";
   return (
     <View style={[styles.badge, { backgroundColor: ground, borderColor: theme.line }]}>
       <Text style={[styles.text, { color: theme.text }]}>{text}</Text>

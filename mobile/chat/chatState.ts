@@ -71,7 +71,8 @@ export const UNTOUCHED = {
   listLoaded: false,
   listHeight: 0,
   pinsHeight: 0,
-  dockHeight: 56,
+  // Of a dock with an empty field: rows do not move once it is measured.
+  dockHeight: 50,
   fittingHeight: 0,
   markReadFailed: false,
   menu: undefined,
