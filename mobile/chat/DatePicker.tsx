@@ -42,7 +42,12 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
   const calendar = pickerCalendar(language);
   const hasPrevious = hasEarlierHistory || (minLoadedDay !== undefined && minLoadedDay < month);
   return (
-    <MotionModal visible transparent onRequestClose={props.close}>
+    <MotionModal
+      visible
+      transparent
+      aria-label={calendar.month.format(month)}
+      onRequestClose={props.close}
+    >
       <View style={styles.window}>
         <Pressable
           role="button"
@@ -161,7 +166,7 @@ function DayCell({ day, label, selected, active, enabled, onPress }: DayCellProp
           {new Date(day).getDate()}
         </Text>
         {active && !selected ? (
-          <View style={[styles.dot, { backgroundColor: theme.accentLine }]} />
+          <View style={[styles.dot, { backgroundColor: theme.accent }]} />
         ) : null}
       </View>
     </Pressable>

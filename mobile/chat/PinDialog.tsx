@@ -38,12 +38,13 @@ export function PinDialog({ visible, store, view, target, group, close, onOpen }
     if (!busy) close();
   };
   const failure = error ?? refreshError;
+  const title = choose("置顶消息", "Pinned messages");
   return (
-    <MotionModal visible={visible} transparent onRequestClose={leave}>
+    <MotionModal visible={visible} transparent aria-label={title} onRequestClose={leave}>
       <View style={styles.window}>
         <Pressable role="button" aria-label={t("取消")} onPress={leave} style={styles.backdrop} />
         <ScrollView style={[styles.scroll, { maxHeight: height * 0.8 }]}>
-          <FeedbackCard title={choose("置顶消息", "Pinned messages")}>
+          <FeedbackCard title={title}>
             {asked ? (
               <PinQuestion
                 store={store}

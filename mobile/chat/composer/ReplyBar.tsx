@@ -17,7 +17,7 @@ export function ReplyBar({ reply, onCancel }: ReplyBarProps) {
   const name = reply.senderName || choose("消息", "Message");
   return (
     <ChatGlassPill radius={18} style={[styles.bar, { flexDirection: rowDirection }]}>
-      <View style={[styles.line, { backgroundColor: theme.accentLine }]} />
+      <View style={[styles.line, { backgroundColor: theme.accentText }]} />
       <View style={styles.texts}>
         <Text numberOfLines={1} style={[styles.title, { color: theme.accentText, textAlign }]}>
           {choose("回复 {value0}", "Reply to {value0}", { value0: name })}
