@@ -61,8 +61,10 @@ export class ChatHistory {
     if (!page.state().historyInitialized) {
       void this.loadFirst();
     } else if (this.#seenRevision !== recoveryRevision || page.memory.historyBridge) {
+      // Whatever is being read began before the gap.
+      if (this.#seenRevision !== recoveryRevision) this.#interrupt();
       this.#seenRevision = recoveryRevision;
-      if (!page.memory.historyBridge) this.#openBridge();
+      this.#setBridge(page.memory.historyBridge ?? beginHistoryBridge(page.messages, undefined));
       void this.recover();
     }
   }

@@ -181,6 +181,7 @@ function useRenderRow({
   const latestInvitation = useMemo(() => ({ current: 0 }), []);
   const { selectMode } = state;
   const { messageSize } = preferences;
+  const { source } = rows;
   return useCallback(
     ({ item, index, pinned }: RowInfo<ChatTimelineRow>) => {
       if (item.kind === "day") {
@@ -195,7 +196,7 @@ function useRenderRow({
         <ChatRow
           item={item}
           position={index - rows.timeline.prependedRows}
-          source={rows.source}
+          source={source}
           rowId={rowId}
           recipient={page.conversation.recipient}
           ownUserId={page.ownUserId}
@@ -219,6 +220,7 @@ function useRenderRow({
     [
       page,
       rows,
+      source,
       originalTitle,
       selectMode,
       screenReader,

@@ -13,12 +13,16 @@ import {
   createChatCellSource,
   createChatTimeline,
   isMessageRow,
+  type SameLayout,
   sameReceiptLayout,
 } from "./chatTimeline";
 
+const sameLayout: SameLayout = (before, after) =>
+  isMessageRow(before) && isMessageRow(after) && sameReceiptLayout(before, after);
+
 /** The rows of one open chat, and the small stores through which each row follows what concerns it. */
 export class TimelineRows {
-  readonly source: ChatCellSource = createChatCellSource();
+  source: ChatCellSource = createChatCellSource();
   readonly highlights = new ChatRowHighlights({ selected: NOTHING_SELECTED, deleting: NO_IDS });
   readonly busy = createChatViewValue(false);
   /** Rows on the screen: only they load pictures of people and move GIFs. */
@@ -28,10 +32,8 @@ export class TimelineRows {
   timeline: ChatTimeline;
 
   readonly #page: ChatPage;
-  readonly #update = createChatTimeline(
-    (before, after) =>
-      isMessageRow(before) && isMessageRow(after) && sameReceiptLayout(before, after),
-  );
+  #update = createChatTimeline(sameLayout);
+  #calendarRevision = 0;
   #pinnedIndex = -1;
 
   constructor(page: ChatPage) {
@@ -39,8 +41,16 @@ export class TimelineRows {
     this.timeline = this.#update([]);
   }
 
-  /** Called while drawing: the rows that are drawn next are those of this timeline. */
-  update(messages: readonly ChatItem[]): ChatTimeline {
+  /**
+   * Called while drawing: the rows that are drawn next are those of this timeline. With another calendar
+   * revision they are made anew, as their days may be called otherwise now.
+   */
+  update(messages: readonly ChatItem[], calendarRevision: number): ChatTimeline {
+    if (calendarRevision !== this.#calendarRevision) {
+      this.#calendarRevision = calendarRevision;
+      this.#update = createChatTimeline(sameLayout);
+      this.source = createChatCellSource();
+    }
     this.timeline = this.#update(messages);
     return this.timeline;
   }

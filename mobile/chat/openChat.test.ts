@@ -124,6 +124,20 @@ describe("the history of an open chat", () => {
     expect(history.canLoadOlder).toBe(true);
   });
 
+  it("closes the gap of an interruption that ended while an older page was being read", async () => {
+    const { page, history, memory, settled } = await openChat();
+    history.follow();
+    await settled();
+    void history.loadOlder();
+    const { snapshot } = page.value;
+    const recovered = { ...snapshot, recoveryRevision: snapshot.recoveryRevision + 1 };
+    page.value = { ...page.value, snapshot: recovered };
+    history.follow();
+    expect(page.state().bridging).toBe(true);
+    await expect.poll(() => page.state().bridging).toBe(false);
+    expect(memory.historyBridge).toBeUndefined();
+  });
+
   it("reaches back to the month that the calendar shows", async () => {
     const { page, history, texts, settled } = await openChat();
     history.follow();

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import type { ChatMessage } from "../../core/index";
 import { useReducedEffects } from "../ui/reducedEffects";
 import type { ChatPage } from "./ChatPage";
@@ -19,8 +19,7 @@ export function useChatList(
   const { reduceMotion } = useReducedEffects();
   const { media } = page.memory;
   const mediaDraft = useSyncExternalStore(media.subscribe, media.getTimelineSnapshot);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: day rows follow the date when the app comes back
-  const rows = useMemo(() => new TimelineRows(page), [page, calendarRevision]);
+  const [rows] = useState(() => new TimelineRows(page));
 
   const kept = useMemo(
     () =>
@@ -37,7 +36,7 @@ export function useChatList(
     () => (upload ? [...kept, uploadRow(upload, page.ownUserId)] : kept),
     [kept, upload, page],
   );
-  const timeline = rows.update(items);
+  const timeline = rows.update(items, calendarRevision);
 
   useLayoutEffect(() => {
     page.timeline = timeline;
