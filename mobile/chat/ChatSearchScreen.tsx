@@ -6,6 +6,7 @@ import {
   createChatSearch,
   findSnapshotConversation,
 } from "../../core/index";
+import { keyboard } from "../../platform/keyboard";
 import { useLocale } from "../i18n/LocaleContext";
 import { useChatOrganization } from "../product/OrganizationProvider";
 import { Action } from "../ui/Action";
@@ -191,7 +192,7 @@ function useJump(open: (messageId: string) => void) {
   return useCallback(
     (messageId: string) => {
       cancel.current?.();
-      if (!Keyboard.isVisible()) {
+      if (keyboard.height() === 0) {
         latestOpen.current(messageId);
         return;
       }
@@ -200,10 +201,12 @@ function useJump(open: (messageId: string) => void) {
         latestOpen.current(messageId);
       };
       const timer = setTimeout(leave, KEYBOARD_MS);
-      const hidden = Keyboard.addListener("keyboardDidHide", leave);
+      const unsubscribe = keyboard.subscribe((height) => {
+        if (height === 0) leave();
+      });
       cancel.current = () => {
         clearTimeout(timer);
-        hidden.remove();
+        unsubscribe();
         cancel.current = undefined;
       };
       Keyboard.dismiss();

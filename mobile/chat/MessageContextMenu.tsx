@@ -58,7 +58,8 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   const { t, choose } = useLocale();
   const { reduceMotion } = useReducedEffects();
   const progress = useSharedValue(reduceMotion ? 1 : 0);
-  const [confirming, setConfirming] = useState<MessageMenuItem>();
+  const [asked, setAsked] = useState<string>();
+  const confirming = items.find(({ key }) => key === asked);
   const isClosing = useRef(false);
   const dialog = useDialogFocus();
   useEffect(ignoreHeldFinger, []);
@@ -92,7 +93,7 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   const press = (item: MessageMenuItem) => {
     if (isClosing.current) return;
     if (item.confirmation) {
-      setConfirming(item);
+      setAsked(item.key);
       return;
     }
     // The action itself takes the menu away.
