@@ -24,7 +24,7 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     canAnchor: props.canAnchor,
     initialIndex: props.initialIndex,
     initialTop,
-    startsAtEnd: props.startsAtEnd,
+    opensAt: props.opensAt,
     followWithin: props.followWithin,
     layout: (index) => list.current?.getLayout(index),
     firstItemOffset: () => list.current?.getFirstItemOffset() ?? 0,

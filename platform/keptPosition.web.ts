@@ -78,11 +78,9 @@ class PositionKeeper<Row> implements KeptPosition {
   };
 
   readonly commit = (): void => {
-    const { rows, initialIndex, initialTop, startsAtEnd } = this.#source();
-    if (!this.#hasOpened && rows.length > 0) {
+    if (!this.#hasOpened && this.#source().rows.length > 0) {
       this.#hasOpened = true;
-      if (startsAtEnd) this.#place = this.#end(0);
-      else if (initialIndex !== undefined) this.#place = this.#row(initialIndex, 0, -initialTop);
+      this.#place = this.#openingPlace();
       if (this.#place) this.#heldUntil = Number.POSITIVE_INFINITY;
     }
     if (performance.now() < this.#releasedUntil) this.#remember();
@@ -117,6 +115,15 @@ class PositionKeeper<Row> implements KeptPosition {
     if (performance.now() < this.#heldUntil) this.#settle();
     else this.#remember();
   };
+
+  #openingPlace(): Place | undefined {
+    const { initialIndex, initialTop, opensAt } = this.#source();
+    if (opensAt === "end") return this.#end(0);
+    if (initialIndex === undefined) return undefined;
+    return opensAt === "middle"
+      ? this.#row(initialIndex, 0.5, 0)
+      : this.#row(initialIndex, 0, -initialTop);
+  }
 
   #show(place: Place | undefined): boolean {
     this.#place = place;

@@ -62,8 +62,8 @@ export interface MessageListProps<Row> {
   /** The row that the list opens at, and how far below the list's top it then stands. */
   readonly initialIndex: number | undefined;
   readonly initialTop: number;
-  /** The list opens at its very end, however tall the last row is. */
-  readonly startsAtEnd: boolean;
+  /** `middle` has the row in the middle, `end` the list at its very end, however tall the rows are. */
+  readonly opensAt: "top" | "middle" | "end";
   /**
    * New rows at the end are followed while the list stands at most this far from it, and never when it is
    * 0. Stays the same for the list's life.
@@ -88,7 +88,7 @@ export interface MessageListProps<Row> {
 export interface KeptPositionSource<Row>
   extends Pick<
     MessageListProps<Row>,
-    "rows" | "keyOf" | "canAnchor" | "initialIndex" | "initialTop" | "startsAtEnd" | "followWithin"
+    "rows" | "keyOf" | "canAnchor" | "initialIndex" | "initialTop" | "opensAt" | "followWithin"
   > {
   readonly layout: (index: number) => RowLayout | undefined;
   readonly firstItemOffset: () => number;

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo } from "react";
 import { View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { MessageList, type RowInfo } from "../../platform/MessageList";
+import { MessageList, type MessageListProps, type RowInfo } from "../../platform/MessageList";
 import { useChatPage } from "../ui/productContext";
 import { useReducedEffects } from "../ui/reducedEffects";
 import { useTheme } from "../ui/ThemeContext";
@@ -108,7 +108,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
   useLayoutEffect(() => {
     if (isWindow) page.hasShownWindow = true;
   }, [page, isWindow]);
-  const { initialIndex, initialTop, startsAtEnd } = openingPlace(props, isWindow);
+  const opening = openingPlace(props, isWindow);
   return (
     <MessageList
       // The history around a pin is another list: it opens anew, and follows no end.
@@ -127,9 +127,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
       pinnedIndices={fittingHeight > 0 ? NO_INDICES : timeline.stickyHeaderIndices}
       pinnedOffset={pinnedOffset}
       onPinnedIndex={rows.onPinnedIndex}
-      initialIndex={initialIndex}
-      initialTop={initialTop}
-      startsAtEnd={startsAtEnd}
+      {...opening}
       followWithin={isWindow ? 0 : NEAR_BOTTOM_DISTANCE}
       scrollEnabled={fittingHeight === 0}
       contentStyle={contentStyle}
@@ -145,21 +143,30 @@ export function ChatMessageList(props: ChatMessageListProps) {
 }
 
 /** Where a list begins: at the pinned message, at the reader's place, or at the newest message. */
-function openingPlace({ page, rows, scroll }: ChatMessageListProps, isWindow: boolean) {
+function openingPlace(
+  { page, rows, scroll }: ChatMessageListProps,
+  isWindow: boolean,
+): OpeningPlace {
   const { rows: all } = rows.timeline;
   const { focusId } = page.pins.getSnapshot();
   if (isWindow && focusId !== undefined) {
     const initialTop = page.state().listHeight / 2;
-    return { initialIndex: scroll.indexOf(focusId, all), initialTop, startsAtEnd: false };
+    return { initialIndex: scroll.indexOf(focusId, all), initialTop, opensAt: "middle" };
   }
   const { openingRow } = scroll;
   if (openingRow && !page.hasShownWindow) {
     const initialIndex = scroll.indexOf(openingRow.id, all);
-    return { initialIndex, initialTop: openingRow.screenTop, startsAtEnd: false };
+    return { initialIndex, initialTop: openingRow.screenTop, opensAt: "top" };
   }
-  const startsAtEnd = page.openedAtBottom || page.hasShownWindow;
-  return { initialIndex: startsAtEnd ? all.length - 1 : undefined, initialTop: 0, startsAtEnd };
+  return page.openedAtBottom || page.hasShownWindow
+    ? { initialIndex: all.length - 1, initialTop: 0, opensAt: "end" }
+    : { initialIndex: undefined, initialTop: 0, opensAt: "top" };
 }
+
+type OpeningPlace = Pick<
+  MessageListProps<ChatTimelineRow>,
+  "initialIndex" | "initialTop" | "opensAt"
+>;
 
 /** Another function for another look: then, and only then, every row is drawn anew. */
 function useRenderRow({
