@@ -55,6 +55,8 @@ export interface ChatContentProps extends ChatFocusRoute {
   readonly unreadCount: number | undefined;
   readonly latestConversationMessage: string | undefined;
   readonly clearedThrough: number;
+  /** Takes the id of the text that was sent last. */
+  readonly justSent: { current: string | undefined };
 }
 
 /** The page of an open chat: puts its parts together and holds none of their logic. */
@@ -103,8 +105,12 @@ export function ChatContent(props: ChatContentProps) {
     toggleSelect: selection.toggle,
     retry: (message) => void action.run(() => retryMessage(value.session, message)),
   });
+  const { justSent } = props;
+  const noteSent = (clientMsgId: string) => {
+    justSent.current = clientMsgId;
+  };
   const composer = useComposerEvents({
-    send: () => void action.run(sending.sendDraft),
+    send: () => void action.run(() => sending.sendDraft(noteSent)),
     latest: scroll.goBottom,
     followSentRow: sending.followSentRow,
     setError: action.setError,

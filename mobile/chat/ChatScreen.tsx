@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import {
+  type ChatMessage,
   type ConversationSummary,
   findSnapshotConversation,
+  type SessionSnapshot,
   selectChatMessages,
   snapshotUnreadCount,
 } from "../../core/index";
@@ -10,6 +12,9 @@ import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
 import type { ChatMemory } from "./ChatMemory";
 import { nativeReplySources } from "./NativeDraftStore";
+
+/** So many messages at most come between a send and the shell's next look. */
+const NEWEST = 100;
 
 export interface ChatScreenProps {
   readonly conversation: ConversationSummary;
@@ -30,7 +35,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const { id } = conversation;
   const { drafts, media } = memory;
 
-  // The shell's messages lag a little; a message that replaces its upload's row may not.
+  // The shell's messages lag a little. What was just sent may not: its field or upload is gone already.
   const subscribe = useCallback(
     (listener: () => void) => {
       const ends = [session.subscribe(listener), media.subscribe(listener)];
@@ -40,9 +45,13 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
     },
     [session, media],
   );
-  const history = useSyncExternalStore(subscribe, () =>
-    media.messagesDuringHandoff(snapshot, session.snapshot, id, user.openImUserId),
-  );
+  const justSent = useRef<string>(undefined);
+  const history = useSyncExternalStore(subscribe, () => {
+    const live = session.snapshot;
+    return lacks(snapshot, live, justSent.current)
+      ? live.messages
+      : media.messagesDuringHandoff(snapshot, live, id, user.openImUserId);
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another login begins with nothing known
   const select = useMemo(() => selectChatMessages(id), [session, generation, scope?.scopeKey, id]);
   const messages = select(history);
@@ -68,6 +77,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
           key={`${generation}:${scopeKey}:${id}`}
           {...route}
           handledFocus={handledFocus}
+          justSent={justSent}
           conversation={conversation}
           memory={memory}
           cachedMessages={messages}
@@ -79,4 +89,15 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
       </ChatUnreadContext>
     </ChatPageContext>
   );
+}
+
+/** Whether a new message is known to the session and not yet to the shell. */
+function lacks(
+  shell: SessionSnapshot,
+  live: SessionSnapshot,
+  clientMsgId: string | undefined,
+): boolean {
+  if (clientMsgId === undefined || shell.messages === live.messages) return false;
+  const isNew = (message: ChatMessage) => message.clientMsgId === clientMsgId;
+  return live.messages.slice(-NEWEST).some(isNew) && !shell.messages.slice(-NEWEST).some(isNew);
 }

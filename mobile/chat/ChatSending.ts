@@ -32,7 +32,7 @@ export class ChatSending {
   }
 
   /** For the page's action runner, which shows a failure. */
-  readonly sendDraft = async (): Promise<void> => {
+  readonly sendDraft = async (onCreated?: (clientMsgId: string) => void): Promise<void> => {
     const { session, conversation, memory, ownUserId } = this.#page;
     const receipt = memory.drafts.submit();
     if (!receipt) return;
@@ -49,6 +49,7 @@ export class ChatSending {
     try {
       await session.sendText(draft, (clientMsgId) => {
         created = clientMsgId;
+        onCreated?.(clientMsgId);
         if (dragCount === this.#page.dragCount) this.followSentRow(clientMsgId, anchored);
       });
     } catch (failure) {
