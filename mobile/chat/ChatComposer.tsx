@@ -12,6 +12,7 @@ import { Keyboard, Pressable, StyleSheet, Text, type TextInput, View } from "rea
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { type ConversationSummary, draftGroupMentions, type GroupDetails } from "../../core/index";
 import { backButton } from "../../platform/backButton";
+import { useHeight } from "../../platform/useHeight";
 import { useLocale } from "../i18n/LocaleContext";
 import { ComposerDockBlur } from "../ui/ComposerBackdrop";
 import { NativeIcon } from "../ui/NativeIcon";
@@ -81,6 +82,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   }, [input]);
 
   const isSelecting = Boolean(selectionActions);
+  const dock = useHeight(props.setComposerDockHeight);
   const canMention = recipient.kind === "group" && session.supportsGroupMentions;
   const caret = useFieldCaret(field, canMention);
   const emoji = useEmojiPanel(drafts, field, caret);
@@ -146,11 +148,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
           onClose={mention.close}
         />
       ) : null}
-      <View
-        onLayout={({ nativeEvent }) =>
-          props.setComposerDockHeight(Math.ceil(nativeEvent.layout.height))
-        }
-      >
+      <View {...dock}>
         <ComposerDockBlur
           blurTarget={props.composerBlurTarget}
           bottomInset={props.closedComposerBottom}
