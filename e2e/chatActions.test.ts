@@ -140,16 +140,20 @@ it("the emoji panel and the keyboard take each other's place", async () => {
 it("the menu of a message stays when the finger that opened it is lifted", async () => {
   const page = await phoneOf(ann);
   await openChat(page, "Ben");
-  const line = bubble(page, "The last line");
-  // Waits until the page has come in.
-  await line.click({ trial: true });
-  const box = await line.boundingBox();
+  const copy = page.getByRole("button", { name: "Copy", exact: true });
   const finger = await page.context().newCDPSession(page);
   const touch = (type: "touchStart" | "touchEnd", touchPoints: { x: number; y: number }[]) =>
     finger.send("Input.dispatchTouchEvent", { type, touchPoints });
-  await touch("touchStart", [{ x: (box?.x ?? 0) + 20, y: (box?.y ?? 0) + 20 }]);
-  const copy = page.getByRole("button", { name: "Copy", exact: true });
-  await copy.waitFor();
+  const hold = async () => {
+    const box = await bubble(page, "The last line").boundingBox();
+    await touch("touchStart", [{ x: (box?.x ?? 0) + 20, y: (box?.y ?? 0) + 20 }]);
+    await page.waitForTimeout(500);
+    if (await copy.isVisible()) return true;
+    // A list that still finds its place takes the finger for a scroll.
+    await touch("touchEnd", []);
+    return false;
+  };
+  await expect.poll(hold, { timeout: 10_000 }).toBe(true);
   await touch("touchEnd", []);
   await page.waitForTimeout(400);
   await copy.tap();
