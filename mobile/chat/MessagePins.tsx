@@ -132,7 +132,7 @@ function FailedBar({ onPress }: { readonly onPress: () => void }) {
       <Pressable
         role="button"
         onPress={onPress}
-        style={({ pressed }) => [styles.main, pressed && s.dim]}
+        style={({ pressed }) => [styles.main, { flexDirection: rowDirection }, pressed && s.dim]}
       >
         <Text numberOfLines={1} style={[styles.text, { color: theme.secondary, textAlign }]}>
           {`${choose("置顶消息", "Pinned messages")} · ${choose("加载失败，点击重试", "Unable to load. Tap to retry")}`}
