@@ -1,17 +1,17 @@
 import type { ReactNode } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { PinnedChatState } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Feedback } from "../ui/feedback";
 import { useChatPage } from "../ui/productContext";
-import { useTheme } from "../ui/ThemeContext";
 import { CHAT_HEADER_HEIGHT } from "./ChatHeader";
 import type { ChatHistory } from "./ChatHistory";
 import type { ChatPage } from "./ChatPage";
 import type { ChatState } from "./chatState";
 import { HistoryBridgeDiagnostics } from "./HistoryBridgeDiagnostics";
+import { NoticeCard } from "./NoticeCard";
 
 export interface ChatNoticesProps {
   readonly page: ChatPage;
@@ -80,32 +80,22 @@ interface FailedUpdateProps {
 }
 
 function FailedUpdate({ retry, disabled, onRetry }: FailedUpdateProps) {
-  const theme = useTheme();
-  const { choose, textAlign } = useLocale();
+  const { choose } = useLocale();
   return (
-    <View style={[styles.notice, { backgroundColor: theme.surface, borderColor: theme.line }]}>
-      <Text role="alert" style={[styles.text, { color: theme.text, textAlign }]}>
-        {choose(
-          "消息更新未完成，已有消息仍可查看。",
-          "Messages could not update. Cached messages are still available.",
-        )}
-      </Text>
-      <Action title={retry} secondary disabled={disabled} onPress={onRetry} />
-    </View>
+    <NoticeCard
+      alert
+      text={choose(
+        "消息更新未完成，已有消息仍可查看。",
+        "Messages could not update. Cached messages are still available.",
+      )}
+      action={retry}
+      disabled={disabled}
+      onPress={onRetry}
+    />
   );
 }
 
 const styles = StyleSheet.create({
   column: { position: "absolute", left: 0, right: 0, zIndex: 4, pointerEvents: "box-none" },
   through: { pointerEvents: "box-none" },
-  notice: {
-    marginHorizontal: 12,
-    marginTop: 4,
-    paddingHorizontal: 16,
-    paddingTop: 12,
-    paddingBottom: 4,
-    borderRadius: 18,
-    borderWidth: StyleSheet.hairlineWidth,
-  },
-  text: { fontSize: 14, lineHeight: 20 },
 });
