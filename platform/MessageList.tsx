@@ -1,5 +1,6 @@
 import { FlashList, type FlashListRef, type ListRenderItem } from "@shopify/flash-list";
 import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
+import { Platform } from "react-native";
 import { useKeptPosition } from "./keptPosition";
 import type { Edges, KeptPosition, MessageListHandle, MessageListProps } from "./messageListTypes";
 import { useScrollDrags } from "./scrollDrags";
@@ -47,7 +48,10 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     [renderRow],
   );
   const initial = useMemo(() => ({ viewOffset: -initialTop }), [initialTop]);
-  const pinned = useMemo(() => ({ offset: pinnedOffset }), [pinnedOffset]);
+  const pinned = useMemo(
+    () => ({ offset: pinnedOffset, useNativeDriver: Platform.OS !== "web" }),
+    [pinnedOffset],
+  );
   return (
     <FlashList
       ref={list}
