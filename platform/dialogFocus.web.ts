@@ -28,10 +28,7 @@ export function holdFocus(view: View): () => void {
   addEventListener("keydown", keepInside, true);
   return () => {
     removeEventListener("keydown", keepInside, true);
-    // The dialog is still there, and React hears of no focus until it is gone.
-    queueMicrotask(() => {
-      const isLost = document.activeElement === document.body;
-      if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
-    });
+    const isLost = document.activeElement === document.body;
+    if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
   };
 }
