@@ -33,6 +33,7 @@ export const ChatDayBadge = memo(function ChatDayBadge({
       role="button"
       aria-label={text}
       aria-hidden={hidden}
+      tabIndex={hidden ? -1 : 0}
       importantForAccessibility={hidden ? "no-hide-descendants" : "auto"}
       onPress={() => onOpen(day.sentAtMs)}
       style={[styles.day, hidden && styles.hidden]}
