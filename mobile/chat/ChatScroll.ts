@@ -195,7 +195,8 @@ export class ChatScroll {
     const { mounted, value, memory, dragged, hasPinnedWindow, timeline, list } = this.#page;
     const distance = Math.max(0, contentHeight - listHeight - offset);
     if (!mounted || !value.active || !this.restore.accept(distance)) return undefined;
-    memory.offset = distance;
+    // The history around a pin is no place to come back to.
+    if (!hasPinnedWindow) memory.offset = distance;
     const atBottom = distance <= NEAR_BOTTOM_DISTANCE;
     this.#page.change({ atBottom });
     if (dragged && !hasPinnedWindow && timeline && list) {
