@@ -16,4 +16,4 @@ export {
 } from "./localizedText";
 export { chatMessageText, invitationShareResultLabel, messagePinText } from "./messageTexts";
 export { localDayBounds, selectMessageTime, timeText } from "./messageTime";
-export { translationBlocks, translationLanguages, translationSource } from "./translationSource";
+export { loadTranslations, translationLanguages, translationSource } from "./translationSource";

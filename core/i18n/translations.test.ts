@@ -2,7 +2,8 @@ import { describe, expect, it } from "vitest";
 import { fixedTranslations } from "./fixedTranslations";
 import { tablesComplete } from "./tablesComplete";
 import { textAliases } from "./textAliases";
-import { translationBlocks, translationLanguages, translationSource } from "./translationSource";
+import { translationBlocks } from "./translationBlocks";
+import { translationLanguages, translationSource } from "./translationSource";
 
 const rows = translationBlocks
   .flatMap((block) => block.split("\n"))

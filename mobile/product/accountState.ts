@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { selectUnreadExcludingUsers, snapshotUnreadCount } from "../../core/index";
 import { localContacts } from "../device";
-import { useLocale } from "../i18n/LocaleContext";
+import { useLoadedLanguage, useLocale } from "../i18n/LocaleContext";
 import type { ProductAppProps, ProductContextValue } from "../ui/contracts";
 import { useAccountPreferences } from "./useAccountPreferences";
 import { useFriendRequestBadge } from "./useFriendRequestBadge";
@@ -46,7 +46,7 @@ export function useAccountState({
 
   const chosenLanguage = accountPreferences?.language ?? "system";
   return {
-    language: chosenLanguage === "system" ? deviceLanguage : chosenLanguage,
+    language: useLoadedLanguage(chosenLanguage === "system" ? deviceLanguage : chosenLanguage),
     unread,
     reportIssue: setSettingsIssue,
     shared: {

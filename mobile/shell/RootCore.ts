@@ -83,7 +83,11 @@ export class RootCore {
   }
 
   change(change: Partial<RootState>): void {
-    this.#state.publish({ ...this.state, ...change });
+    const { state } = this;
+    const names = Object.keys(change) as (keyof RootState)[];
+    if (names.some((name) => change[name] !== state[name])) {
+      this.#state.publish({ ...state, ...change });
+    }
   }
 
   changeForm(change: Partial<SignInForm>): void {

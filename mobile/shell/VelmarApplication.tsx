@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { StatusBar, StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import {
@@ -9,7 +9,7 @@ import {
 } from "react-native-safe-area-context";
 import { appearance as deviceAppearance } from "../../platform/appearance";
 import { rootSurroundings } from "../device";
-import { LocaleContext } from "../i18n/LocaleContext";
+import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import { PHONE_WIDTH } from "../product/phoneWidth";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
@@ -27,14 +27,16 @@ const UNMEASURED: Metrics = {
   insets: { top: 0, right: 0, bottom: 0, left: 0 },
 };
 
-export default function App() {
+export function App() {
   return <VelmarApplication />;
 }
+
+export default App;
 
 export function VelmarApplication() {
   return (
     <GestureHandlerRootView style={styles.fill}>
-      <LocaleContext value={useSystemLanguage()}>
+      <LocaleContext value={useLoadedLanguage(useSystemLanguage())}>
         <SafeAreaProvider initialMetrics={initialWindowMetrics ?? UNMEASURED}>
           <VelmarApp />
         </SafeAreaProvider>
@@ -46,7 +48,8 @@ export function VelmarApplication() {
 export function VelmarApp() {
   const [root] = useState(() => new RootOperations(rootSurroundings));
   const state = useSyncExternalStore(root.subscribe, root.state);
-  useEffect(() => root.mount(), [root]);
+  // The device's storage answers while the first frame is drawn.
+  useLayoutEffect(() => root.mount(), [root]);
   const needsProduct = state.selected !== undefined || state.restoring === "found";
   useEffect(() => (needsProduct ? prepareProductScreen() : undefined), [needsProduct]);
 

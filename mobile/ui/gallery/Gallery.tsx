@@ -2,13 +2,8 @@ import { type ReactNode, useSyncExternalStore } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { SafeAreaProvider } from "react-native-safe-area-context";
-import {
-  type AccountLanguage,
-  accountLanguages,
-  parseChatWallpaper,
-  parseColorScheme,
-} from "../../../core/index";
-import { LocaleContext } from "../../i18n/LocaleContext";
+import { accountLanguages, parseChatWallpaper, parseColorScheme } from "../../../core/index";
+import { LocaleContext, useLoadedLanguage } from "../../i18n/LocaleContext";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../controls";
 import { GlassMaterial } from "../GlassMaterial";
 import { pages } from "./pages";
@@ -34,7 +29,7 @@ export function Gallery(): ReactNode {
   return (
     <GestureHandlerRootView style={styles.fill}>
       <SafeAreaProvider>
-        <LocaleContext value={language satisfies AccountLanguage}>
+        <LocaleContext value={useLoadedLanguage(language)}>
           <ThemeContext value={theme}>
             <View role="main" style={[styles.fill, { backgroundColor: theme.background }]}>
               <GlassMaterial tone="ambient" />

@@ -1,0 +1,55 @@
+export type * from "./accountScope";
+export { createAccountScope, isCanonicalAccountScopeKey } from "./accountScope";
+export type * from "./appearance";
+export {
+  CHAT_WALLPAPER_IDS,
+  CHAT_WALLPAPERS,
+  COLOR_SCHEME_IDS,
+  COLOR_SCHEMES,
+  DEFAULT_CHAT_WALLPAPER,
+  DEFAULT_COLOR_SCHEME,
+  DEFAULT_WALLPAPER_DIMMING,
+  parseChatWallpaper,
+  parseColorScheme,
+  parseWallpaperDimming,
+} from "./appearance";
+export type * from "./CoreError";
+export {
+  CoreError,
+  contentPublicationRefusal,
+  GroupSendNotAllowedError,
+  isContentPublicationRefusal,
+  isGroupMemberPageChanged,
+  isOpenImDuplicateKey,
+  isRegistrationPreparationFailure,
+  isRegistrationResultUnknown,
+  notFriendRefusal,
+  toCoreError,
+} from "./CoreError";
+export type * from "./deadline";
+export { withDeadline } from "./deadline";
+export type * from "./instance";
+export {
+  InstanceDescriptorSchema,
+  isLocalNetworkHost,
+  parseInstanceDescriptor,
+  parseServerAddressInput,
+  parseServerOrigin,
+  supportsGroupMedia,
+} from "./instance";
+export type * from "./PageIndex";
+export { isPageAppend, mergePagesBy, PageIndex, selectPageRows } from "./PageIndex";
+export type * from "./recentServers";
+export {
+  changedRecentServerIdentity,
+  createRecentServer,
+  isSameServer,
+  parseRecentServers,
+  RECENT_SERVER_LIMIT,
+  rememberRecentServer,
+  updateRememberedUsername,
+} from "./recentServers";
+export type * from "./SessionScope";
+export { SessionScope } from "./SessionScope";
+export type * from "./textBounds";
+export { boundedUnicodePreview, isWithinUnicodeLength, isWithinUtf8ByteLimit } from "./textBounds";
