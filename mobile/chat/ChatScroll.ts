@@ -214,6 +214,10 @@ export class ChatScroll {
     this.#page.change({ focus: undefined });
     if (!focus.startsDay) {
       list.scrollToIndex(index, 0.5);
+      // A list that is at its end already does not move, and so reports nothing.
+      nextFrame(() => {
+        if (this.#page.isShown && !this.#page.hasPinnedWindow) this.settleAtEnd();
+      });
       return;
     }
     const hasDayRow = timeline.rows[index - 1]?.kind === "day";
