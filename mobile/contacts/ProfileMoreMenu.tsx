@@ -5,6 +5,7 @@ import { backButton } from "../../platform/backButton";
 import { useLocale } from "../i18n/LocaleContext";
 import { type GlyphName, NativeIcon, s, useTheme } from "../ui/controls";
 import { useProduct } from "../ui/productContext";
+import { useDialogFocus } from "../ui/useDialogFocus";
 import { useLatest } from "../ui/useLatest";
 
 export interface ProfileMenuItem {
@@ -46,6 +47,7 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
   const { height } = useWindowDimensions();
   const insets = useSafeAreaInsets();
   const close = useLatest(onClose);
+  const dialog = useDialogFocus();
   useEffect(
     () =>
       backButton.subscribe(() => {
@@ -57,6 +59,7 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
   const lowest = height - (items.length * ITEM_HEIGHT + 16) - insets.bottom - MARGIN;
   return (
     <View
+      ref={dialog}
       accessibilityViewIsModal
       role="dialog"
       aria-modal
