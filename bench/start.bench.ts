@@ -47,10 +47,14 @@ export async function run(): Promise<Measurement[]> {
   }
 }
 
-/** A text, because the page does not know what a compiled function refers to. */
+/**
+ * Tells the time once the frame with the first button that can be pressed is drawn. A text, because the
+ * page does not know what a compiled function refers to.
+ */
 const watchForButton = `(function look() {
   const button = document.querySelector('[role="button"]:not([aria-disabled="true"])');
-  if (button) window.usableAt = performance.now();
+  const usable = button?.checkVisibility({ opacityProperty: true });
+  if (usable) setTimeout(() => console.log(performance.now()));
   else requestAnimationFrame(look);
 })()`;
 
@@ -58,11 +62,12 @@ const watchForButton = `(function look() {
 async function startMs(browser: Browser, origin: string): Promise<number> {
   const page = await browser.newPage();
   await page.addInitScript(watchForButton);
-  await page.goto(origin);
-  const usableAt = await page.waitForFunction(() => (window as { usableAt?: number }).usableAt);
-  const milliseconds = await usableAt.jsonValue();
+  // The page tells by itself: asking it would cost it time in the middle of its start.
+  const usable = page.waitForEvent("console");
+  await page.goto(origin, { waitUntil: "commit" });
+  const milliseconds = Number((await usable).text());
   await page.close();
-  return milliseconds ?? Number.NaN;
+  return milliseconds;
 }
 
 function median(times: number[]): number {

@@ -8,3 +8,18 @@ test("the app opens without an error", async () => {
   await page.getByText("Pelio Chat").first().waitFor();
   expect(errors).toEqual([]);
 });
+
+test("a phone in Arabic is Arabic from the first drawing on", async () => {
+  const { page, errors } = await app.openPhone({ locale: "ar" });
+  await page.addInitScript(`
+    window.shown = new Set();
+    new MutationObserver(() => window.shown.add(document.body?.textContent))
+      .observe(document, { childList: true, characterData: true, subtree: true });
+  `);
+  await page.reload();
+  await page.getByRole("button", { name: "متابعة" }).waitFor();
+  const shown: string[] = await page.evaluate("[...window.shown]");
+  expect(shown.some((text) => text.includes("متابعة"))).toBe(true);
+  expect(shown.filter((text) => text.includes("Continue"))).toEqual([]);
+  expect(errors).toEqual([]);
+});

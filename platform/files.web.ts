@@ -1,5 +1,7 @@
 import { moveEntry, readEntry, removeEntry, writeEntry } from "./browserStorage";
 import type { FilesDoor } from "./doors";
+// Opens the database when this module runs, not at the first read.
+import "./browserStorage";
 
 const readText = async (path: string) => {
   const text = await readEntry("files", path);

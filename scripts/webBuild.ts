@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import { readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join, relative, resolve } from "node:path";
 import { root, runPackage } from "./command";
+import { compressFiles } from "./compressFiles";
 
 /** All that the bundle is made from. */
 const sources = [
@@ -16,6 +17,7 @@ const sources = [
   "babel.config.js",
   "metro.config.js",
   "package-lock.json",
+  "scripts/compressFiles.ts",
   "scripts/webBuild.ts",
 ];
 
@@ -36,6 +38,7 @@ export async function buildWebApp(): Promise<void> {
       { quiet: true, env: { CI: "1", EXPO_OFFLINE: "1", EXPO_PUBLIC_PREVIEW_BUILD: "1" } },
     );
     if (!build.ok) throw new Error(`${build.output}\nThe web app could not be built.`);
+    await compressFiles(fresh);
     // Swapped in when complete, so that a running server never serves half a build.
     await rm(fingerprintFile, { force: true });
     await rm(webDir, { recursive: true, force: true });

@@ -73,14 +73,21 @@ async function existingFile(path: string): Promise<StaticFile | undefined> {
   }
 }
 
+/** The endings of the smaller copies that a build leaves beside its texts, the smallest first. */
+const compressions = { br: ".br", gzip: ".gz" } as const;
+
 async function sendFile(
   file: StaticFile,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  const smaller = await compressedCopy(file, request);
+  const { path, size } = smaller?.copy ?? file;
   response.writeHead(200, {
     "Content-Type": contentTypes[extname(file.path)] ?? "application/octet-stream",
-    "Content-Length": file.size,
+    ...(smaller && { "Content-Encoding": smaller.encoding }),
+    "Content-Length": size,
+    Vary: "Accept-Encoding",
     // Built files carry a hash in their name; a page that names them must be asked for anew.
     "Cache-Control": /[.-][0-9a-f]{32}\./.test(file.path)
       ? "public, max-age=31536000, immutable"
@@ -91,5 +98,17 @@ async function sendFile(
     response.end();
     return;
   }
-  await pipeline(createReadStream(file.path), response);
+  await pipeline(createReadStream(path), response);
+}
+
+async function compressedCopy(file: StaticFile, request: IncomingMessage) {
+  const accepted = String(request.headers["accept-encoding"] ?? "")
+    .split(",")
+    .filter((entry) => !/;\s*q=0(\.0*)?\s*$/.test(entry))
+    .map((entry) => entry.split(";", 1)[0]?.trim());
+  for (const [encoding, ending] of Object.entries(compressions)) {
+    const copy = accepted.includes(encoding) && (await existingFile(file.path + ending));
+    if (copy) return { copy, encoding };
+  }
+  return undefined;
 }

@@ -18,7 +18,6 @@ export {
   ProfileInputSchema,
   RevokeDeviceResultSchema,
   readDevicesThroughSession,
-  resolveAccountLanguage,
 } from "./accountRecords";
 export { createApiClient } from "./apiClient";
 export type * from "./ClientMetrics";

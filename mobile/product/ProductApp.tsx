@@ -4,7 +4,7 @@ import { GestureDetector } from "react-native-gesture-handler";
 import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { canBrowseCachedHistory, isRtlLanguage } from "../../core/index";
-import { productSurroundings } from "../device";
+import { productSurroundings } from "../accountDevice";
 import { NativeGroupWorkflowProvider } from "../groups/groupWorkflow";
 import { LocaleContext } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/loginCleanup";

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { selectUnreadExcludingUsers, snapshotUnreadCount } from "../../core/index";
-import { localContacts } from "../device";
+import { localContacts } from "../accountDevice";
 import { useLoadedLanguage, useLocale } from "../i18n/LocaleContext";
 import type { ProductAppProps, ProductContextValue } from "../ui/contracts";
 import { useAccountPreferences } from "./useAccountPreferences";

@@ -1,6 +1,7 @@
 import { Suspense, useCallback } from "react";
 import type { SessionSnapshot, User } from "../../core";
-import { nativeImClient, rootSurroundings } from "../device";
+import { nativeImClient } from "../accountDevice";
+import { rootSurroundings } from "../device";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
 import type { ProductAppProps, SelectedServer } from "../ui/contracts";
