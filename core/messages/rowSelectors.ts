@@ -47,20 +47,22 @@ export function selectChatRowFilter<Row extends { readonly conversation: Convers
     previous: readonly Row[],
     rows: readonly Row[],
     { from, to }: ChatRowMove,
-  ): readonly Row[] | undefined => {
+  ): readonly Row[] => {
     const old = from === undefined ? undefined : previous[from];
     const current = to === undefined ? undefined : rows[to];
     const oldIndex = passes(old) ? result.indexOf(old) : undefined;
     if (!passes(current)) {
       return oldIndex === undefined ? result : movedRows(result, { from: oldIndex });
     }
-    const rest = result.length - (oldIndex === undefined ? 0 : 1);
-    let newIndex: number | undefined;
-    if (from === to && oldIndex !== undefined) newIndex = oldIndex;
-    else if (to === 0) newIndex = 0;
-    else if (to === rows.length - 1) newIndex = rest;
-    // In the middle, only the rows around it tell where it goes.
-    if (newIndex === undefined) return undefined;
+    if (from === to && oldIndex !== undefined) {
+      return movedRows(result, { from: oldIndex, to: oldIndex }, current);
+    }
+    // It follows the nearest row before it that passes too.
+    let before = (to ?? 0) - 1;
+    while (before >= 0 && !passes(rows[before])) before -= 1;
+    const neighbour = rows[before];
+    let newIndex = neighbour === undefined ? 0 : result.indexOf(neighbour) + 1;
+    if (oldIndex !== undefined && oldIndex < newIndex) newIndex -= 1;
     return movedRows(result, { from: oldIndex, to: newIndex }, current);
   };
 
