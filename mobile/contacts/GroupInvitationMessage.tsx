@@ -1,10 +1,16 @@
 import { memo, type RefObject, useMemo } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { type GroupInvitation, openGroupInvitation, parseMessageCard } from "../../core/index";
+import {
+  bilingual,
+  type GroupInvitation,
+  openGroupInvitation,
+  parseMessageCard,
+} from "../../core/index";
 import { digest } from "../../platform/digest";
 import { FluentEmojiText } from "../chat/EmojiText";
 import { useNativeGroupDrafts } from "../groups/groupWorkflow";
 import { useLocale } from "../i18n/LocaleContext";
+import { hasScreen } from "../product/availableScreens";
 import { Feedback } from "../ui/feedback";
 import { NativeIcon } from "../ui/NativeIcon";
 import { NativeImage } from "../ui/NativeImage";
@@ -13,6 +19,11 @@ import { useAction } from "../ui/useAction";
 import { ContactShareCard } from "./ContactShareCard";
 import { MessageCardFrame } from "./MessageCardFrame";
 import { qrImage } from "./qrImage";
+
+const NEEDS_APPROVAL = bilingual(
+  "主动申请需要群主或管理员审核；群成员邀请可直接加入。",
+  "Join requests need approval. Members can invite people directly.",
+);
 
 export interface GroupInvitationMessageProps {
   readonly text: string;
@@ -73,6 +84,10 @@ function InvitationCard(props: InvitationCardProps) {
         if (!result || !isLatest()) return;
         if (result.kind === "chat") {
           openChat(result.conversation);
+          return;
+        }
+        if (!hasScreen("group-match")) {
+          action.setError(NEEDS_APPROVAL);
           return;
         }
         admission.targetId = result.groupId;
