@@ -15,7 +15,7 @@ function visibilityRatio(): number {
     top = (top + 1) % (rows.length - 12);
     store.update(rows.slice(top, top + 12));
   };
-  return timeRatio(200, scroll, () => {
+  return timeRatio(2000, scroll, () => {
     scroll();
     for (const row of rows) seen.set(row, store.has(row));
   });
@@ -30,7 +30,7 @@ function highlightRatio(): number {
   const select = (round: number) => {
     highlights.set({ selected: new Map([[rows[round] ?? "", round]]) });
   };
-  return timeRatio(200, select, (round) => {
+  return timeRatio(2000, select, (round) => {
     select(round + 1000);
     for (const read of readers) read();
   });

@@ -88,7 +88,8 @@ test("an upload that is cancelled while the server works on it stays cancelled",
   const upload = expect(ann.api.uploadPrivateImage(mediaId, bytes)).rejects.toMatchObject({
     serverCode: "MEDIA_EXPIRED",
   });
-  await vi.waitUntil(() => service.hub.tables.media.get(mediaId)?.state === "processing");
+  const isWorking = () => service.hub.tables.media.get(mediaId)?.state === "processing";
+  await vi.waitUntil(isWorking, { interval: 1 });
   await ann.api.cancelPrivateImage(mediaId);
   await upload;
   expect((await ann.api.getPrivateImage(mediaId)).state).toBe("cancelled");
