@@ -2,6 +2,8 @@ import type { Locator, Page } from "playwright-core";
 
 /** Moves one finger sideways over an element, from its middle. */
 export async function swipe(page: Page, element: Locator, distance: number): Promise<void> {
+  // A page that is still sliding in takes no swipe.
+  await element.click({ trial: true });
   const box = await element.boundingBox();
   if (!box) throw new Error("Nothing to swipe");
   const from = { x: box.x + box.width * 0.6, y: box.y + box.height / 2 };
