@@ -2,15 +2,13 @@ import { randomUUID } from "node:crypto";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import WebSocket from "ws";
 import {
   type AuthSession,
   directConversationID,
   MessageType,
   type OpenImLibrary,
 } from "../core/index";
-import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
-import { webSocketTransport } from "../platform/openim/webSocketTransport";
+import { connectLibrary, localEndpoints } from "../e2e/connectLibrary";
 import { startServer } from "../server/listen";
 import { fillServer, OWNER, PASSWORD, userID } from "./crowdedServer";
 import type { Measurement } from "./Measurement";
@@ -93,21 +91,8 @@ async function signIn(
   return (await response.json()) as AuthSession;
 }
 
-async function connect(origin: string, { im }: AuthSession): Promise<OpenImLibrary> {
-  const library = createOpenImLibrary({ transport: webSocketTransport(WebSocket) });
-  const synced = new Promise<void>((resolve) => library.on("OnSyncServerFinish", () => resolve()));
-  await library.initSDK({
-    apiAddr: `${origin}/im`,
-    wsAddr: `${origin.replace("http", "ws")}/im`,
-    dataDir: "",
-    logFilePath: "",
-    logLevel: 2,
-    isLogStandardOutput: false,
-  });
-  await library.login({ userID: im.userId, token: im.token });
-  await synced;
-  return library;
-}
+const connect = (origin: string, { im }: AuthSession): Promise<OpenImLibrary> =>
+  connectLibrary(localEndpoints(origin), im);
 
 async function readChatList(library: OpenImLibrary): Promise<void> {
   for (let offset = 0; offset < CONVERSATIONS; offset += 100) {

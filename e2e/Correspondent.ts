@@ -1,8 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { WebSocket } from "ws";
 import { type ApiClient, type AuthSession, createApiClient, type OpenImLibrary } from "../core";
-import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
-import { webSocketTransport } from "../platform/openim/webSocketTransport";
+import { connectLibrary } from "./connectLibrary";
 import { PASSWORD } from "./steps";
 
 /** A person who takes part without a browser, over the same addresses as everybody. */
@@ -18,18 +16,7 @@ export class Correspondent {
     const api = createApiClient({ serverOrigin: origin, allowInsecureHttp: true, fetch });
     const instance = await api.discover();
     const auth = await api.register({ requestId: randomUUID(), displayName, password: PASSWORD });
-    const im = createOpenImLibrary({ transport: webSocketTransport(WebSocket) });
-    const synced = new Promise((resolve) => im.on("OnSyncServerFinish", resolve));
-    await im.initSDK({
-      apiAddr: instance.im.apiUrl,
-      wsAddr: instance.im.wsUrl,
-      dataDir: "",
-      logFilePath: "",
-      logLevel: 2,
-      isLogStandardOutput: false,
-    });
-    await im.login({ userID: auth.im.userId, token: auth.im.token });
-    await synced;
+    const im = await connectLibrary(instance.im, auth.im);
     return new Correspondent(displayName, api, im, auth);
   }
 

@@ -8,7 +8,6 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
-import { backButton } from "../../platform/backButton";
 import { keepsFieldFocus } from "../../platform/fieldFocus";
 import { ignoreHeldFinger } from "../../platform/heldFinger";
 import { useLocale } from "../i18n/LocaleContext";
@@ -16,8 +15,8 @@ import { FeedbackCard } from "../ui/feedback";
 import { useReducedEffects } from "../ui/reducedEffects";
 import { s } from "../ui/styles";
 import { useTheme } from "../ui/ThemeContext";
+import { useCloseOnBack } from "../ui/useCloseOnBack";
 import { useDialogFocus } from "../ui/useDialogFocus";
-import { useLatest } from "../ui/useLatest";
 import {
   CONTEXT_MENU_ROW_HEIGHT,
   type ContextMenuPlace,
@@ -64,10 +63,9 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
   const dialog = useDialogFocus();
   useEffect(ignoreHeldFinger, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once
   useEffect(() => {
     if (!reduceMotion) progress.value = withSpring(1, SPRING);
-  }, []);
+  }, [progress, reduceMotion]);
 
   const close = () => {
     if (isClosing.current) return;
@@ -80,15 +78,7 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
       if (finished) scheduleOnRN(onClose);
     });
   };
-  const latestClose = useLatest(close);
-  useEffect(
-    () =>
-      backButton.subscribe(() => {
-        latestClose.current();
-        return true;
-      }),
-    [latestClose],
-  );
+  useCloseOnBack(close);
 
   const press = (item: MessageMenuItem) => {
     if (isClosing.current) return;

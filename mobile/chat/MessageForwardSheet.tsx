@@ -22,7 +22,6 @@ import {
   type ForwardResult,
   sortMessagesForForward,
 } from "../../core/index";
-import { backButton } from "../../platform/backButton";
 import { keepsFieldFocus } from "../../platform/fieldFocus";
 import { type ShareTarget, useShareTargets } from "../contacts/useShareTargets";
 import { useLocale } from "../i18n/LocaleContext";
@@ -34,6 +33,7 @@ import { RowVisibility, useRowVisibility } from "../ui/rowStores";
 import { SearchField } from "../ui/SearchField";
 import { useTheme } from "../ui/ThemeContext";
 import { errorText } from "../ui/texts";
+import { useCloseOnBack } from "../ui/useCloseOnBack";
 import { useDialogFocus } from "../ui/useDialogFocus";
 import { useLatest } from "../ui/useLatest";
 import { ForwardRun } from "./ForwardRun";
@@ -191,10 +191,9 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
 /** The sheet comes up, and closes once: by its button, beside it, or by the back button. */
 function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => void) {
   const shown = useSharedValue(reduceMotion ? 1 : 0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once
   useEffect(() => {
     if (!reduceMotion) shown.value = withSpring(1, SPRING);
-  }, []);
+  }, [shown, reduceMotion]);
   // A sheet that is taken away in the middle of a run ends it.
   const isMounted = useRef(false);
   useEffect(() => {
@@ -217,15 +216,7 @@ function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => v
       if (finished) scheduleOnRN(onClose);
     });
   };
-  const latestClose = useLatest(close);
-  useEffect(
-    () =>
-      backButton.subscribe(() => {
-        latestClose.current();
-        return true;
-      }),
-    [latestClose],
-  );
+  useCloseOnBack(close);
   return { shown, close };
 }
 

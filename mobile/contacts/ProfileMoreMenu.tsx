@@ -1,12 +1,11 @@
 import { Fragment, useEffect, useRef, useState } from "react";
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { backButton } from "../../platform/backButton";
 import { useLocale } from "../i18n/LocaleContext";
 import { type GlyphName, NativeIcon, s, useTheme } from "../ui/controls";
 import { useProduct } from "../ui/productContext";
+import { useCloseOnBack } from "../ui/useCloseOnBack";
 import { useDialogFocus } from "../ui/useDialogFocus";
-import { useLatest } from "../ui/useLatest";
 
 export interface ProfileMenuItem {
   readonly key: string;
@@ -46,16 +45,8 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
   const { choose, rtl } = useLocale();
   const { height } = useWindowDimensions();
   const insets = useSafeAreaInsets();
-  const close = useLatest(onClose);
   const dialog = useDialogFocus();
-  useEffect(
-    () =>
-      backButton.subscribe(() => {
-        close.current();
-        return true;
-      }),
-    [close],
-  );
+  useCloseOnBack(onClose);
   const lowest = height - (items.length * ITEM_HEIGHT + 16) - insets.bottom - MARGIN;
   return (
     <View
