@@ -15,7 +15,7 @@ export function PlatformImage({
   onError,
 }: PlatformImageProps) {
   const view = useRef<Image>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a recycled row starts with another picture
+  // A recycled row starts with another picture.
   useEffect(() => {
     if (!manageAnimation) return;
     // A picture that has not loaded yet, or never moves, refuses both.

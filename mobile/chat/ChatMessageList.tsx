@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo } from "react";
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo } from "react";
 import { View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { MessageList, type MessageListProps, type RowInfo } from "../../platform/MessageList";
@@ -57,12 +57,11 @@ export function ChatMessageList(props: ChatMessageListProps) {
     page.readingLine = pinnedOffset;
     page.rowsSpace = space;
   }, [page, pinnedOffset, space]);
+  const keepEnd = useEffectEvent(() =>
+    scroll.isPinnedToBottom ? nextFrame(() => page.list?.scrollToEnd(false)) : undefined,
+  );
   // The dock grows over the end of the list, with a reply or a long text.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another height moves the list
-  useEffect(() => {
-    if (scroll.isPinnedToBottom) return nextFrame(() => page.list?.scrollToEnd(false));
-    return undefined;
-  }, [bottomPadding]);
+  useEffect(() => keepEnd(), [bottomPadding]);
   const { fittingHeight } = state;
   const fill = fittingHeight > 0 ? Math.max(0, space - fittingHeight) : 0;
   const contentStyle = useMemo<ViewStyle>(

@@ -1,4 +1,11 @@
-import { useCallback, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
+import {
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useSyncExternalStore,
+} from "react";
 import {
   type ChatMessage,
   type ConversationSummary,
@@ -52,7 +59,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
       ? live.messages
       : media.messagesDuringHandoff(snapshot, live, id, user.openImUserId);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another login begins with nothing known
+  // Another login begins with nothing known.
   const select = useMemo(() => selectChatMessages(id), [session, generation, scope?.scopeKey, id]);
   const messages = select(history);
 
@@ -63,10 +70,11 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   );
 
   const scopeKey = scope?.scopeKey;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a deletion can take a quoted message away
-  useEffect(() => {
+  const dropLostReplies = useEffectEvent(() => {
     if (scopeKey) drafts.clearUnavailableReplies(nativeReplySources(snapshot.messages, scopeKey));
-  }, [drafts, scopeKey, generation, messageDeletionRevision]);
+  });
+  // Only a deletion can take a quoted message away.
+  useEffect(() => dropLostReplies(), [drafts, scopeKey, generation, messageDeletionRevision]);
 
   const handledFocus = useRef<number>(undefined);
   return (

@@ -44,7 +44,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
   const [query, setQuery] = useState("");
   const keyword = query.trim();
   const scopeKey = scope?.scopeKey;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a deletion the history is read anew
+  // After a deletion the history is read anew.
   const history = useMemo(
     () => new HistorySearch(session, id),
     [session, id, generation, messageDeletionRevision],
@@ -55,7 +55,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
 
   const canStart = keyword !== "" && !done && !busy;
   const isWaiting = canStart && ready && active && !failed;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each key starts the wait anew
+  // Each key starts the wait anew.
   useEffect(() => {
     if (!isWaiting) return;
     const timer = setTimeout(() => void history.pass(), TYPING_PAUSE_MS);
@@ -65,7 +65,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
     if (ready && active) void history.pass();
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another login begins with nothing known
+  // Another login begins with nothing known.
   const search = useMemo(
     () => (scopeKey === undefined ? undefined : createChatSearch(scopeKey, id, choose)),
     [scopeKey, generation, id, choose],
@@ -75,7 +75,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
     () => ({ lower: keyword.toLowerCase(), length: keyword.length }),
     [keyword],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its memory lasts as long as the login and the chat
+  // Its memory lasts as long as the login and the chat.
   const timeOf = useMemo(() => selectMessageTime(language), [language, generation, id]);
   const jump = useJump((messageId) => openChat(conversation, messageId));
 

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
@@ -28,10 +28,8 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
   const theme = useTheme();
   const { choose, language, rowDirection, rtl } = useLocale();
   const [month, setMonth] = useState(() => monthStart(initial));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another month is reported
-  useEffect(() => {
-    onMonthChange(month);
-  }, [month]);
+  const tellMonth = useEffectEvent(onMonthChange);
+  useEffect(() => tellMonth(month), [month]);
 
   const { activeDays, minLoadedDay } = useMemo(
     () => loadedChatDays(messages, dateHeaders),

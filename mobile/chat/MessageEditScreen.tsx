@@ -221,7 +221,7 @@ function EditField({ text, editable, onChange }: EditFieldProps) {
   const { choose, textAlign } = useLocale();
   const { messageSize } = useProduct().preferences;
   const field = useRef<TextInput>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its height follows the text
+  // Its height follows the text.
   useLayoutEffect(() => {
     if (field.current) textField.fitHeight(field.current);
   }, [text]);

@@ -42,7 +42,7 @@ export const MessagePins = memo(function MessagePins({
   const { active } = useChatPage();
   const { language } = useLocale();
   const [listing, setListing] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list belongs to its store
+  // The list belongs to its store.
   useEffect(() => setListing(false), [store]);
 
   const locate = (pin: MessagePin) => void store.locate(pin, getLoaded());

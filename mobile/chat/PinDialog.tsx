@@ -80,7 +80,7 @@ interface PinQuestionProps extends Pick<PinDialogProps, "store" | "view" | "grou
 function PinQuestion({ store, view, target, group, onPinned }: PinQuestionProps) {
   const { choose } = useLocale();
   const [visibility, setVisibility] = useState<MessagePin["visibility"]>("personal");
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each message is asked about anew
+  // Each message is asked about anew.
   useEffect(() => setVisibility("personal"), [target, group]);
   const pin = async () => {
     await store.pin(target, group ? "shared" : visibility);

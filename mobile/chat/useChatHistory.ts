@@ -16,7 +16,7 @@ export function useChatHistory(
   const [history] = useState(() => new ChatHistory(page, mobileMonotonicClock()));
   const { phase, recoveryRevision } = snapshot;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any of them may let the chat load what it needs
+  // Any of them may let the chat load what it needs.
   useEffect(
     () => history.follow(),
     [history, active, ready, appActive, phase, recoveryRevision, historyInitialized],

@@ -42,7 +42,7 @@ export function useChatPageState(
   useEffect(() => {
     if (!isLive) page.change(CLOSED);
   }, [page, isLive]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: coming and going both end the question
+  // Coming and going both end the question.
   useEffect(() => page.change({ pinTarget: undefined }), [page, value.active]);
   return { page, state };
 }

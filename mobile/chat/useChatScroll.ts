@@ -53,7 +53,7 @@ export function useChatScroll(
   }, [page, scroll, focusMessageId, focusToken, handledFocus]);
 
   const { focusId, focusRevision } = page.pins.getSnapshot();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same pin can be asked for again
+  // The same pin can be asked for again.
   useEffect(() => {
     if (focusId === undefined) return;
     scroll.focus({ id: focusId, startsDay: false });
@@ -61,7 +61,7 @@ export function useChatScroll(
   }, [page, scroll, focusId, focusRevision]);
 
   const { rows } = timeline;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the row to show may be among the new rows
+  // The row to show may be among the new rows.
   useEffect(() => scroll.seek(), [scroll, rows]);
 
   useHistoryFill(page, history, scroll, state, rows.length, entering);
@@ -79,7 +79,7 @@ function useHistoryFill(
   entering: boolean,
 ): void {
   const { fittingHeight, listHeight, listLoaded, historyLoading, olderCursor, atBottom } = state;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may call for the next page
+  // Each of them may call for the next page.
   useEffect(() => {
     if (rowCount === 0 || listHeight === 0) return;
     return nextFrame(() => {
@@ -132,7 +132,7 @@ function useTailAlignment(
   const isSeeking = focus !== undefined && (historyLoading || scroll.indexOf(focus.id) >= 0);
   const canSettle =
     page.openedAtBottom && !atBottom && listLoaded && !entering && appActive && !isSeeking;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: checked again when the list or its rows change
+  // Checked again when the list or its rows change.
   useEffect(() => {
     if (!canSettle) return;
     return nextFrame(() => {

@@ -40,7 +40,7 @@ export function useChatSend(
     last.kind !== "day" &&
     chatRowId(last, page.ownUserId, page.memory.media) === sentRow?.id;
   const watches = active && isLast && sentRow?.visibility?.get() === false;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a dock of another height means another place
+  // A dock of another height means another place.
   useEffect(
     () => (watches ? sending.watchBubble() : undefined),
     [sending, watches, sentRow, dockHeight],

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import {
   canReadGroupMedia,
   type GroupDetails,
@@ -27,7 +27,8 @@ export function useGroupDetails(
     isGroup ? profilePreview(session).groups.get(groupId) : undefined,
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key names all that the group depends on
+  const tellUnreadable = useEffectEvent(onUnreadable);
+  // The key names all that the group depends on.
   useEffect(() => {
     if (!isGroup || !ready || !appActive || !active) return;
     let isCurrent = true;
@@ -37,14 +38,14 @@ export function useGroupDetails(
       entryGroup?.owner === key ? entryGroup.read : readGroupProfile(session, groupId);
     const fail = () => {
       if (!isCurrent) return;
-      onUnreadable();
+      tellUnreadable();
       setDetails(undefined);
     };
     reading.then((group) => {
       if (!isCurrent) return;
       setDetails(group);
       if (!group) return;
-      if (!canReadGroupMedia(group)) onUnreadable();
+      if (!canReadGroupMedia(group)) tellUnreadable();
       rememberGroupProfile(session, group);
       store?.rememberTargets([
         { target: { kind: "group", id: groupId }, originalTitle: group.name },
@@ -53,7 +54,7 @@ export function useGroupDetails(
     return () => {
       isCurrent = false;
     };
-  }, [isGroup, groupId, session, ready, active, appActive, key, store]);
+  }, [isGroup, groupId, session, memory, ready, active, appActive, key, store]);
 
   return details;
 }

@@ -32,12 +32,12 @@ export function useMarkRead(
     !historyLoading;
 
   const queue = useMemo(() => createVisibleReadQueue(page), [page]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after any of them a failed mark may be tried again
+  // After any of them a failed mark may be tried again.
   useEffect(() => {
     page.change({ markReadFailed: false });
     return () => queue.resetScope();
   }, [page, queue, recoveryRevision, active, appActive]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may mean that there is more to mark
+  // Each of them may mean that there is more to mark.
   useEffect(() => {
     if (canMark) queue.request();
   }, [queue, canMark, newestLoadedId, unreadCount, latestConversationMessage, recoveryRevision]);

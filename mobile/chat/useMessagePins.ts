@@ -15,10 +15,12 @@ export function useMessagePins({
 }: Pick<ConversationSummary, "id" | "recipient">): ChatPins {
   const { api, session, snapshot, instance, active, ready } = useChatPage();
   const { generation } = snapshot;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the recipient belongs to the id, and another login begins anew
+  const { kind, id: recipientId } = recipient;
+  // Another login begins anew.
   const store = useMemo(
-    () => new PinnedChat(api, session, { conversationId: id, recipient }),
-    [api, session, generation, id],
+    () =>
+      new PinnedChat(api, session, { conversationId: id, recipient: { kind, id: recipientId } }),
+    [api, session, generation, id, kind, recipientId],
   );
   const view = useSyncExternalStore(store.subscribe, store.getSnapshot, store.getSnapshot);
 

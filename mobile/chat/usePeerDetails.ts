@@ -22,7 +22,7 @@ export function usePeerDetails(
   const peerId = recipient.kind === "user" ? recipient.id : undefined;
   const presence = usePresence(peerId, canRead);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: either revision may change the relationship
+  // Either revision may change the relationship.
   useEffect(() => {
     if (peerId === undefined || !canRead) return;
     const abort = new AbortController();

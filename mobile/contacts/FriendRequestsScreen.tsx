@@ -55,7 +55,7 @@ export function FriendRequestsScreen() {
   const rows = useListedRequests(items, direction);
   const { visibleKeys, ...visibility } = useRowVisibility();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another list, page or login closes the open row
+  // Another list, page or login closes the open row.
   useEffect(() => setOpenRow(undefined), [direction, active, generation]);
   const list = useRef<FlashListRef<FriendApplication>>(null);
   const drags = useScrollDrags(

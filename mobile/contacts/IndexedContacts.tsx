@@ -40,7 +40,7 @@ export function IndexedContacts({
   renderContact,
 }: IndexedContactsProps) {
   const { language } = useLocale();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another listing is indexed anew
+  // Another listing is indexed anew.
   const indexOf = useMemo(
     () => createPagedContactSearch(titleFor, language),
     [titleFor, language, scope],

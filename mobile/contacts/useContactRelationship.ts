@@ -36,7 +36,7 @@ export function useContactRelationship(userId: string, onConfirmed: (change: Cha
   const pending = useRef<{ readonly generation: number; readonly change: Change }>(undefined);
   const latest = useLatest({ onConfirmed, unmarkDeletedFriend });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after any of these the relationship may be another
+  // After any of these the relationship may be another.
   useEffect(() => {
     setState(({ relationship }) => ({ relationship, confirmed: false, problem: undefined }));
     if (!ready || !active) return undefined;

@@ -46,7 +46,7 @@ export function useShareTargets(
   const friends = page?.login === login ? page.friends : NO_FRIENDS;
 
   const directory = useMemo(() => ({ title, originalTitle }), [title, originalTitle]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another login begins with no rows
+  // Another login begins with no rows.
   const select = useMemo(() => conversationTargets(directory, mode), [directory, mode, login]);
   const chats = select(conversations);
   const search = useMemo(

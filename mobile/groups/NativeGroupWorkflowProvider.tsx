@@ -30,7 +30,7 @@ export function NativeGroupWorkflowProvider({
   scopeKey,
   children,
 }: NativeGroupWorkflowProviderProps) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another sign-in needs another store
+  // Another sign-in needs another store.
   const store = useMemo(
     () => new NativeGroupWorkflowStore(session),
     [session, generation, scopeKey],

@@ -53,7 +53,7 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
   const readKey = JSON.stringify([scope?.scopeKey ?? null, generation, groupId]);
   const identity = JSON.stringify([readKey, active, ready, groupsRevision, recoveryRevision]);
   const isReadable = active && ready && groupId !== "";
-  // biome-ignore lint/correctness/useExhaustiveDependencies: details of another sign-in are never shown
+  // Details of another sign-in are never shown.
   const reader = useMemo(
     () => new GroupDetailsReader(session, groupId, () => store.current()),
     [session, store, groupId, readKey],

@@ -59,10 +59,10 @@ export function ChatOrganizationProvider({
   }, [login]);
   const store = made?.login === login ? made.store : undefined;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after either change groups may have other names
+  // After either change groups may have other names.
   useEffect(() => store?.invalidateGroupNames(), [store, groupsRevision, recoveryRevision]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a recovery the organization is read anew
+  // After a recovery the organization is read anew.
   useEffect(() => {
     const active = enabled && appState.isActive();
     store?.setEnabled(active);

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { Keyboard, Pressable, ScrollView, StyleSheet, Text, TextInput, View } from "react-native";
 import { type ImRecipient, organizationTargetKey } from "../../core/index";
 import { digest } from "../../platform/digest";
@@ -35,9 +35,10 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
     `${contactsRevision}:${recoveryRevision}`,
   );
   const revision = organization?.revision;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the target; a newer version may be the first one there is
+  const ensureNote = useEffectEvent(() => store?.ensureNote(target, legacyRemark));
+  // The key stands for the target; a newer version may be the first one there is.
   useEffect(() => {
-    if (active && !names.loading) store?.ensureNote(target, legacyRemark);
+    if (active && !names.loading) ensureNote();
   }, [active, key, store, revision, names.loading]);
 
   const draft = noteDrafts.get(key);

@@ -28,7 +28,7 @@ export function useAccountState({
 
   const { generation, conversations } = snapshot;
   const scopeKey = snapshot.scope?.scopeKey;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every session begins with what is stored
+  // Every session begins with what is stored.
   useLayoutEffect(() => localContacts.open(scopeKey), [scopeKey, generation]);
   const { deletedFriends, dismissedFriendRequests } = useSyncExternalStore(
     localContacts.subscribe,
@@ -37,7 +37,7 @@ export function useAccountState({
   );
   const pendingFriendRequests = useFriendRequestBadge(session, snapshot, dismissedFriendRequests);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the running total belongs to one session
+  // The running total belongs to one session.
   const countUnread = useMemo(
     () => (deletedFriends.size > 0 ? selectUnreadExcludingUsers(deletedFriends) : undefined),
     [session, generation, deletedFriends],

@@ -49,7 +49,7 @@ export function useSwipeBack(
   const topKey = stack.at(-1)?.key ?? -1;
   const enabled = stack.length > 1 && !reduceMotion && !screenReader;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new page on top begins in its place
+  // A new page on top begins in its place.
   useLayoutEffect(() => {
     if (state.motion) return;
     dragProgress.value = 0;

@@ -18,7 +18,7 @@ export function useFriendRequestBadge(
   const scopeKey = scope?.scopeKey;
   const [badge, setBadge] = useState<FriendRequestBadgeState>();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: both revisions tell of other requests
+  // Both revisions tell of other requests.
   useEffect(() => {
     if (scopeKey === undefined || phase !== "ready") {
       const isOver = phase === "signed-out" || phase === "logging-out";

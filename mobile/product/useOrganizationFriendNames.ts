@@ -24,7 +24,7 @@ export function useOrganizationFriendNames(
   const [state, setState] = useState<LookupState>({ key: "", loading: false, failed: false });
   const [attempt, setAttempt] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new refresh key or attempt looks again
+  // A new refresh key or attempt looks again.
   useEffect(() => {
     if (!isWanted || !store) return undefined;
     let isCurrent = true;

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { ProfileAvatar } from "../contacts/ProfileAvatar";
 import { useLocale } from "../i18n/LocaleContext";
@@ -27,9 +27,10 @@ export function AccountScreen() {
   const action = useAction();
   const confirmLogout = useConfirmLogout();
   const read = () => void action.runRead((signal) => api.me(signal), updateUser);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read again whenever the page comes to the front
+  const readAgain = useEffectEvent(read);
+  // Read again whenever the page comes to the front.
   useEffect(() => {
-    if (active && ready) read();
+    if (active && ready) readAgain();
   }, [active, ready]);
   return (
     <View style={s.screen}>

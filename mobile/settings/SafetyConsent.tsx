@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { ActivityIndicator } from "react-native";
 import type { ApiClient, PublicSafetyPolicy } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
@@ -38,8 +38,9 @@ export function PublicPolicyView({ api, close }: PublicPolicyViewProps) {
   const { runRead, busy, readError } = useAction(api);
   const [policy, setPolicy] = useState<PublicSafetyPolicy>();
   const read = () => void runRead((signal) => api.safety.policy(signal), setPolicy);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read once for every server
-  useEffect(read, [api]);
+  const readFirst = useEffectEvent(read);
+  // Read once for every server.
+  useEffect(() => readFirst(), [api]);
   return (
     <PolicyPage
       title={choose("服务器使用规则与隐私政策", "Server terms and privacy policy")}

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { type PublicSafetyPolicy, requiredSafetyPolicy } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
 import { FormNotice } from "../shell/FormNotice";
@@ -17,9 +17,10 @@ export function SafetyConsentGate() {
   const { generation } = snapshot;
 
   const read = () => void runRead((signal) => requiredSafetyPolicy(api.safety, signal), setPending);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read again for every page in front and every sign-in
+  const readAgain = useEffectEvent(read);
+  // Read again for every page in front and every sign-in.
   useEffect(() => {
-    if (active) read();
+    if (active) readAgain();
   }, [active, api, generation]);
 
   // The answer to an agreement may be lost: only the server knows whether it counts.

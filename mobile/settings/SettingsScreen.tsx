@@ -32,7 +32,7 @@ export function SettingsScreen({ bottomInset = 0 }: { readonly bottomInset?: num
   const { generation } = snapshot;
 
   // Read ahead, so that the profile opens complete.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for every login
+  // Once for every login.
   useEffect(() => {
     if (!active || !ready || profilePreview(session).profile) return;
     // The profile page reads again and tells what is wrong.

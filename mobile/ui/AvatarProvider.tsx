@@ -134,7 +134,7 @@ export function usePrivateAvatar(
   };
   const entry = useSyncExternalStore(subscribe, current, current);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a change of the groups their photos load anew
+  // After a change of the groups their photos load anew.
   useEffect(() => {
     if (mayLoad && key !== undefined) cache?.load(key, version, refresh);
   }, [cache, mayLoad, revision, key, version, refresh]);

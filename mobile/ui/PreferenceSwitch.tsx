@@ -44,7 +44,7 @@ export function PreferenceSwitch({
   const origin = useSharedValue(0);
   const latest = useLatest({ value, locked, onValueChange });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a switch that is locked during a drag goes back
+  // A switch that is locked during a drag goes back.
   useEffect(() => {
     const end = value ? 1 : 0;
     position.value = reduceMotion ? end : withSpring(end, SPRING);

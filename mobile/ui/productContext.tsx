@@ -27,7 +27,7 @@ export function useChatPageValue(product: ProductContextValue): ChatPageValue {
   const { contactsRevision, groupsRevision, recoveryRevision, messageDeletionRevision } = snapshot;
 
   // Callbacks of an older login keep their own holder, which is then empty for good.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another login needs another holder
+  // Another login needs another holder.
   const holder = useMemo<{ current: ProductContextValue | undefined }>(
     () => ({ current: undefined }),
     [session, generation, scope?.scopeKey],

@@ -22,7 +22,7 @@ export function useAction(resetKey?: unknown) {
 
   const isActive = useLatest(active);
   const [runner] = useState(() => new ActionRunner(() => isActive.current));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of any of them is a new beginning
+  // A change of any of them is a new beginning.
   useLayoutEffect(() => {
     runner.open();
     return () => runner.close();

@@ -24,7 +24,7 @@ export function usePage<Item, Cursor = string>(
   // While drawing, so that an answer for the former list can't arrive in between.
   pager.guard.sync(identity, enabled);
   const { revision } = pager.guard;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for identity and enabled
+  // The revision stands for identity and enabled.
   useLayoutEffect(() => {
     pager.open();
     return () => pager.close();

@@ -60,7 +60,7 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
   const handOver = isPicker && (keyboard.height > 0 || dismissForPicker.current);
 
   const changes = useRef(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it counts the changes of the panel
+  // It counts the changes of the panel.
   useLayoutEffect(() => {
     changes.current += 1;
   }, [panel]);
@@ -75,7 +75,7 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
   const { visibleHeight } = motion;
   const isOpen = panel !== undefined;
   const atOnce = handOver || reduceMotion || immediateClose || !shown;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another panel of the same height also ends a closing
+  // Another panel of the same height also ends a closing.
   useLayoutEffect(() => {
     const change = changes.current;
     const finish = () => finishClose.current(change);
@@ -91,7 +91,7 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
         if (finished && !isOpen) scheduleOnRN(finish);
       },
     );
-  }, [isOpen, shown, target, atOnce]);
+  }, [visibleHeight, isOpen, shown, target, atOnce]);
 
   const { onPanelHeight, onKeyboardState } = props;
   const covered = inputAreaHeight(keyboard.height, target, panel === "draft");
@@ -110,7 +110,7 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
   };
   const slot = useRef<View>(null);
   const latestDismissal = useLatest(dismissWhenCovered);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each opened panel is looked at once
+  // Each opened panel is looked at once.
   useEffect(() => {
     const frame = requestAnimationFrame(() =>
       slot.current?.measure((_x, _y, _width, height) => latestDismissal.current(height)),

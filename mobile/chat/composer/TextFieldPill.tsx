@@ -28,7 +28,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
   const { choose, t, rowDirection, textAlign, rtl } = useLocale();
   const { ready, preferences } = useChatPage();
   const { messageSize } = preferences;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its height follows the text and its size
+  // Its height follows the text and its size.
   useLayoutEffect(() => {
     if (field.current) textField.fitHeight(field.current);
   }, [field, text, messageSize]);

@@ -8,7 +8,7 @@ import { useLatest } from "../../ui/useLatest";
 export function useChatPreparation() {
   const { session, snapshot, active, ready, prepareChat } = useProduct();
   const { generation, recoveryRevision } = snapshot;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: reads that began under other circumstances don't count
+  // Reads that began under other circumstances don't count.
   const activity = useMemo(
     () => new ChatHistoryActivity(),
     [session, generation, recoveryRevision, active],
@@ -21,7 +21,7 @@ export function useChatPreparation() {
     },
     [latest],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after a recovery all chats are prepared again
+  // After a recovery all chats are prepared again.
   const prefetch = useMemo(
     () => new VisibleHistoryPrefetch(prepare),
     [session, generation, recoveryRevision, prepare],

@@ -41,7 +41,7 @@ export function useChatRows(
   );
   const folders = useFolderChoice(organization?.folders, filter);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has its own lists
+  // Each session has its own lists.
   const own = useMemo(
     () => ({
       unread: selectFolderUnreadCounts(),
@@ -49,13 +49,13 @@ export function useChatRows(
     }),
     [session, generation],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has its own lists
+  // Each session has its own lists.
   const findMissing = useMemo(
     () =>
       selectMissingFolderTargets(lookup?.checkedTargetKey.bind(lookup) ?? organizationTargetKey),
     [session, generation, lookup],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has its own lists
+  // Each session has its own lists.
   const selectRows = useMemo(
     () =>
       selectConversationRows((conversation): ConversationRow | undefined => {
@@ -129,7 +129,7 @@ function useChatSearch(
   const { session, snapshot } = useProduct();
   const { language } = useLocale();
   const { generation } = snapshot;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: texts are kept as long as they hold
+  // Texts are kept as long as they hold.
   const texts = useMemo(
     () => new WeakMap<ChatListRow, string>(),
     [session, generation, title, originalTitle, language],

@@ -43,7 +43,7 @@ export function useFolderHydration(input: FolderHydrationInput) {
     input.folders.map(({ targets }) => targets.map(organizationTargetKey)),
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the folders; a new attempt opens again
+  // The text stands for the folders; a new attempt opens again.
   useEffect(() => {
     newestRun.current += 1;
     const run = newestRun.current;

@@ -15,7 +15,7 @@ export function useTidyHome(
   const { active, ready, snapshot } = useProduct();
   const { selecting, openRow } = state.current();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any of these changes closes both
+  // Any of these changes closes both.
   useEffect(() => {
     state.closeSwipe();
     state.closeMenu();
@@ -28,7 +28,7 @@ export function useTidyHome(
       }),
     [state],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for every list
+  // Asked again for every list.
   useEffect(() => {
     if (openRow !== undefined && !index.has(openRow)) state.closeSwipe();
   }, [state, openRow, shown, index]);

@@ -40,7 +40,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
   const action = useAction();
   const revision = organization?.revision;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a newer version may be the first one there is
+  // A newer version may be the first one there is.
   useEffect(() => {
     if (active) store?.ensureFolder(folderId);
   }, [active, folderId, store, revision]);

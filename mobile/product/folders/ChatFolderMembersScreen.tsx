@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { FlatList, StyleSheet, Text, View } from "react-native";
 import { MAX_CHAT_FOLDER_TARGETS, organizationTargetKey } from "../../../core/index";
 import { digest } from "../../../platform/digest";
@@ -65,9 +65,10 @@ export function ChatFolderMembersScreen({
 
   const isCreated =
     creating && active && saved !== undefined && draft?.dirty === false && !isConflict && !pending;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when the new folder is there
+  const tellCreated = useEffectEvent(onCreated);
+  // Told once, when the new folder is there.
   useEffect(() => {
-    if (isCreated) onCreated();
+    if (isCreated) tellCreated();
   }, [isCreated]);
 
   const targets = draft?.folder.targets ?? NO_TARGETS;

@@ -36,7 +36,7 @@ export function ChatFoldersScreen() {
   useEffect(() => {
     if (active && ready) void store?.refresh();
   }, [active, ready, store]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a question about an older version is not asked any more
+  // A question about an older version is not asked any more.
   useEffect(() => () => withdrawPrompt.current?.(), [store, revision]);
 
   const open = (folderId: string) => push({ kind: "chat-folder-edit", folderId });
