@@ -1,7 +1,10 @@
 import type { ChatMessage } from "../core/messages/chatMessage";
-import { selectChatMessages } from "../core/messages/historyChanges";
+import { selectChatMessages } from "../core/messages/history/selectChatMessages";
+import {
+  mergeKnownHistoryRows,
+  mergeSessionHistory,
+} from "../core/messages/history/sessionHistory";
 import { text } from "../core/messages/messageFixtures";
-import { mergeKnownHistoryRows, mergeSessionHistory } from "../core/messages/sessionHistory";
 import type { Measurement } from "./Measurement";
 import { heldBytes, timeRatio } from "./timing";
 

@@ -1,5 +1,5 @@
-import { ChatRowHighlights } from "../mobile/ui/ChatRowHighlights";
-import { VisibleKeyStore } from "../mobile/ui/VisibleKeyStore";
+import { ChatRowHighlights } from "../mobile/ui/lists/ChatRowHighlights";
+import { VisibleKeyStore } from "../mobile/ui/lists/VisibleKeyStore";
 import type { Measurement } from "./Measurement";
 import { timeRatio } from "./timing";
 

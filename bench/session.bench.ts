@@ -1,7 +1,10 @@
 import type { ChatMessage } from "../core/messages/chatMessage";
-import { historyInsertionIndex, mergeNormalizedMessages } from "../core/messages/historyOrder";
-import type { HistoryWorker } from "../core/session/HistoryWorker";
-import { snapshotUnreadCount } from "../core/session/snapshotConversations";
+import { snapshotUnreadCount } from "../core/messages/chats/snapshotConversations";
+import type { HistoryWorker } from "../core/messages/history/HistoryWorker";
+import {
+  historyInsertionIndex,
+  mergeNormalizedMessages,
+} from "../core/messages/history/historyOrder";
 import { createReadySession, text } from "../core/session/testing/account";
 import type { Measurement } from "./Measurement";
 import { timeRatio } from "./timing";

@@ -7,7 +7,7 @@ import {
   groupChatDays,
   isMessageRow,
   sameReceiptLayout,
-} from "../mobile/chat/chatTimeline";
+} from "../mobile/chat/state/chatTimeline";
 import type { Measurement } from "./Measurement";
 import { timeRatio } from "./timing";
 

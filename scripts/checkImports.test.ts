@@ -15,6 +15,15 @@ test.each([
   ["mobile/im/rows.ts", "../../server/http"],
   ["server/http.ts", "../mobile/device"],
   ["mobile/im/rows.ts", "./rowFixtures"],
+  ["core/kernel/deadline.ts", "../api/apiClient"],
+  ["core/messages/mentions.ts", "./history/historyLog"],
+  ["core/api/apiClient.ts", "../kernel/public"],
+  ["core/openim/public.ts", "../kernel/public"],
+  ["core/api/apiClient.ts", "../gifts/gift"],
+  ["core/gifts/gift.ts", "../kernel/deadline"],
+  ["core/session/SessionController.ts", "./testing/session"],
+  ["mobile/ui/Avatar.tsx", "../shell/SignedInApp"],
+  ["mobile/chat/list/ChatRow.tsx", "../ChatHeader"],
 ])("%s may not import %s", (file, specifier) => {
   expect(faultOf(file, specifier)).toBeTypeOf("string");
 });
@@ -27,6 +36,11 @@ test.each([
   ["platform/openim/calls.ts", "../../core/index"],
   ["mobile/ui/Avatar.tsx", "expo-image"],
   ["mobile/ui/Avatar.tsx", "../../assets/logo.png"],
+  ["core/messages/history/historyLog.ts", "../mentions"],
+  ["core/index.ts", "./api/public"],
+  ["core/session/testing/session.ts", "../../openim/quotes"],
+  ["mobile/chat/ChatHeader.tsx", "./list/ChatRow"],
+  ["mobile/shell/SignedInApp.tsx", "../ui/Avatar"],
   ["server/http.ts", "node:http"],
   ["e2e/app.test.ts", "../core/kernel/limits"],
   ["core/api/transport.test.ts", "node:http"],

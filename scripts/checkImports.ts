@@ -17,6 +17,35 @@ const rooms: Readonly<Record<string, Room>> = {
   server: { rooms: ["lib", "core"], packages: "any", node: true },
 };
 
+/**
+ * The rooms inside a folder, from the ground up, a floor a line: a file imports from its own room and from those
+ * before it. A new folder gets its place here on the day it is made.
+ */
+export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
+  core: floors(`
+    kernel
+    social/contacts  social  messages
+    messages/history  messages/chats
+    api  i18n/tables  i18n  messages/presence
+    session/state  messages/pins  session/chat  session/groups  session
+    social/workflows  notifications  openim/library  openim
+  `),
+  mobile: floors(`
+    i18n
+    im/state  im/groups  im
+    shell/device  shell/account  chat/media
+    ui/page  ui/theme  ui/icons  ui/feedback  ui/lists  ui  ui/gallery
+    notifications  product/updates  product/folders
+    groups/workflow  contacts/kit  groups  chat/composer/emoji  contacts/sharing  contacts
+    settings/safety  settings/appearance  settings
+    chat/state  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
+    product/chats  product  shell
+  `),
+};
+
+/** Rooms for tests only, outside the order. */
+const testRooms = ["core/session/testing"];
+
 /** Tests and what only they use: `name.test.ts`, `nameFixtures.ts`. They may import everything. */
 const testFile = /(\.test|Fixtures)(\.tsx?)?$/;
 
@@ -37,7 +66,7 @@ export function forbiddenImports(root: string): string[] {
 export function faultOf(file: string, specifier: string): string | undefined {
   const from = file.split("/")[0] ?? "";
   const allowed = rooms[from];
-  if (!allowed || testFile.test(file)) return undefined;
+  if (!allowed || testFile.test(file) || testRooms.includes(dirname(file))) return undefined;
   if (testFile.test(specifier)) return "only tests may import it";
 
   if (!specifier.startsWith(".")) {
@@ -51,7 +80,7 @@ export function faultOf(file: string, specifier: string): string | undefined {
 
   const target = resolve("/", dirname(file), specifier).slice(1).split(sep).join("/");
   const to = target.split("/")[0] ?? "";
-  if (to === from) return undefined;
+  if (to === from) return faultOfOrder(from, file, target);
   if (!allowed.rooms.includes(to)) {
     return `${from}/ may import ${allowed.rooms.map((room) => `${room}/`).join(", ") || "no other folder"} only`;
   }
@@ -59,6 +88,31 @@ export function faultOf(file: string, specifier: string): string | undefined {
     return "outside core/ it is imported through core/index";
   }
   return undefined;
+}
+
+/** Both paths lie in the same top folder; nothing when the import keeps the order of its rooms. */
+function faultOfOrder(top: string, file: string, target: string): string | undefined {
+  const order = orderOfRooms[top];
+  if (!order || file === surface) return undefined;
+  if (target.endsWith("/public"))
+    return "inside core/ import the file itself, not what a room hands on";
+  const from = dirname(file).slice(top.length + 1);
+  const to = dirname(target).slice(top.length + 1);
+  if (testRooms.includes(`${top}/${to}`)) return "only tests may import it";
+  for (const room of [from, to]) {
+    if (!order.includes(room))
+      return `${top}/${room} has no place in the order of rooms (scripts/checkImports.ts)`;
+  }
+  return order.indexOf(to) > order.indexOf(from)
+    ? `${top}/${to} lies above ${top}/${from}`
+    : undefined;
+}
+
+/** What the outside sees of `core/`: above all its rooms. */
+const surface = "core/index.ts";
+
+function floors(plan: string): string[] {
+  return plan.trim().split(/\s+/);
 }
 
 const importPattern =

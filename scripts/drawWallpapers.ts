@@ -5,7 +5,7 @@ import {
   type IllustratedWallpaperId,
   type WallpaperColors,
   wallpaperColors,
-} from "../mobile/ui/wallpaperColors";
+} from "../mobile/ui/theme/wallpaperColors";
 import { wallpaperMotifs } from "./wallpaperMotifs";
 
 /** Draws the pictures in `assets/wallpapers`: a repeating tile and two previews for each wallpaper. */

@@ -1,5 +1,6 @@
 import { CoreError } from "../kernel/CoreError";
 import { type EndpointOptions, parseServerOrigin } from "../kernel/instance";
+import type { ClientPlatform } from "../kernel/signInRecords";
 import type { ClientMetricsReporter } from "./ClientMetrics";
 import type {
   ApiClientOptions,
@@ -8,7 +9,6 @@ import type {
   UploadTransport,
 } from "./contract";
 import { uploadWithFetch } from "./mediaBytes";
-import type { ClientPlatform } from "./signInRecords";
 
 /** Names one sign-in by its object identity: two sign-ins of the same user have two of them. */
 export interface SessionAuthority {

@@ -1,6 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { areDistinct, boundedText, uuid, z } from "../kernel/fields";
-import { ContactUserIdSchema } from "../social/contacts";
+import { type User, UserSchema } from "../kernel/signInRecords";
+import { ContactUserIdSchema } from "../social/contacts/contacts";
 import type { ApiCore, SignInSession } from "./ApiCore";
 import {
   AccountAvatarSchema,
@@ -18,7 +19,6 @@ import type { AccountOperations } from "./contract";
 import { pageInput, pageQuery } from "./paging";
 import { WebPushPublicKeySchema, WebPushSubscriptionSchema } from "./presenceRecords";
 import { isMissingRoute } from "./serverFailures";
-import { type User, UserSchema } from "./signInRecords";
 import { request, type SessionCall, sessionRequest } from "./transport";
 
 const STALE_ACCOUNT = "会话已切换，已丢弃账号操作结果。";

@@ -7,7 +7,7 @@ import {
   PasswordSchema,
   UsernameSchema,
   UserSchema,
-} from "./signInRecords";
+} from "../kernel/signInRecords";
 
 export { resolveAccountLanguage } from "../kernel/accountLanguage";
 

@@ -2,7 +2,7 @@ import { CoreError } from "../kernel/CoreError";
 import {
   type PrivateAttachmentReference,
   PrivateAttachmentReferenceSchema,
-} from "../messages/mediaReferences";
+} from "../messages/attachments";
 import {
   type RetainBuiltinStickerInput,
   RetainBuiltinStickerInputSchema,

@@ -1,26 +1,38 @@
 import type { AccountScope } from "../kernel/accountScope";
 import type { EndpointOptions, InstanceDescriptor } from "../kernel/instance";
 import type {
+  AuthSession,
+  ClientPlatform,
+  GeneratedRegisterInput,
+  ImCredentials,
+  LoginInput,
+  RegisterInput,
+  SessionResumeTicket,
+  User,
+} from "../kernel/signInRecords";
+import type {
+  PreparedPrivateAttachment,
+  PreparePrivateAttachmentInput,
+  PrivateAttachmentAccess,
+  PrivateAttachmentMetadata,
+  PrivateAttachmentReference,
+  PrivateVoicePlayback,
+} from "../messages/attachments";
+import type {
   ChatOrganization,
   ChatOrganizationMutation,
   ChatOrganizationMutationResult,
   PreparedFolderIcon,
-} from "../messages/chatOrganization";
-import type { MutualGroupsPage, MutualGroupsRequest } from "../messages/conversationAssets";
+} from "../messages/chats/chatOrganization";
+import type { MutualGroupsPage, MutualGroupsRequest } from "../messages/history/conversationAssets";
 import type {
-  PreparedPrivateAttachment,
   PreparedPrivateImage,
-  PreparePrivateAttachmentInput,
   PreparePrivateImageInput,
-  PrivateAttachmentAccess,
-  PrivateAttachmentMetadata,
-  PrivateAttachmentReference,
   PrivateImageAccess,
   PrivateImageMetadata,
   PrivateImageReference,
   PrivateImageReferenceV2,
-  PrivateVoicePlayback,
-} from "../messages/mediaReferences";
+} from "../messages/images";
 import type {
   MessagePins,
   PinConversation,
@@ -28,7 +40,7 @@ import type {
   SetMessagePin,
 } from "../messages/pinRecords";
 import type { RetainBuiltinStickerInput } from "../messages/stickers";
-import type { ContactPage, PeerRelationship } from "../social/contacts";
+import type { ContactPage, PeerRelationship } from "../social/contacts/contacts";
 import type {
   GroupHistorySettings,
   GroupHistoryWindow,
@@ -36,7 +48,7 @@ import type {
   PublicGroupPage,
   PublicGroupPageRequest,
   SetGroupVisibility,
-} from "../social/groupHistoryPolicy";
+} from "../social/groupHistoryRecords";
 import type {
   AccountAvatar,
   AccountDevicePage,
@@ -72,16 +84,6 @@ import type {
   SafetyReport,
   SafetyReportPage,
 } from "./safetyRecords";
-import type {
-  AuthSession,
-  ClientPlatform,
-  GeneratedRegisterInput,
-  ImCredentials,
-  LoginInput,
-  RegisterInput,
-  SessionResumeTicket,
-  User,
-} from "./signInRecords";
 
 export type * from "./http";
 

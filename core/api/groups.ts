@@ -9,7 +9,7 @@ import {
   PublicGroupPageRequestSchema,
   PublicGroupPageSchema,
   SetGroupVisibilitySchema,
-} from "../social/groupHistoryPolicy";
+} from "../social/groupHistoryRecords";
 import { GroupIdSchema, type GroupSummary } from "../social/groupRecords";
 import type { ApiCore } from "./ApiCore";
 import type { SocialOperations } from "./contract";

@@ -1,10 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { groupId as groupIdField, uuid } from "../kernel/fields";
-import {
-  PrivateImageReferenceV2Schema,
-  type PrivateVoicePlayback,
-  PrivateVoicePlaybackSchema,
-} from "../messages/mediaReferences";
+import { type PrivateVoicePlayback, PrivateVoicePlaybackSchema } from "../messages/attachments";
+import { PrivateImageReferenceV2Schema } from "../messages/images";
 import type { ApiCore } from "./ApiCore";
 import { retainBuiltinSticker } from "./builtinStickers";
 import type { MediaLocation, MediaOperations } from "./contract";

@@ -1,18 +1,19 @@
 import { z } from "../kernel/fields";
 import {
-  MAX_PRIVATE_ATTACHMENT_BYTES,
-  MAX_PRIVATE_IMAGE_BYTES,
   PreparedPrivateAttachmentSchema,
-  PreparedPrivateImageSchema,
   PreparePrivateAttachmentInputSchema,
-  PreparePrivateImageInputSchema,
   PrivateAttachmentAccessSchema,
   PrivateAttachmentMetadataSchema,
   PrivateAttachmentReferenceSchema,
+} from "../messages/attachments";
+import {
+  PreparedPrivateImageSchema,
+  PreparePrivateImageInputSchema,
   PrivateImageAccessSchema,
   PrivateImageMetadataSchema,
   PrivateImageReferenceSchema,
-} from "../messages/mediaReferences";
+} from "../messages/images";
+import { MAX_PRIVATE_ATTACHMENT_BYTES, MAX_PRIVATE_IMAGE_BYTES } from "../messages/mediaLimits";
 import type { MediaTarget, UploadTicket } from "./ApiCore";
 
 type Checks<Value> = z.ZodType<Value, z.ZodTypeDef, unknown>;

@@ -1,6 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
-import type { ImLoginRequest } from "../session/ImClient";
+import type { InstanceDescriptor } from "../kernel/instance";
+import type { ImCredentials } from "../kernel/signInRecords";
 import type { ByteStream } from "./contract";
 
 const TIMEOUT_MS = 12_000;
@@ -33,8 +34,16 @@ export type OpenImRestTransport = (
   options: OpenImRestOptions,
 ) => Promise<OpenImRestResponse>;
 
+/** What a call needs to know of the user's login to the messaging service. */
+export interface OpenImLogin {
+  readonly endpoints: InstanceDescriptor["im"];
+  readonly im: ImCredentials;
+  /** Aborts when the login ends. */
+  readonly signal: AbortSignal;
+}
+
 export interface OpenImUserRequest {
-  readonly request: Pick<ImLoginRequest, "endpoints" | "im" | "signal">;
+  readonly request: OpenImLogin;
   readonly path: string;
   readonly body: unknown;
   readonly transport: OpenImRestTransport;

@@ -6,7 +6,7 @@ import {
   ChatOrganizationMutationSchema,
   ChatOrganizationSchema,
   PreparedFolderIconSchema,
-} from "../messages/chatOrganization";
+} from "../messages/chats/chatOrganization";
 import type { ApiCore } from "./ApiCore";
 import { AvatarInputSchema } from "./accountRecords";
 import type { SocialOperations } from "./contract";

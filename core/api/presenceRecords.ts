@@ -9,14 +9,14 @@ import {
   z,
 } from "../kernel/fields";
 import { MAX_CHAT_FOLDERS } from "../kernel/limits";
-import { ManagedGroupIdSchema, ManagedUserIdSchema } from "./safetyRecords";
 import {
   DEFAULT_USERNAME_RULE,
   DisplayNameSchema,
   GeneratedRegisterInputSchema,
   UsernameRuleSchema,
   UsernameSchema,
-} from "./signInRecords";
+} from "../kernel/signInRecords";
+import { ManagedGroupIdSchema, ManagedUserIdSchema } from "./safetyRecords";
 
 export const PresenceQuerySchema = z
   .object({ userIds: z.array(ManagedUserIdSchema).min(1).max(50) })

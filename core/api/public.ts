@@ -101,22 +101,3 @@ export {
   SafetyReportSchema,
   SafetyTargetSchema,
 } from "./safetyRecords";
-export type * from "./signInRecords";
-export {
-  ApiErrorSchema,
-  AuthSessionSchema,
-  ClientPlatformSchema,
-  DEFAULT_USERNAME_RULE,
-  DisplayNameSchema,
-  GeneratedRegisterInputSchema,
-  ImCredentialsSchema,
-  LoginIdentifierSchema,
-  LoginInputSchema,
-  PasswordSchema,
-  RegisterInputSchema,
-  SessionResumeIdentitySchema,
-  SessionResumeTicketSchema,
-  UsernameRuleSchema,
-  UsernameSchema,
-  UserSchema,
-} from "./signInRecords";

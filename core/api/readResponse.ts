@@ -1,9 +1,9 @@
 import { CoreError } from "../kernel/CoreError";
 import type { z } from "../kernel/fields";
+import { type ApiError, ApiErrorSchema } from "../kernel/signInRecords";
 import type { ApiCore } from "./ApiCore";
 import type { ApiAnswer } from "./contract";
 import { isSessionDenial, refusalDetails, serverRefusal } from "./serverFailures";
-import { type ApiError, ApiErrorSchema } from "./signInRecords";
 
 /** What a request must remember of the moment it was sent, to judge its answer later. */
 export interface RequestContext {

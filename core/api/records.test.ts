@@ -1,5 +1,13 @@
 import { describe, expect, it, vi } from "vitest";
 import {
+  ApiErrorSchema,
+  AuthSessionSchema,
+  LoginIdentifierSchema,
+  SessionResumeTicketSchema,
+  UsernameRuleSchema,
+  UsernameSchema,
+} from "../kernel/signInRecords";
+import {
   AccountPreferenceChangeSchema,
   AvatarInputSchema,
   applyAccountPreference,
@@ -15,14 +23,6 @@ import {
 } from "./presenceRecords";
 import { PushDeviceIdentitySchema, PushDeviceRegistrationSchema } from "./pushRecords";
 import { requiredSafetyPolicy } from "./safetyRecords";
-import {
-  ApiErrorSchema,
-  AuthSessionSchema,
-  LoginIdentifierSchema,
-  SessionResumeTicketSchema,
-  UsernameRuleSchema,
-  UsernameSchema,
-} from "./signInRecords";
 
 const ID = "11111111-1111-1111-1111-111111111111";
 

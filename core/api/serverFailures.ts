@@ -1,5 +1,5 @@
 import { CoreError } from "../kernel/CoreError";
-import type { ApiError } from "./signInRecords";
+import type { ApiError } from "../kernel/signInRecords";
 
 /** What the user reads for a refusal of the server; the server's own text is never shown. */
 const TEXTS: Readonly<Record<string, string>> = {

@@ -1,11 +1,6 @@
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import type { z } from "../kernel/fields";
-import type { ApiCore } from "./ApiCore";
-import { type AccountDevice, AccountDevicePageSchema } from "./accountRecords";
-import type { RestoredSession } from "./contract";
-import { confirmInstance, readInstance } from "./discovery";
-import { isSessionDenialFailure } from "./serverFailures";
 import {
   type AuthSession,
   AuthSessionSchema,
@@ -13,7 +8,12 @@ import {
   SessionResumeIdentitySchema,
   type SessionResumeTicket,
   SessionResumeTicketSchema,
-} from "./signInRecords";
+} from "../kernel/signInRecords";
+import type { ApiCore } from "./ApiCore";
+import { type AccountDevice, AccountDevicePageSchema } from "./accountRecords";
+import type { RestoredSession } from "./contract";
+import { confirmInstance, readInstance } from "./discovery";
+import { isSessionDenialFailure } from "./serverFailures";
 import { type ApiCall, request } from "./transport";
 
 /** Signs in again with a ticket kept on the device, after the server has confirmed all that it says. */

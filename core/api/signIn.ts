@@ -1,9 +1,4 @@
 import { CoreError } from "../kernel/CoreError";
-import type { ApiCore } from "./ApiCore";
-import type { SignInOperations } from "./contract";
-import { discover } from "./discovery";
-import { isSessionDenialFailure } from "./serverFailures";
-import { restoreSession } from "./sessionResume";
 import {
   type AuthSession,
   AuthSessionSchema,
@@ -15,7 +10,12 @@ import {
   type SessionResumeTicket,
   SessionResumeTicketSchema,
   UsernameSchema,
-} from "./signInRecords";
+} from "../kernel/signInRecords";
+import type { ApiCore } from "./ApiCore";
+import type { SignInOperations } from "./contract";
+import { discover } from "./discovery";
+import { isSessionDenialFailure } from "./serverFailures";
+import { restoreSession } from "./sessionResume";
 import { request } from "./transport";
 
 export function signInOperations(core: ApiCore): SignInOperations {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { GroupHistorySettings } from "../social/groupHistoryPolicy";
+import type { GroupHistorySettings } from "../social/groupHistoryRecords";
 import {
   clientFor,
   heldReply,

@@ -1,20 +1,27 @@
 import { CoreError } from "../kernel/CoreError";
 import { areDistinct, pageCursor, z } from "../kernel/fields";
-import { MutualGroupsPageSchema, MutualGroupsRequestSchema } from "../messages/conversationAssets";
+import { UsernameSchema, UserSchema } from "../kernel/signInRecords";
+import {
+  MutualGroupsPageSchema,
+  MutualGroupsRequestSchema,
+} from "../messages/history/conversationAssets";
 import {
   MessagePinsSchema,
   PinConversationSchema,
   RemoveMessagePinSchema,
   SetMessagePinSchema,
 } from "../messages/pinRecords";
-import { ContactPageSchema, ContactUserIdSchema, PeerRelationshipSchema } from "../social/contacts";
+import {
+  ContactPageSchema,
+  ContactUserIdSchema,
+  PeerRelationshipSchema,
+} from "../social/contacts/contacts";
 import type { ApiCore, SignInSession } from "./ApiCore";
 import type { SocialOperations } from "./contract";
 import { groupOperations, isPageOfLiveGroups } from "./groups";
 import { organizationOperations } from "./organization";
 import { pageInput, pageQuery } from "./paging";
 import { PresenceQuerySchema, PresenceResultSchema } from "./presenceRecords";
-import { UsernameSchema, UserSchema } from "./signInRecords";
 import { type SessionCall, sessionRequest } from "./transport";
 
 const BlockedPageInputSchema = pageInput(pageCursor);

@@ -1,7 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import { uuid, z } from "../kernel/fields";
-import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../messages/mediaReferences";
+import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../messages/mediaLimits";
 import type { ApiCore, SignInSession } from "./ApiCore";
 import type { ApiResponse, ByteStreamReader, MediaLocation } from "./contract";
 import {

@@ -1,13 +1,13 @@
 import { attachmentLabel } from "../messages/attachments";
 import type { AttachmentMessage, ChatMessage, SystemMessage } from "../messages/chatMessage";
 import type { MessagePin } from "../messages/pinRecords";
-import type { InvitationShareResult } from "../social/groupInvitations";
+import type { InvitationShareResult } from "../social/contacts/groupInvitationLink";
 import {
   messageCardLabel,
   parseContactShare,
   parseGroupInvitation,
   parseMessageCard,
-} from "../social/shareLinks";
+} from "../social/contacts/shareLinks";
 import { productErrorMessage } from "./failureTexts";
 import { localize } from "./localize";
 

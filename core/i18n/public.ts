@@ -1,9 +1,3 @@
-export {
-  type AccountLanguage,
-  accountLanguages,
-  type LanguagePreference,
-  resolveAccountLanguage,
-} from "../kernel/accountLanguage";
 export { productErrorMessage } from "./failureTexts";
 export { type Locale, localeOf } from "./locale";
 export { isRtlLanguage, type LocalizedText, localize, type TextValues } from "./localize";

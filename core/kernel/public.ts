@@ -1,3 +1,9 @@
+export {
+  type AccountLanguage,
+  accountLanguages,
+  type LanguagePreference,
+  resolveAccountLanguage,
+} from "./accountLanguage";
 export type * from "./accountScope";
 export { createAccountScope, isCanonicalAccountScopeKey } from "./accountScope";
 export type * from "./appearance";
@@ -51,5 +57,24 @@ export {
 } from "./recentServers";
 export type * from "./SessionScope";
 export { SessionScope } from "./SessionScope";
+export type * from "./signInRecords";
+export {
+  ApiErrorSchema,
+  AuthSessionSchema,
+  ClientPlatformSchema,
+  DEFAULT_USERNAME_RULE,
+  DisplayNameSchema,
+  GeneratedRegisterInputSchema,
+  ImCredentialsSchema,
+  LoginIdentifierSchema,
+  LoginInputSchema,
+  PasswordSchema,
+  RegisterInputSchema,
+  SessionResumeIdentitySchema,
+  SessionResumeTicketSchema,
+  UsernameRuleSchema,
+  UsernameSchema,
+  UserSchema,
+} from "./signInRecords";
 export type * from "./textBounds";
 export { boundedUnicodePreview, isWithinUnicodeLength, isWithinUtf8ByteLimit } from "./textBounds";

@@ -1,7 +1,7 @@
-import { UsernameSchema } from "../api/signInRecords";
 import { CoreError } from "./CoreError";
 import { boundedText, trimmedText, uuid, z } from "./fields";
 import { type EndpointOptions, type InstanceDescriptor, parseServerOrigin } from "./instance";
+import { UsernameSchema } from "./signInRecords";
 
 /** The servers a person has entered, the latest first. Every list here is a new one. */
 

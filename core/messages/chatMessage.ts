@@ -1,6 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { countNumber, idText, positiveTimeMs, timeMs, z } from "../kernel/fields";
-import { PrivateAttachmentReferenceSchema, PrivateImageReferenceSchema } from "./mediaReferences";
+import { PrivateAttachmentReferenceSchema } from "./attachments";
+import { PrivateImageReferenceSchema } from "./images";
 import { type GroupMention, GroupMentionsSchema, sameGroupMentions } from "./mentionRecords";
 import { conversationIdText, scopeKeyText, senderNameText, sequenceNumber } from "./messageFields";
 import { type ImRecipient, ImRecipientSchema, sameRecipient } from "./recipient";

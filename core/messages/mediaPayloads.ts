@@ -1,12 +1,8 @@
 import { CoreError } from "../kernel/CoreError";
 import { boundedText, z } from "../kernel/fields";
+import { type PrivateAttachmentReference, PrivateAttachmentReferenceSchema } from "./attachments";
 import type { ImRecipient } from "./chatMessage";
-import {
-  type PrivateAttachmentReference,
-  PrivateAttachmentReferenceSchema,
-  type PrivateImageReference,
-  PrivateImageReferenceSchema,
-} from "./mediaReferences";
+import { type PrivateImageReference, PrivateImageReferenceSchema } from "./images";
 
 export { attachmentLabel } from "./attachments";
 

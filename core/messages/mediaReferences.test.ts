@@ -1,14 +1,12 @@
 import { describe, expect, it } from "vitest";
 import {
   AttachmentFileNameSchema,
-  fileTypeBadgeMeta,
-  formatFileSize,
   PrivateAttachmentMetadataSchema,
   PrivateAttachmentReferenceSchema,
-  PrivateImageMetadataSchema,
-  PrivateImageReferenceSchema,
   PrivateVoicePlaybackSchema,
-} from "./mediaReferences";
+} from "./attachments";
+import { fileTypeBadgeMeta, formatFileSize } from "./fileDisplay";
+import { PrivateImageMetadataSchema, PrivateImageReferenceSchema } from "./images";
 import { INSTANCE_ID, imageMessage } from "./messageFixtures";
 import { MessageWindowRequestSchema } from "./pinRecords";
 import { BUILTIN_STICKERS, PrivateStickerIdentitySchema, woboStickerLabel } from "./stickers";

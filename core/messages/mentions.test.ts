@@ -1,19 +1,15 @@
 import { describe, expect, it } from "vitest";
 import { seededRandom } from "../../lib/seededRandom";
+import { GroupMentionsSchema, mentionKey, sameGroupMentions } from "./mentionRecords";
 import {
   draftGroupMentions,
-  GroupMentionsSchema,
-  groupMentionSendError,
   insertDraftMention,
   type MentionSpan,
   matchesSpanText,
-  mentionKey,
   mentionQueryAt,
-  openImMentionParams,
-  parseOpenImAtText,
   reconcileMentionSpans,
-  sameGroupMentions,
-} from "./mentions";
+} from "./mentionSpans";
+import { groupMentionSendError, openImMentionParams, parseOpenImAtText } from "./mentionText";
 
 const user = (userId: string, displayName = userId) => ({
   kind: "user" as const,

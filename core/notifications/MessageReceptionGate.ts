@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { isCanonicalAccountScopeKey } from "../kernel/accountScope";
 import type { ImRecipient } from "../messages/chatMessage";
-import type { ImClientEvent } from "../session/ImClient";
+import type { ImClientEvent } from "../session/state/ImClient";
 
 /** Names one received message to the notification layer. */
 export const MessageReceptionReceiptSchema = z.strictObject({

@@ -1,8 +1,9 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { createAccountScope } from "../kernel/accountScope";
 import type { ChatMessage } from "../messages/chatMessage";
-import type { ConversationSummary } from "../session/ConversationSummary";
-import { NotificationDeduplicator, notificationIdentity } from "./notificationIdentity";
+import type { ConversationSummary } from "../messages/chats/ConversationSummary";
+import { notificationIdentity } from "./identity";
+import { NotificationDeduplicator } from "./NotificationDeduplicator";
 
 const DAY = 86_400_000;
 const scope = createAccountScope({

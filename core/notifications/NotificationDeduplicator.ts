@@ -1,9 +1,12 @@
 import type { AccountScope } from "../kernel/accountScope";
 import type { ChatMessage } from "../messages/chatMessage";
-import { conversationChange, conversationPageAppended } from "../messages/conversationChanges";
-import { visitHistoryChanges } from "../messages/historyChanges";
-import type { ConversationSummary } from "../session/ConversationSummary";
-import type { SessionSnapshot } from "../session/SessionSnapshot";
+import type { ConversationSummary } from "../messages/chats/ConversationSummary";
+import {
+  conversationChange,
+  conversationPageAppended,
+} from "../messages/chats/conversationChanges";
+import { visitHistoryChanges } from "../messages/history/historyLog";
+import type { SessionSnapshot } from "../session/state/SessionSnapshot";
 import {
   type NotificationIdentity,
   notificationIdentity,

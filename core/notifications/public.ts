@@ -1,3 +1,11 @@
+export type * from "./identity";
+export {
+  NotificationIdentitySchema,
+  notificationIdentity,
+  notificationIdentityKey,
+  parseNotificationIdentity,
+  parseRemoteMessageNotification,
+} from "./identity";
 export type * from "./MessageReceptionGate";
 export {
   MessageReceptionGate,
@@ -5,12 +13,5 @@ export {
   messageReceptionKey,
   parseMessageReceptionReceipt,
 } from "./MessageReceptionGate";
-export type * from "./notificationIdentity";
-export {
-  NotificationDeduplicator,
-  NotificationIdentitySchema,
-  notificationIdentity,
-  notificationIdentityKey,
-  parseNotificationIdentity,
-  parseRemoteMessageNotification,
-} from "./notificationIdentity";
+export type * from "./NotificationDeduplicator";
+export { NotificationDeduplicator } from "./NotificationDeduplicator";

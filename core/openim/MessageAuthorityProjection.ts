@@ -1,5 +1,5 @@
 import type { ChatMessage } from "../messages/chatMessage";
-import { mergeMessages } from "../messages/historyOrder";
+import { mergeMessages } from "../messages/history/historyOrder";
 
 const MAX_HELD = 512;
 const MAX_TARGETS = 100;

@@ -12,7 +12,7 @@ import {
   MessageRevocationRegistry,
   MessageRevocationSchema,
 } from "../messages/MessageRevocationRegistry";
-import { SessionType } from "./values";
+import { SessionType } from "./library/values";
 import { isCount, isWireRecord, type WireRecord } from "./wireChecks";
 
 type RecipientKind = ChatMessage["recipient"]["kind"];

@@ -1,8 +1,8 @@
 import { countNumber, idText, positiveTimeMs, z } from "../kernel/fields";
 import { type ChatMessage, normalizeMessage, toRevokedMessage } from "../messages/chatMessage";
-import { mergeNormalizedMessages } from "../messages/historyOrder";
+import { mergeNormalizedMessages } from "../messages/history/historyOrder";
 import { wireNumber } from "./conversationRecords";
-import { MessageType, SessionType } from "./values";
+import { MessageType, SessionType } from "./library/values";
 import { isWireRecord } from "./wireChecks";
 
 /** What the home server keeps about a message beside the messaging service's own record. */

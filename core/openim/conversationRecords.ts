@@ -1,7 +1,7 @@
 import { countNumber, idText, z } from "../kernel/fields";
 import type { ImRecipient } from "../messages/chatMessage";
-import type { ClearedHistory } from "../session/ImClient";
-import { MessageReceiveOptType, SessionType } from "./values";
+import type { ClearedHistory } from "../session/state/ImClient";
+import { MessageReceiveOptType, SessionType } from "./library/values";
 import { isWireRecord, type WireRecord, wireCount, wireRecord, wireText } from "./wireChecks";
 
 const conversationId = z.string().min(1).max(512);

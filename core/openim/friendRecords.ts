@@ -4,9 +4,9 @@ import {
   ContactUserIdSchema,
   type FriendApplication,
   FriendApplicationSchema,
-} from "../social/contacts";
+} from "../social/contacts/contacts";
+import { ApplicationHandleResult } from "./library/values";
 import { shownAvatar, shownName } from "./people";
-import { ApplicationHandleResult } from "./values";
 import { type WireRecord, wireRecord } from "./wireChecks";
 
 export interface OffsetPage {

@@ -12,8 +12,8 @@ import {
   type GroupApplicationsRequest,
   GroupJoinBindingSchema,
 } from "../social/groupAdmission";
+import { ApplicationHandleResult } from "./library/values";
 import { shownAvatar, shownName } from "./people";
-import { ApplicationHandleResult } from "./values";
 import { isWireRecord } from "./wireChecks";
 
 const ApplicationWireSchema = z.object({

@@ -1,5 +1,5 @@
 import type { SystemMessageEvent } from "../messages/chatMessage";
-import { MessageType } from "./values";
+import { MessageType } from "./library/values";
 
 const GROUP_EVENTS: ReadonlyMap<number, SystemMessageEvent> = new Map([
   [MessageType.GroupCreated, "group-created"],

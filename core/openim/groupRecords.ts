@@ -10,9 +10,9 @@ import {
   type GroupSummary,
   GroupSummarySchema,
 } from "../social/groupRecords";
-import type { OpenImServiceCalls } from "./calls";
+import type { OpenImServiceCalls } from "./library/calls";
+import { GroupMemberRole, GroupStatus, GroupType, GroupVerification } from "./library/values";
 import { shownAvatar, shownName } from "./people";
-import { GroupMemberRole, GroupStatus, GroupType, GroupVerification } from "./values";
 
 export * from "./groupNotices";
 

@@ -1,5 +1,5 @@
 import { type OpenImUserRequest, requestOpenImUser } from "../api/openImRest";
-import type { ImLoginRequest } from "../session/ImClient";
+import type { ImLoginRequest } from "../session/state/ImClient";
 import type { GroupApplication } from "../social/groupAdmission";
 import { parseApplicationLookup } from "./groupApplications";
 import { type GroupInfo, parseGroupInfo } from "./groupRecords";

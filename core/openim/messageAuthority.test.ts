@@ -5,9 +5,9 @@ import {
   authoritativeMessageUpdates,
   authorityRecentSequenceRanges,
   authoritySequenceRanges,
-  MessageAuthorityProjection,
-  MessageAuthoritySession,
-} from "./messageAuthority";
+} from "./authorityUpdates";
+import { MessageAuthorityProjection } from "./MessageAuthorityProjection";
+import { MessageAuthoritySession } from "./MessageAuthoritySession";
 
 function own(sequence: number, change: Partial<TextMessage> = {}): TextMessage {
   return text({

@@ -1,6 +1,6 @@
 import { CoreError, contentPublicationRefusal, notFriendRefusal } from "../kernel/CoreError";
 import type { ChatMessage } from "../messages/chatMessage";
-import type { TextEditRequest } from "../session/textEditJournal";
+import type { TextEditRequest } from "../session/state/textEditJournal";
 import { isWireRecord } from "./wireChecks";
 
 /** What the home server is asked to do. `groupCreatedAtMs` binds the edit of a group text to its group. */

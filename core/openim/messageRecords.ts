@@ -7,12 +7,12 @@ import {
   sameRecipient,
 } from "../messages/chatMessage";
 import { decodePrivateAttachmentCustom, decodePrivateImageCustom } from "../messages/mediaPayloads";
-import { parseOpenImAtText } from "../messages/mentions";
+import { parseOpenImAtText } from "../messages/mentionText";
 import { messageReceptionKey } from "../notifications/MessageReceptionGate";
 import { groupSystemEvent } from "./groupNotices";
+import { MessageStatus, MessageType, SessionType } from "./library/values";
 import type { OpenImMessageState } from "./OpenImMessageState";
 import { shownName } from "./people";
-import { MessageStatus, MessageType, SessionType } from "./values";
 import { isWireRecord, type WireRecord, wireCount, wireRecord, wireText } from "./wireChecks";
 
 /** The account and the chat for which a record is read. */

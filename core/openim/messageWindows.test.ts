@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { ImLoginRequest } from "../session/ImClient";
+import type { ImLoginRequest } from "../session/state/ImClient";
 import { oldestRow, parseMessageWindow, readOpenImMessageWindow } from "./messageWindows";
 
 const recipient = { kind: "user", id: "peer" } as const;

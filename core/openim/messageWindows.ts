@@ -2,12 +2,12 @@ import { requestOpenImUser } from "../api/openImRest";
 import { countNumber, z } from "../kernel/fields";
 import type { ImRecipient } from "../messages/chatMessage";
 import { type MessageWindowRequest, MessageWindowRequestSchema } from "../messages/pinRecords";
-import type { ImLoginRequest } from "../session/ImClient";
+import type { ImLoginRequest } from "../session/state/ImClient";
 import { readMaxSequence } from "./authorityUpdates";
 import { wireNumber } from "./conversationRecords";
-import { elementField } from "./elements";
+import { elementField } from "./library/elements";
+import { MessageStatus, MessageType, SessionType } from "./library/values";
 import { messageTime } from "./messageRecords";
-import { MessageStatus, MessageType, SessionType } from "./values";
 import { type WireRecord, wireCount, wireRecord, wireText } from "./wireChecks";
 
 /** What a page of history needs to know of its rows to ask for the next older page. */

@@ -1,4 +1,4 @@
-import { ContactSchema } from "../social/contacts";
+import { ContactSchema } from "../social/contacts/contacts";
 
 const MAX_NAME = 256;
 

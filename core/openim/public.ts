@@ -1,7 +1,13 @@
+export type * from "./authorityUpdates";
+export {
+  authoritativeMessageUpdates,
+  authorityRecentSequenceRanges,
+  authoritySequenceRanges,
+  c2cReadUpdates,
+  readMaxSequence,
+} from "./authorityUpdates";
 export type * from "./ConnectionRecoveryScheduler";
 export { ConnectionRecoveryScheduler } from "./ConnectionRecoveryScheduler";
-export type * from "./ConversationRevisions";
-export { assertConversationReadCurrent, ConversationRevisions } from "./ConversationRevisions";
 export type * from "./conversationRecords";
 export {
   conversationIdOf,
@@ -16,6 +22,13 @@ export {
   sessionTypeFor,
   wireNumber,
 } from "./conversationRecords";
+export type * from "./createdGroups";
+export {
+  confirmGroupCreation,
+  confirmInitialMembers,
+  groupCreation,
+  readInitialGroupMembers,
+} from "./createdGroups";
 export type * from "./friendRecords";
 export {
   contactPage,
@@ -31,13 +44,6 @@ export {
   parseApplicationLookup,
   parseGroupApplication,
 } from "./groupApplications";
-export type * from "./groupCreation";
-export {
-  confirmGroupCreation,
-  confirmInitialMembers,
-  groupCreation,
-  readInitialGroupMembers,
-} from "./groupCreation";
 export type * from "./groupRecords";
 export {
   groupItems,
@@ -59,42 +65,10 @@ export {
 } from "./groupService";
 export type * from "./IncomingMessageBatch";
 export { IncomingMessageBatch } from "./IncomingMessageBatch";
-export type * from "./library";
-export {
-  ApplicationHandleResult,
-  directConversationID,
-  elementField,
-  GroupJoinSource,
-  GroupMemberFilter,
-  GroupMemberRole,
-  GroupStatus,
-  GroupType,
-  GroupVerification,
-  groupConversationID,
-  LoginStatus,
-  LogLevel,
-  MESSAGE_EDIT_EXTENSION,
-  MessageReceiveOptType,
-  MessageStatus,
-  MessageType,
-  OPENIM_CHANGES,
-  OpenIMApiError,
-  OpenImErrorCode,
-  SessionType,
-  ViewType,
-  withoutQuote,
-} from "./library";
-export type * from "./messageAuthority";
-export {
-  authoritativeMessageUpdates,
-  authorityKey,
-  authorityRecentSequenceRanges,
-  authoritySequenceRanges,
-  c2cReadUpdates,
-  MessageAuthorityProjection,
-  MessageAuthoritySession,
-  readMaxSequence,
-} from "./messageAuthority";
+export type * from "./MessageAuthorityProjection";
+export { authorityKey, MessageAuthorityProjection } from "./MessageAuthorityProjection";
+export type * from "./MessageAuthoritySession";
+export { MessageAuthoritySession } from "./MessageAuthoritySession";
 export type * from "./messageEdits";
 export { confirmedTextEdit, messageEditCommand, textEditRefusal } from "./messageEdits";
 export type * from "./messageRecords";

@@ -1,4 +1,4 @@
-import { MessageType } from "./values";
+import { MessageType } from "./library/values";
 import { isCount, isWireRecord, type WireRecord, wireRecord } from "./wireChecks";
 
 /** Which messages a chat's records quote. */

@@ -1,16 +1,24 @@
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
-import type { ConnectionState } from "./ConnectionState";
-import type { ConversationSummary } from "./ConversationSummary";
+import type { ConversationSummary } from "../messages/chats/ConversationSummary";
 import { endSession } from "./connectionEnd";
 import { invalidateContacts } from "./contactsRevision";
 import { mergeConversations, mergeReadConversations } from "./conversationMerge";
-import { invalidateGroupHistory, invalidateGroups, restoreJoinedGroup } from "./groupMembership";
-import type { ImClientEvent } from "./ImClient";
+import {
+  invalidateGroupHistory,
+  invalidateGroups,
+  restoreJoinedGroup,
+} from "./groups/groupMembership";
 import { receiveBatch, reportUnreadWindow, retryHeldMessages } from "./incoming";
-import { applyRevocations, clearDeletedConversations, removeDeletedMessages } from "./removals";
-import type { SessionCore } from "./SessionCore";
-import type { SessionPhase } from "./SessionSnapshot";
+import type { ConnectionState } from "./state/ConnectionState";
+import type { ImClientEvent } from "./state/ImClient";
+import {
+  applyRevocations,
+  clearDeletedConversations,
+  removeDeletedMessages,
+} from "./state/removals";
+import type { SessionCore } from "./state/SessionCore";
+import type { SessionPhase } from "./state/SessionSnapshot";
 
 /** Turns the events of one connection into the session's phases and data. */
 export class ConnectionWatcher {

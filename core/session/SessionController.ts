@@ -5,7 +5,11 @@ import type {
   ImRecipient,
   TextMessage,
 } from "../messages/chatMessage";
-import type { ConversationAsset, ConversationAssetsRequest } from "../messages/conversationAssets";
+import type { ConversationSummary } from "../messages/chats/ConversationSummary";
+import type {
+  ConversationAsset,
+  ConversationAssetsRequest,
+} from "../messages/history/conversationAssets";
 import type { MessageWindowRequest } from "../messages/pinRecords";
 import type {
   Contact,
@@ -15,7 +19,7 @@ import type {
   FriendApplicationsRequest,
   RequestFriendInput,
   RespondFriendApplicationInput,
-} from "../social/contacts";
+} from "../social/contacts/contacts";
 import type {
   GroupApplication,
   GroupApplicationLookup,
@@ -48,21 +52,21 @@ import type {
   GroupSummary,
 } from "../social/groupRecords";
 import { listConversationAssets } from "./assetPages";
-import type { ConversationSummary } from "./ConversationSummary";
 import { connect, logout, recoverConnection } from "./connection";
 import * as contacts from "./contactOperations";
 import * as conversations from "./conversations";
-import * as exits from "./groupExits";
-import type { PersistedGroupJoin } from "./groupJoinJournal";
-import * as management from "./groupManagement";
-import * as groups from "./groupReads";
+import * as exits from "./groups/groupExits";
+import * as management from "./groups/groupManagement";
+import * as groups from "./groups/groupReads";
+import * as history from "./history";
+import * as sending from "./sending";
+import type { PersistedGroupJoin } from "./state/groupJoinJournal";
 import type {
   GroupExitCheck,
   GroupExitState,
   GroupMutationCheck,
   GroupMutationState,
-} from "./groupReceipts";
-import * as history from "./history";
+} from "./state/groupReceipts";
 import type {
   ConversationOptionsInput,
   ConversationsRequest,
@@ -72,8 +76,8 @@ import type {
   SendAttachmentInput,
   SendImageInput,
   SendTextInput,
-} from "./ImClient";
-import { SessionCore } from "./SessionCore";
+} from "./state/ImClient";
+import { SessionCore } from "./state/SessionCore";
 import type {
   ConnectInput,
   LogoutOptions,
@@ -81,12 +85,14 @@ import type {
   SessionPage,
   SessionPageRequest,
   SessionSnapshot,
-} from "./SessionSnapshot";
-import * as sending from "./sending";
-import type { TextEditReceipt } from "./textEditJournal";
+} from "./state/SessionSnapshot";
+import type { TextEditReceipt } from "./state/textEditJournal";
 import * as textEdits from "./textEdits";
 
-export { findSnapshotConversation, snapshotUnreadCount } from "./snapshotConversations";
+export {
+  findSnapshotConversation,
+  snapshotUnreadCount,
+} from "../messages/chats/snapshotConversations";
 
 /**
  * The chat session of one signed-in account: screens read its snapshot and call its operations.

@@ -7,11 +7,11 @@ import {
   conversationAssetSources,
   conversationAssetsPagination,
   visibleConversationAsset,
-} from "../messages/conversationAssets";
+} from "../messages/history/conversationAssets";
 import { messageById, readVisible } from "./history";
 import { rememberLocatedMessages } from "./locatedMessages";
-import type { SessionCore } from "./SessionCore";
-import type { SessionPage } from "./SessionSnapshot";
+import type { SessionCore } from "./state/SessionCore";
+import type { SessionPage } from "./state/SessionSnapshot";
 
 /** A page of a chat's shared media, files or links. `raw` keeps the entries as they were read. */
 export async function listConversationAssets(

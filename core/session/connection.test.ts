@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ImClientEvent } from "./ImClient";
+import type { ImClientEvent } from "./state/ImClient";
 import { createReadySession, createSession, signedIn } from "./testing/account";
 
 const READY = ["connected", "sync-started", "sync-completed"] as const;

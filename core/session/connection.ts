@@ -1,4 +1,3 @@
-import { type AuthSession, AuthSessionSchema } from "../api/signInRecords";
 import { createAccountScope } from "../kernel/accountScope";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
@@ -8,12 +7,13 @@ import {
   supportsGroupMedia,
 } from "../kernel/instance";
 import type { SessionLease } from "../kernel/SessionScope";
+import { type AuthSession, AuthSessionSchema } from "../kernel/signInRecords";
 import { ConnectionWatcher } from "./ConnectionWatcher";
 import { detach, EMPTY_SESSION, endSession } from "./connectionEnd";
-import { SdkInitialSyncTimer, SessionRecoveryTimer } from "./connectionTimers";
-import { clearGroupJoinIntents, restoreGroupJoins } from "./groupJoins";
-import type { SessionCore } from "./SessionCore";
-import type { ConnectInput, LogoutOptions } from "./SessionSnapshot";
+import { clearGroupJoinIntents, restoreGroupJoins } from "./groups/groupJoins";
+import { SdkInitialSyncTimer, SessionRecoveryTimer } from "./state/connectionTimers";
+import type { SessionCore } from "./state/SessionCore";
+import type { ConnectInput, LogoutOptions } from "./state/SessionSnapshot";
 import { clearTextEditJournals, restoreTextEdits } from "./textEditRestore";
 
 /** Takes the session over at once; the login itself waits for earlier connects and logouts. */

@@ -1,7 +1,7 @@
 import type { CoreError } from "../kernel/CoreError";
-import { ConnectionState } from "./ConnectionState";
-import type { SessionCore } from "./SessionCore";
-import type { SessionPhase } from "./SessionSnapshot";
+import { ConnectionState } from "./state/ConnectionState";
+import type { SessionCore } from "./state/SessionCore";
+import type { SessionPhase } from "./state/SessionSnapshot";
 
 /** What every new connection, and the time without one, starts from. */
 export const EMPTY_SESSION = {

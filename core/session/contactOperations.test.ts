@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { FriendApplication } from "../social/contacts";
+import type { FriendApplication } from "../social/contacts/contacts";
 import { createReadySession } from "./testing/account";
 
 const person = (userId: string) => ({ userId, displayName: userId });

@@ -18,10 +18,10 @@ import {
   RequestFriendInputSchema,
   type RespondFriendApplicationInput,
   RespondFriendApplicationInputSchema,
-} from "../social/contacts";
+} from "../social/contacts/contacts";
 import { invalidateContacts } from "./contactsRevision";
-import type { SessionCore } from "./SessionCore";
-import { type SessionPageRequest, SessionPageRequestSchema } from "./SessionSnapshot";
+import type { SessionCore } from "./state/SessionCore";
+import { type SessionPageRequest, SessionPageRequestSchema } from "./state/SessionSnapshot";
 
 export async function listFriends(
   core: SessionCore,

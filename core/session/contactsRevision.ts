@@ -1,5 +1,5 @@
 import type { SessionLease } from "../kernel/SessionScope";
-import type { SessionCore } from "./SessionCore";
+import type { SessionCore } from "./state/SessionCore";
 
 /** Contacts may have changed: screens read them again. */
 export function invalidateContacts(core: SessionCore, lease: SessionLease): void {

@@ -1,11 +1,10 @@
 import { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { normalizeMessage } from "../messages/chatMessage";
-import { indexEditedTexts } from "../messages/historyChanges";
-import { type ConversationSummary, ConversationSummarySchema } from "./ConversationSummary";
-import { prepareGroupHistory } from "./incoming";
-import { rememberDeletedMessages } from "./removals";
-import type { SessionCore } from "./SessionCore";
+import {
+  type ConversationSummary,
+  ConversationSummarySchema,
+} from "../messages/chats/ConversationSummary";
 import {
   conversationIndex,
   findSnapshotConversation,
@@ -13,8 +12,12 @@ import {
   rememberAppendedConversations,
   rememberSingleConversation,
   sameConversation,
-} from "./snapshotConversations";
-import { projectStoredMessages, redactConversation, validateImageScope } from "./visibility";
+} from "../messages/chats/snapshotConversations";
+import { indexEditedTexts } from "../messages/history/editedTexts";
+import { prepareGroupHistory } from "./incoming";
+import { rememberDeletedMessages } from "./state/removals";
+import type { SessionCore } from "./state/SessionCore";
+import { projectStoredMessages, redactConversation, validateImageScope } from "./state/visibility";
 
 /**
  * Merges rows once their groups' history windows are known, and gives them as the list holds them then.

@@ -1,9 +1,15 @@
 import { describe, expect, it, vi } from "vitest";
-import { conversationChange, conversationPageAppended } from "../messages/conversationChanges";
-import type { ConversationSummary } from "./ConversationSummary";
-import { findSnapshotConversation, snapshotUnreadCount } from "./snapshotConversations";
+import type { ConversationSummary } from "../messages/chats/ConversationSummary";
+import {
+  conversationChange,
+  conversationPageAppended,
+} from "../messages/chats/conversationChanges";
+import {
+  findSnapshotConversation,
+  snapshotUnreadCount,
+} from "../messages/chats/snapshotConversations";
+import { VisibleConversationReadQueue } from "./chat/VisibleConversationReadQueue";
 import { createReadySession, text } from "./testing/account";
-import { VisibleConversationReadQueue } from "./VisibleConversationReadQueue";
 
 const plainTotal = (rows: readonly ConversationSummary[]) =>
   rows.reduce((sum, row) => sum + row.unreadCount, 0);

@@ -7,23 +7,29 @@ import {
   ImRecipientSchema,
   normalizeMessage,
 } from "../messages/chatMessage";
+import {
+  ConversationIdSchema,
+  type ConversationSummary,
+} from "../messages/chats/ConversationSummary";
+import { findSnapshotConversation } from "../messages/chats/snapshotConversations";
 import { sameRecipient } from "../messages/recipient";
-import { ConversationIdSchema, type ConversationSummary } from "./ConversationSummary";
 import { mergeConversations, mergeReadConversations } from "./conversationMerge";
 import { messageById } from "./history";
-import type { ConversationOptionsInput, ConversationsRequest } from "./ImClient";
-import { clearDeletedConversations, removeDeletedMessages } from "./removals";
-import { connectionChanged, type SessionCore } from "./SessionCore";
-import { type SessionPage, SessionPageRequestSchema } from "./SessionSnapshot";
-import { findSnapshotConversation } from "./snapshotConversations";
+import type { ConversationOptionsInput, ConversationsRequest } from "./state/ImClient";
+import { clearDeletedConversations, removeDeletedMessages } from "./state/removals";
+import { connectionChanged, type SessionCore } from "./state/SessionCore";
+import { type SessionPage, SessionPageRequestSchema } from "./state/SessionSnapshot";
 
+export {
+  findSnapshotConversation,
+  snapshotUnreadCount,
+} from "../messages/chats/snapshotConversations";
+export { VisibleConversationReadQueue } from "./chat/VisibleConversationReadQueue";
 export {
   ConversationReadQueue,
   MAX_CONVERSATION_RESOLVER_QUEUE,
   MAX_CONVERSATION_RESOLVER_READS,
-} from "./ConversationReadQueue";
-export { findSnapshotConversation, snapshotUnreadCount } from "./snapshotConversations";
-export { VisibleConversationReadQueue } from "./VisibleConversationReadQueue";
+} from "./state/ConversationReadQueue";
 
 const ConversationsRequestSchema = SessionPageRequestSchema.extend({
   query: z.string().trim().max(64).optional(),

@@ -1,5 +1,9 @@
 import type { ApiClient } from "../api/apiClient";
 import { CoreError } from "../kernel/CoreError";
+import {
+  PreparePrivateAttachmentInputSchema,
+  type PrivateAttachmentReference,
+} from "../messages/attachments";
 import type {
   AttachmentMessage,
   ChatMessage,
@@ -7,10 +11,6 @@ import type {
   ImRecipient,
   TextMessage,
 } from "../messages/chatMessage";
-import {
-  PreparePrivateAttachmentInputSchema,
-  type PrivateAttachmentReference,
-} from "../messages/mediaReferences";
 import type { SessionController } from "./SessionController";
 
 export type ForwardableMessage = TextMessage | ImageMessage | AttachmentMessage;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { GroupHistoryWindow } from "../social/groupHistoryPolicy";
-import { GroupHistoryAccess } from "./GroupHistoryAccess";
-import { HistoryRecoveryTimer } from "./HistoryRecoveryTimer";
+import type { GroupHistoryWindow } from "../social/groupHistoryRecords";
+import { HistoryRecoveryTimer } from "./chat/HistoryRecoveryTimer";
+import { VisibleHistoryPrefetch } from "./chat/VisibleHistoryPrefetch";
+import { GroupHistoryAccess } from "./state/GroupHistoryAccess";
 import { createReadySession, text } from "./testing/account";
-import { VisibleHistoryPrefetch } from "./VisibleHistoryPrefetch";
 
 const recipient = { kind: "user", id: "peer" } as const;
 const numbered = (sequence: number) =>

@@ -2,24 +2,28 @@ import { jsonKey } from "../../lib/jsonKey";
 import { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
+import { ConversationIdSchema } from "../messages/chats/ConversationSummary";
+import { findHistoryMessage } from "../messages/history/sessionHistory";
 import {
   MAX_WINDOW_SEQUENCES,
   type MessageWindowRequest,
   MessageWindowRequestSchema,
 } from "../messages/pinRecords";
 import { sameRecipient } from "../messages/recipient";
-import { findHistoryMessage } from "../messages/sessionHistory";
-import { ConversationIdSchema } from "./ConversationSummary";
-import type { HistoryRequest, MessageWindow } from "./ImClient";
 import { prepareGroupHistory, receiveBatch } from "./incoming";
 import { rememberLocatedMessages } from "./locatedMessages";
-import type { SessionCore } from "./SessionCore";
-import { type SessionPage, SessionPageRequestSchema } from "./SessionSnapshot";
-import { projectStoredMessages, validateImageScope, visibleHistoryMessage } from "./visibility";
+import type { HistoryRequest, MessageWindow } from "./state/ImClient";
+import type { SessionCore } from "./state/SessionCore";
+import { type SessionPage, SessionPageRequestSchema } from "./state/SessionSnapshot";
+import {
+  projectStoredMessages,
+  validateImageScope,
+  visibleHistoryMessage,
+} from "./state/visibility";
 
-export { canBrowseCachedHistory, recoverHistoryInBackground } from "./cachedHistory";
-export { HistoryRecoveryTimer } from "./HistoryRecoveryTimer";
-export { VisibleHistoryPrefetch } from "./VisibleHistoryPrefetch";
+export { canBrowseCachedHistory, recoverHistoryInBackground } from "./chat/cachedHistory";
+export { HistoryRecoveryTimer } from "./chat/HistoryRecoveryTimer";
+export { VisibleHistoryPrefetch } from "./chat/VisibleHistoryPrefetch";
 
 const HistoryRequestSchema = SessionPageRequestSchema.extend({
   conversationId: ConversationIdSchema,

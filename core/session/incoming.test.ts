@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ChatMessage } from "../messages/chatMessage";
-import type { GroupHistoryWindow } from "../social/groupHistoryPolicy";
-import type { HistoryPlacement, HistoryWorker } from "./HistoryWorker";
+import type { HistoryPlacement, HistoryWorker } from "../messages/history/HistoryWorker";
+import type { GroupHistoryWindow } from "../social/groupHistoryRecords";
 import { createReadySession, SCOPE_KEY, text } from "./testing/account";
 
 const group = { kind: "group", id: "g1" } as const;

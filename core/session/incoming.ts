@@ -8,21 +8,24 @@ import {
   normalizeMessage,
   type RevokedMessage,
 } from "../messages/chatMessage";
-import { indexEditedTexts } from "../messages/historyChanges";
-import { mergeNormalizedMessages } from "../messages/historyOrder";
-import { revocationMatchesMessage } from "../messages/MessageRevocationRegistry";
+import type { ConversationSummary } from "../messages/chats/ConversationSummary";
+import {
+  conversationIndex,
+  rememberSingleConversation,
+} from "../messages/chats/snapshotConversations";
+import { indexEditedTexts } from "../messages/history/editedTexts";
+import type { HistoryPlacement } from "../messages/history/HistoryWorker";
+import { mergeNormalizedMessages } from "../messages/history/historyOrder";
 import {
   applyHistoryPlacement,
   findHistoryMessage,
   isCanonicalHistory,
   mergeKnownHistoryRows,
   mergeSessionHistory,
-} from "../messages/sessionHistory";
-import type { ConversationSummary } from "./ConversationSummary";
-import type { HistoryPlacement } from "./HistoryWorker";
-import type { SessionCore } from "./SessionCore";
-import { conversationIndex, rememberSingleConversation } from "./snapshotConversations";
-import { projectStoredMessages, redactConversation, validateImageScope } from "./visibility";
+} from "../messages/history/sessionHistory";
+import { revocationMatchesMessage } from "../messages/MessageRevocationRegistry";
+import type { SessionCore } from "./state/SessionCore";
+import { projectStoredMessages, redactConversation, validateImageScope } from "./state/visibility";
 
 const PLAN_TIMEOUT_MS = 1000;
 

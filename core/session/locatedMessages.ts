@@ -1,6 +1,6 @@
 import { jsonKey } from "../../lib/jsonKey";
 import type { ChatMessage } from "../messages/chatMessage";
-import type { SessionCore } from "./SessionCore";
+import type { SessionCore } from "./state/SessionCore";
 
 const MAX_LOCATED_MESSAGES = 2000;
 

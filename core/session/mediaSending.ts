@@ -2,6 +2,10 @@ import { CoreError } from "../kernel/CoreError";
 import { z } from "../kernel/fields";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
+  type PrivateAttachmentReference,
+  PrivateAttachmentReferenceSchema,
+} from "../messages/attachments";
+import {
   type AttachmentMessage,
   AttachmentMessageSchema,
   type ChatMessage,
@@ -10,6 +14,10 @@ import {
   type ImRecipient,
   ImRecipientSchema,
 } from "../messages/chatMessage";
+import { ConversationIdSchema } from "../messages/chats/ConversationSummary";
+import { findSnapshotConversation } from "../messages/chats/snapshotConversations";
+import { findHistoryMessage } from "../messages/history/sessionHistory";
+import { type PrivateImageReference, PrivateImageReferenceSchema } from "../messages/images";
 import {
   type PrivateMediaContext,
   samePrivateAttachmentReference,
@@ -17,19 +25,10 @@ import {
   validatePrivateAttachmentReference,
   validatePrivateImageReference,
 } from "../messages/mediaPayloads";
-import {
-  type PrivateAttachmentReference,
-  PrivateAttachmentReferenceSchema,
-  type PrivateImageReference,
-  PrivateImageReferenceSchema,
-} from "../messages/mediaReferences";
 import { sameRecipient } from "../messages/recipient";
-import { findHistoryMessage } from "../messages/sessionHistory";
-import { ConversationIdSchema } from "./ConversationSummary";
-import type { ImClient, SendAttachmentInput, SendImageInput } from "./ImClient";
-import type { SessionCore } from "./SessionCore";
 import { assertGroupMediaWritable } from "./sendChecks";
-import { findSnapshotConversation } from "./snapshotConversations";
+import type { ImClient, SendAttachmentInput, SendImageInput } from "./state/ImClient";
+import type { SessionCore } from "./state/SessionCore";
 import { type SendTexts, sendTracked } from "./trackedSend";
 
 interface MediaTarget {

@@ -1,9 +1,9 @@
 import { jsonKey } from "../../lib/jsonKey";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import { type TextMessage, TextMessageSchema, toRevokedMessage } from "../messages/chatMessage";
-import { findHistoryMessage } from "../messages/sessionHistory";
-import { redactCurrent } from "./removals";
-import type { SessionCore } from "./SessionCore";
+import { findHistoryMessage } from "../messages/history/sessionHistory";
+import { redactCurrent } from "./state/removals";
+import type { SessionCore } from "./state/SessionCore";
 
 /** Withdraws an own text. It shows as revoked once the service has confirmed it. */
 export async function revokeMessage(core: SessionCore, given: TextMessage): Promise<void> {

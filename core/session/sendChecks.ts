@@ -1,22 +1,20 @@
 import { CoreError, GroupSendNotAllowedError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
+import type { PrivateAttachmentReference } from "../messages/attachments";
 import {
   createReplyReference,
   type ImRecipient,
   type ReplyReference,
   sameReplyReference,
 } from "../messages/chatMessage";
-import type {
-  PrivateAttachmentReference,
-  PrivateImageReference,
-} from "../messages/mediaReferences";
-import { type GroupMentions, GroupMentionsSchema } from "../messages/mentions";
+import type { PrivateImageReference } from "../messages/images";
+import { type GroupMentions, GroupMentionsSchema } from "../messages/mentionRecords";
 import { sameRecipient } from "../messages/recipient";
 import { canSendGroupText } from "../social/groupPermissions";
 import type { GroupDetails } from "../social/groupRecords";
-import { getGroupDetails, lookupGroupMembers } from "./groupReads";
+import { getGroupDetails, lookupGroupMembers } from "./groups/groupReads";
 import { messageById } from "./history";
-import type { SessionCore } from "./SessionCore";
+import type { SessionCore } from "./state/SessionCore";
 
 /** The quote as the loaded message makes it now; refused when the message is gone or differs. */
 export function validatedReply(

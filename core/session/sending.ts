@@ -11,14 +11,14 @@ import {
   type TextMessage,
   TextMessageSchema,
 } from "../messages/chatMessage";
-import { GroupMentionsSchema, sameGroupMentions } from "../messages/mentions";
+import { ConversationIdSchema } from "../messages/chats/ConversationSummary";
+import { findHistoryMessage } from "../messages/history/sessionHistory";
+import { GroupMentionsSchema, sameGroupMentions } from "../messages/mentionRecords";
 import { sameRecipient } from "../messages/recipient";
-import { findHistoryMessage } from "../messages/sessionHistory";
-import { ConversationIdSchema } from "./ConversationSummary";
-import type { SendAttachmentInput, SendImageInput, SendTextInput } from "./ImClient";
 import { ATTACHMENT, IMAGE, retryMedia, sendMedia } from "./mediaSending";
-import type { SessionCore } from "./SessionCore";
 import { assertGroupWritable, assertMentionsWritable, validatedReply } from "./sendChecks";
+import type { SendAttachmentInput, SendImageInput, SendTextInput } from "./state/ImClient";
+import type { SessionCore } from "./state/SessionCore";
 import { sendTracked } from "./trackedSend";
 
 const SendTextSchema = z

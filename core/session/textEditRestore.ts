@@ -1,8 +1,8 @@
 import { jsonKey } from "../../lib/jsonKey";
 import { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
-import type { SessionCore } from "./SessionCore";
-import { MAX_PENDING_TEXT_EDITS, PersistedTextEditSchema } from "./textEditJournal";
+import type { SessionCore } from "./state/SessionCore";
+import { MAX_PENDING_TEXT_EDITS, PersistedTextEditSchema } from "./state/textEditJournal";
 
 /** Clears the journals of accounts that signed out; one that cannot be cleared stays queued. */
 export async function clearTextEditJournals(

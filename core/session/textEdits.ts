@@ -7,19 +7,19 @@ import {
   type TextMessage,
   TextMessageSchema,
 } from "../messages/chatMessage";
-import { sameGroupMentions } from "../messages/mentions";
+import { sameGroupMentions } from "../messages/mentionRecords";
 import { sameRecipient } from "../messages/recipient";
-import type { StoredTextEdit } from "./ConnectionState";
 import { messageById } from "./history";
 import { mergeScopedMessages } from "./incoming";
-import type { SessionCore } from "./SessionCore";
+import type { StoredTextEdit } from "./state/ConnectionState";
+import type { SessionCore } from "./state/SessionCore";
 import {
   MAX_PENDING_TEXT_EDITS,
   PersistedTextEditSchema,
   TextEditOperationIdSchema,
   type TextEditReceipt,
   type TextEditRequest,
-} from "./textEditJournal";
+} from "./state/textEditJournal";
 import { unconfirmedEdit } from "./textEditRestore";
 
 export { revokeMessage } from "./revocation";

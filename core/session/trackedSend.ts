@@ -10,16 +10,17 @@ import {
   sameReplyReference,
   type TextMessage,
 } from "../messages/chatMessage";
+import { findHistoryMessage } from "../messages/history/sessionHistory";
 import {
   samePrivateAttachmentReference,
   samePrivateImageReference,
 } from "../messages/mediaPayloads";
-import { groupMentionSendError, sameGroupMentions } from "../messages/mentions";
+import { sameGroupMentions } from "../messages/mentionRecords";
+import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
-import { findHistoryMessage } from "../messages/sessionHistory";
 import { messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
-import type { SessionCore } from "./SessionCore";
+import type { SessionCore } from "./state/SessionCore";
 
 export type SentMessage = TextMessage | ImageMessage | AttachmentMessage;
 

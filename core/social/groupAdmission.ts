@@ -94,6 +94,28 @@ export function groupOperationMatches(
     : matchAnswer(request.input, reading);
 }
 
+/** Switches are reported where they stand, without a receipt of their own. */
+export function isGroupSettingsSwitch(request: GroupOperationRequest | undefined): boolean {
+  if (request?.kind === "group-mute") return true;
+  if (request?.kind !== "update-info") return false;
+  const { disableGroupFriendRequests, hideMemberList } = request.input;
+  return disableGroupFriendRequests !== undefined || hideMemberList !== undefined;
+}
+
+/** A switch of one generation and nothing else: when it already stands so, nothing is sent. */
+export function isBoundGroupSettingsSwitch(request: GroupOperationRequest): boolean {
+  if (request.kind === "group-mute") return request.input.groupCreatedAtMs !== undefined;
+  if (request.kind !== "update-info") return false;
+  const { input } = request;
+  const switches = [input.disableGroupFriendRequests, input.hideMemberList];
+  const others = [input.name, input.announcement, input.avatar, input.joinRule];
+  return (
+    input.groupCreatedAtMs !== undefined &&
+    switches.filter((value) => value !== undefined).length === 1 &&
+    others.every((value) => value === undefined)
+  );
+}
+
 function matchJoin(
   input: RequestJoinGroupInput,
   { details, application, instanceId, actorUserId }: GroupOperationReading,

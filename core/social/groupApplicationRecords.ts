@@ -1,6 +1,6 @@
 import { boundedText, pageCursor, timeMs, uuid, z } from "../kernel/fields";
 import { isWithinUnicodeLength, isWithinUtf8ByteLimit } from "../kernel/textBounds";
-import { ContactSchema, ContactUserIdSchema } from "./contacts";
+import { ContactSchema, ContactUserIdSchema } from "./contacts/contacts";
 import { GroupIdSchema } from "./groupRecords";
 
 /** Travels with a join request, so that the applicant knows it again. Written in this order of keys. */

@@ -1,6 +1,6 @@
 import { areDistinct, groupId, pageCursor, timeMs, trimmedText, z } from "../kernel/fields";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
-import { ContactUserIdSchema } from "./contacts";
+import { ContactUserIdSchema } from "./contacts/contacts";
 
 export const GroupIdSchema = groupId;
 

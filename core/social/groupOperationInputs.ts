@@ -1,6 +1,6 @@
 import { areDistinct, boundedText, timeMs, trimmedText, uuid, z } from "../kernel/fields";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
-import { ContactUserIdSchema } from "./contacts";
+import { ContactUserIdSchema } from "./contacts/contacts";
 import { GroupAvatarPointerSchema } from "./groupPhotoPointer";
 import { GroupIdSchema, GroupJoinRuleSchema } from "./groupRecords";
 

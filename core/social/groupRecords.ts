@@ -1,9 +1,9 @@
 import { boundedText, countNumber, pageCursor, timeMs, trimmedText, z } from "../kernel/fields";
-import { ContactUserIdSchema } from "./contacts";
+import { ContactUserIdSchema } from "./contacts/contacts";
 import { GroupIdSchema, GroupMemberSchema } from "./groupMembers";
 import { GroupAvatarPointerSchema } from "./groupPhotoPointer";
 
-export * from "./groupCreation";
+export * from "./createGroupInput";
 export * from "./groupMemberPages";
 export * from "./groupMembers";
 

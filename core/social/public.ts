@@ -1,33 +1,3 @@
-export type * from "./contactIndex";
-export {
-  contactAlphabet,
-  contactInitial,
-  createListSearch,
-  createPagedContactSearch,
-  createSubstringFilter,
-  indexContacts,
-  prepareContactSearch,
-} from "./contactIndex";
-export type * from "./contactQr";
-export { contactQrPayload, parseContactQr } from "./contactQr";
-export type * from "./contacts";
-export {
-  ContactPageSchema,
-  ContactSchema,
-  ContactUserIdSchema,
-  FriendApplicationPageSchema,
-  FriendApplicationSchema,
-  FriendApplicationsRequestSchema,
-  FriendLookupInputSchema,
-  FriendLookupResultSchema,
-  MAX_FRIEND_LOOKUP,
-  matchesPeerRelationshipChange,
-  PeerRelationshipSchema,
-  RequestFriendInputSchema,
-  RespondFriendApplicationInputSchema,
-} from "./contacts";
-export type * from "./GroupAvatarWorkflow";
-export { GroupAvatarWorkflow } from "./GroupAvatarWorkflow";
 export type * from "./groupAdmission";
 export {
   GroupApplicationEnvelopeSchema,
@@ -41,28 +11,12 @@ export {
   groupOperationAllowed,
   groupOperationMatches,
   groupOperationTargetIds,
+  isBoundGroupSettingsSwitch,
+  isGroupSettingsSwitch,
   RequestJoinGroupInputSchema,
   RespondGroupApplicationInputSchema,
   sameGroupApplication,
 } from "./groupAdmission";
-export type * from "./groupDrafts";
-export {
-  GroupAdmissionDrafts,
-  GroupManagementDrafts,
-  groupApplicationKey,
-  groupInfoConflicts,
-  groupInfoDirty,
-  groupInfoPatch,
-  groupInvitationDirty,
-  groupOperationBlocked,
-  isBoundGroupSettingsSwitch,
-  isGroupSettingsSwitch,
-  mergeGroupApplications,
-  rebaseGroupInfoDraft,
-  sameGroupApplicationDraft,
-  showGroupAdmissionReceipt,
-  showGroupMutationReceipt,
-} from "./groupDrafts";
 export type * from "./groupExit";
 export {
   cloneGroupExitRequest,
@@ -73,9 +27,8 @@ export {
   MAX_GROUP_EXIT_RECEIPTS,
   ReconcileGroupExitInputSchema,
 } from "./groupExit";
-export type * from "./groupHistoryPolicy";
+export type * from "./groupHistoryRecords";
 export {
-  GroupHistoryEditor,
   GroupHistoryPolicySchema,
   GroupHistorySettingsSchema,
   GroupHistoryWindowSchema,
@@ -84,17 +37,7 @@ export {
   PublicGroupPageRequestSchema,
   PublicGroupPageSchema,
   SetGroupVisibilitySchema,
-} from "./groupHistoryPolicy";
-export type * from "./groupInvitations";
-export {
-  canSendFriendInvite,
-  friendInvitationSelection,
-  GroupInvitationSchema,
-  groupInvitationLink,
-  openGroupInvitation,
-  sendFriendInvitations,
-  shareGroupInvitation,
-} from "./groupInvitations";
+} from "./groupHistoryRecords";
 export type * from "./groupMutationMatching";
 export { groupMutationMatches } from "./groupMutationMatching";
 export type * from "./groupPermissions";
@@ -164,36 +107,3 @@ export {
   PERMANENT_GROUP_MUTE_END_MS,
   selectMatchingGroupMembers,
 } from "./groupRecords";
-export type * from "./memberSearch";
-export { GroupMentionSearch, readServerGroupMemberSearch } from "./memberSearch";
-export type * from "./profilePreviews";
-export {
-  nativeProfilePreview,
-  ProfilePreviewCache,
-  profilePreview,
-  readAccountProfile,
-  readGroupProfile,
-  readNativeAccountProfile,
-  readNativeGroupProfile,
-  readNativePeerProfile,
-  readPeerProfile,
-  rememberGroupProfile,
-  rememberPeerProfile,
-} from "./profilePreviews";
-export type * from "./requestBadge";
-export {
-  countPendingIncomingFriendRequests,
-  friendRequestDismissKey,
-  readPendingFriendRequestKeys,
-  updateFriendRequestBadge,
-  visibleFriendRequestCount,
-} from "./requestBadge";
-export type * from "./shareLinks";
-export {
-  ContactShareSchema,
-  contactShareLink,
-  messageCardLabel,
-  parseContactShare,
-  parseGroupInvitation,
-  parseMessageCard,
-} from "./shareLinks";

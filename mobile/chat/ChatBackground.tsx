@@ -1,8 +1,8 @@
 import { memo } from "react";
-import { GlassMaterial } from "../ui/GlassMaterial";
-import { useChatPage } from "../ui/productContext";
-import { useTheme } from "../ui/ThemeContext";
-import { IllustratedWallpaper, WallpaperShade } from "../ui/wallpaper";
+import { useChatPage } from "../ui/page/productContext";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { useTheme } from "../ui/theme/ThemeContext";
+import { IllustratedWallpaper, WallpaperShade } from "../ui/theme/wallpaper";
 
 /** The wallpaper that the person chose, dimmed as much as they like. */
 export const ChatBackground = memo(function ChatBackground() {

@@ -1,9 +1,9 @@
 import type { ChatMessage } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import type { ChatHistory } from "./ChatHistory";
-import type { ChatState } from "./chatState";
-import type { ChatTimeline } from "./chatTimeline";
 import { ChatDatePicker } from "./DatePicker";
+import type { ChatHistory } from "./state/ChatHistory";
+import type { ChatState } from "./state/chatState";
+import type { ChatTimeline } from "./state/chatTimeline";
 import type { ChatDateActions } from "./useChatDates";
 
 export interface ChatDatesProps {

@@ -1,14 +1,14 @@
 import { type RefObject, useCallback } from "react";
 import type { TextInput, View } from "react-native";
 import { type GroupDetails, isForwardableMessage } from "../../core/index";
-import { ChatComposer } from "./ChatComposer";
-import type { ChatPage } from "./ChatPage";
-import type { ComposerEvents } from "./ChatSending";
-import type { ChatState } from "./chatState";
-import { isDeletable } from "./deleteMessages";
-import { SelectionBar } from "./SelectionBar";
-import type { SendingRules } from "./sendingRules";
-import type { ChatSelection } from "./useSelection";
+import { isDeletable } from "./actions/deleteMessages";
+import { SelectionBar } from "./actions/SelectionBar";
+import type { ChatSelection } from "./actions/useSelection";
+import { ChatComposer } from "./composer/ChatComposer";
+import type { SendingRules } from "./composer/sendingRules";
+import type { ChatPage } from "./state/ChatPage";
+import type { ComposerEvents } from "./state/ChatSending";
+import type { ChatState } from "./state/chatState";
 
 export interface ChatDockProps {
   readonly page: ChatPage;

@@ -5,15 +5,15 @@ import type { ImRecipient } from "../../core/index";
 import { Gradient } from "../../platform/Gradient";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";
-import { decoration } from "../ui/hidden";
-import { NavigationGlyph } from "../ui/NavigationGlyph";
-import { useChatPage } from "../ui/productContext";
-import { s } from "../ui/styles";
-import { useTheme } from "../ui/ThemeContext";
-import { ChatGlassPill } from "./GlassPill";
+import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
+import { useChatPage } from "../ui/page/productContext";
+import { decoration } from "../ui/theme/hidden";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
+import { ChatGlassPill } from "./composer/GlassPill";
+import { CHAT_HEADER_HEIGHT } from "./state/chatLayout";
 
 /** Below the top inset. */
-export const CHAT_HEADER_HEIGHT = 56;
 
 /** How many unread messages wait in the other chats. */
 export const ChatUnreadContext = createContext(0);

@@ -4,14 +4,14 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { PinnedChatState } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
-import { Feedback } from "../ui/feedback";
-import { useChatPage } from "../ui/productContext";
-import { CHAT_HEADER_HEIGHT } from "./ChatHeader";
-import type { ChatHistory } from "./ChatHistory";
-import type { ChatPage } from "./ChatPage";
-import type { ChatState } from "./chatState";
+import { Feedback } from "../ui/feedback/feedback";
+import { useChatPage } from "../ui/page/productContext";
+import { NoticeCard } from "./composer/NoticeCard";
 import { HistoryBridgeDiagnostics } from "./HistoryBridgeDiagnostics";
-import { NoticeCard } from "./NoticeCard";
+import type { ChatHistory } from "./state/ChatHistory";
+import type { ChatPage } from "./state/ChatPage";
+import { CHAT_HEADER_HEIGHT } from "./state/chatLayout";
+import type { ChatState } from "./state/chatState";
 
 export interface ChatNoticesProps {
   readonly page: ChatPage;

@@ -14,11 +14,11 @@ import {
   selectChatMessages,
   snapshotUnreadCount,
 } from "../../core/index";
-import { ChatPageContext, useChatPageValue, useProduct } from "../ui/productContext";
+import { ChatPageContext, useChatPageValue, useProduct } from "../ui/page/productContext";
 import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
-import type { ChatMemory } from "./ChatMemory";
-import { nativeReplySources } from "./NativeDraftStore";
+import type { ChatMemory } from "./state/ChatMemory";
+import { nativeReplySources } from "./state/NativeDraftStore";
 
 /** So many messages at most come between a send and the shell's next look. */
 const NEWEST = 100;

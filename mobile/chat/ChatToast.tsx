@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
-import { useTheme } from "../ui/ThemeContext";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export function ChatToast({ text }: { readonly text: string }) {
   const { dark } = useTheme();

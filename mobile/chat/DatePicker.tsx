@@ -2,10 +2,10 @@ import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
-import { FeedbackCard, MotionModal } from "../ui/feedback";
-import { s } from "../ui/styles";
-import { useTheme } from "../ui/ThemeContext";
-import { loadedChatDays, localDayBounds } from "./chatCalendar";
+import { FeedbackCard, MotionModal } from "../ui/feedback/feedback";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
+import { loadedChatDays, localDayBounds } from "./list/chatCalendar";
 import { monthGrid, monthStart, pickerCalendar, weekdayNames } from "./monthGrid";
 
 export interface ChatDatePickerProps {

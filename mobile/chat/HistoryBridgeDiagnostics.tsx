@@ -2,9 +2,9 @@ import { useEffect, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { Locale } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { NativeIcon } from "../ui/NativeIcon";
-import { useTheme } from "../ui/ThemeContext";
-import type { BridgeTimer } from "./historyBridge";
+import { NativeIcon } from "../ui/icons/NativeIcon";
+import { useTheme } from "../ui/theme/ThemeContext";
+import type { BridgeTimer } from "./state/historyBridge";
 
 type Timing = NonNullable<BridgeTimer["snapshot"]>;
 

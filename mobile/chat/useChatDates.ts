@@ -1,10 +1,10 @@
 import { useCallback, useEffect } from "react";
 import { Keyboard } from "react-native";
-import type { ChatHistory } from "./ChatHistory";
-import type { ChatPage } from "./ChatPage";
-import type { ChatScroll } from "./ChatScroll";
-import { firstMessageOnDay } from "./chatCalendar";
-import { chatRowId } from "./chatRows";
+import { firstMessageOnDay } from "./list/chatCalendar";
+import type { ChatHistory } from "./state/ChatHistory";
+import type { ChatPage } from "./state/ChatPage";
+import type { ChatScroll } from "./state/ChatScroll";
+import { chatRowId } from "./state/rowKinds";
 
 export interface ChatDateActions {
   readonly open: (day: number) => void;

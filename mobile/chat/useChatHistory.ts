@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import { appState } from "../../platform/appState";
-import { mobileMonotonicClock } from "../shell/clock";
-import type { ChatPageValue } from "../ui/contracts";
-import { ChatHistory } from "./ChatHistory";
-import type { ChatPage } from "./ChatPage";
-import type { ChatState } from "./chatState";
+import { mobileMonotonicClock } from "../shell/device/clock";
+import type { ChatPageValue } from "../ui/page/contracts";
+import { ChatHistory } from "./state/ChatHistory";
+import type { ChatPage } from "./state/ChatPage";
+import type { ChatState } from "./state/chatState";
 
 /** Keeps the chat's history loaded while its page is shown. */
 export function useChatHistory(

@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import type { ChatMessage, ConversationSummary, PinnedChat } from "../../core/index";
 import { appState } from "../../platform/appState";
-import type { ChatPageValue } from "../ui/contracts";
-import type { ChatMemory } from "./ChatMemory";
-import { ChatPage } from "./ChatPage";
-import { NO_IDS } from "./chatState";
+import type { ChatPageValue } from "../ui/page/contracts";
+import type { ChatMemory } from "./state/ChatMemory";
+import { ChatPage } from "./state/ChatPage";
+import { NO_IDS } from "./state/chatState";
 
 /** What lies over the chat goes when another page covers it or the connection breaks. */
 const CLOSED = {

@@ -1,7 +1,7 @@
 import { type GroupDetails, presenceLabel, type UserPresence } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import type { ChatPageValue } from "../ui/contracts";
-import { PHASE_LABELS } from "../ui/texts";
+import type { ChatPageValue } from "../ui/page/contracts";
+import { PHASE_LABELS } from "../ui/page/texts";
 import { useDelayedBusy } from "../ui/useDelayedBusy";
 
 /** The line under the chat's name: what the connection does, else who is there. */

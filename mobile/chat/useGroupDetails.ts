@@ -6,9 +6,9 @@ import {
   readGroupProfile,
   rememberGroupProfile,
 } from "../../core/index";
-import { useChatOrganization } from "../product/OrganizationProvider";
-import type { ChatPageValue } from "../ui/contracts";
-import type { ChatMemory } from "./ChatMemory";
+import { useChatOrganization } from "../product/folders/OrganizationProvider";
+import type { ChatPageValue } from "../ui/page/contracts";
+import type { ChatMemory } from "./state/ChatMemory";
 
 /** The group of a chat; nothing for a chat with one person. Reads it anew whenever it may have changed. */
 export function useGroupDetails(

@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from "react";
 import { findSnapshotConversation, VisibleConversationReadQueue } from "../../core/index";
-import type { ChatPageValue } from "../ui/contracts";
-import type { ChatPage } from "./ChatPage";
-import type { ChatState } from "./chatState";
+import type { ChatPageValue } from "../ui/page/contracts";
+import type { ChatPage } from "./state/ChatPage";
+import type { ChatState } from "./state/chatState";
 
 export interface ReadPosition {
   readonly newestLoadedId: string | undefined;

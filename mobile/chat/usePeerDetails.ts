@@ -1,8 +1,11 @@
 import { useEffect } from "react";
 import { type ImRecipient, rememberPeerProfile, type UserPresence } from "../../core/index";
-import { useChatOrganization, useOrganizationFriendNames } from "../product/OrganizationProvider";
-import type { ChatPageValue } from "../ui/contracts";
+import {
+  useChatOrganization,
+  useOrganizationFriendNames,
+} from "../product/folders/OrganizationProvider";
 import { usePresence } from "../ui/PresenceProvider";
+import type { ChatPageValue } from "../ui/page/contracts";
 
 export interface PeerDetails {
   readonly chatTitle: string;

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from "react";
-import type { ChatPage } from "./ChatPage";
+import type { ChatPage } from "./state/ChatPage";
 
 const TOAST_MS = 1800;
 

@@ -10,14 +10,14 @@ import {
 } from "react-native";
 import { bilingual } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../product/availableScreens";
-import { canAccessAccountSettings } from "../shell/loginCleanup";
-import type { ProductRoute } from "../ui/contracts";
+import { canAccessAccountSettings } from "../shell/account/accountAccess";
 import { Header, Row, SearchField, s, useTheme } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
-import { NavigationGlyph } from "../ui/NavigationGlyph";
-import { useProduct } from "../ui/productContext";
-import { useAction } from "../ui/useAction";
+import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
+import { hasScreen } from "../ui/page/availableScreens";
+import type { ProductRoute } from "../ui/page/contracts";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { findContact } from "./findContact";
 import { typedUsername } from "./typedUsername";
 

@@ -1,14 +1,14 @@
 import type { ConversationSummary, ImRecipient } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../product/availableScreens";
 import {
   useOrganizationDirectory,
   useOrganizationFriendNames,
-} from "../product/OrganizationProvider";
-import { OrganizationStatus } from "../product/OrganizationStatus";
+} from "../product/folders/OrganizationProvider";
+import { OrganizationStatus } from "../product/folders/OrganizationStatus";
 import { Feedback, IconBadge, ProfileRow, Section } from "../ui/controls";
-import { useProduct } from "../ui/productContext";
-import { FavoriteRow } from "./FavoriteRow";
+import { hasScreen } from "../ui/page/availableScreens";
+import { useProduct } from "../ui/page/productContext";
+import { FavoriteRow } from "./kit/FavoriteRow";
 
 export interface ContactDetailsProps {
   readonly target: ImRecipient;

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import type { PeerRelationship } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar, useTheme } from "../ui/controls";
-import { useProduct } from "../ui/productContext";
+import { useProduct } from "../ui/page/productContext";
 
 export interface ContactHeadProps {
   readonly userId: string;

@@ -1,11 +1,11 @@
 import { Keyboard, ScrollView, StyleSheet, Text, View } from "react-native";
 import type { User } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import type { FriendRequestDraft, ProductRoute } from "../ui/contracts";
 import { Action, Avatar, Feedback, Field, Header, s, useTheme } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
-import { useProduct } from "../ui/productContext";
-import { useAction } from "../ui/useAction";
+import type { FriendRequestDraft, ProductRoute } from "../ui/page/contracts";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 
 type ContactMatchRoute = Extract<ProductRoute, { kind: "contact-match" }>;
 

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
-import { DialogWindow } from "../ui/DialogWindow";
+import { DialogWindow } from "../ui/feedback/DialogWindow";
 import { MainHeaderIcon } from "../ui/MainHeader";
 
 export interface ContactSortMenuProps {

@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../product/availableScreens";
 import { useCreateChatFolder } from "../product/folders/useFolderWriting";
 import { IconBadge, Row, Section, useTheme } from "../ui/controls";
-import { useProduct } from "../ui/productContext";
-import { UnreadBadge } from "../ui/UnreadBadge";
+import { UnreadBadge } from "../ui/icons/UnreadBadge";
+import { hasScreen } from "../ui/page/availableScreens";
+import { useProduct } from "../ui/page/productContext";
 
 export interface ContactsHeaderProps {
   /** How many friends the list below holds; none while it shows no rows. */

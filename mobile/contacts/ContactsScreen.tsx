@@ -5,23 +5,23 @@ import { useLocale } from "../i18n/LocaleContext";
 import {
   useOrganizationDirectory,
   useRememberDirectoryPage,
-} from "../product/OrganizationProvider";
+} from "../product/folders/OrganizationProvider";
 import { Feedback, Header, HeaderButton, NativeIcon, s, useTheme } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
+import { createSearchDraft, ListSearchField } from "../ui/lists/SearchPanes";
+import { usePage } from "../ui/lists/usePage";
 import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../ui/MainHeader";
-import { useProduct } from "../ui/productContext";
-import { createSearchDraft, ListSearchField } from "../ui/SearchPanes";
-import { useAction } from "../ui/useAction";
-import { useLatest } from "../ui/useLatest";
-import { usePage } from "../ui/usePage";
-import type { RenderContact } from "./ContactLayer";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+import { useLatest } from "../ui/page/useLatest";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { ContactRow } from "./ContactRow";
 import { ContactSortMenu } from "./ContactSortMenu";
 import { DirectoryHeader, PickerHeader } from "./ContactsHeader";
-import { contactItem } from "./contactItem";
-import { IndexedContacts } from "./IndexedContacts";
-import { useContactTitle } from "./useContactTitle";
-import { useHeld } from "./useHeld";
+import type { RenderContact } from "./kit/ContactLayer";
+import { contactItem } from "./kit/contactItem";
+import { IndexedContacts } from "./kit/IndexedContacts";
+import { useContactTitle } from "./kit/useContactTitle";
+import { useHeld } from "./kit/useHeld";
 
 export interface ContactsScreenProps {
   /** Picks a friend to write to, in place of browsing them. */

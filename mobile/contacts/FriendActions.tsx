@@ -2,11 +2,11 @@ import type { Ref } from "react";
 import { StyleSheet, View } from "react-native";
 import type { ConversationSummary, ImRecipient } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../product/availableScreens";
-import type { ContactRouteTarget } from "../ui/contracts";
-import { useProduct } from "../ui/productContext";
-import { ProfileAction } from "./ProfileAction";
-import { useProfileMute } from "./useProfileMute";
+import { hasScreen } from "../ui/page/availableScreens";
+import type { ContactRouteTarget } from "../ui/page/contracts";
+import { useProduct } from "../ui/page/productContext";
+import { ProfileAction } from "./kit/ProfileAction";
+import { useProfileMute } from "./kit/useProfileMute";
 
 export interface FriendActionsProps {
   readonly target: ImRecipient;

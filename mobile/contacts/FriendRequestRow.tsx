@@ -8,7 +8,8 @@ import {
 } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar, type GlyphName, NativeIcon, Row, s, useTheme } from "../ui/controls";
-import { RowVisibility, type VisibleKeyStore } from "../ui/rowStores";
+import { RowVisibility } from "../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../ui/lists/VisibleKeyStore";
 import { SwipeDeleteRow } from "./SwipeDeleteRow";
 
 export type RequestDirection = FriendApplicationsRequest["direction"];

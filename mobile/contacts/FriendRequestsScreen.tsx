@@ -8,22 +8,22 @@ import {
 } from "../../core/index";
 import { useScrollDrags } from "../../platform/scrollDrags";
 import { Empty, Feedback, Header, SegmentedControl, s } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
-import { useProduct } from "../ui/productContext";
-import { PullToRefresh } from "../ui/refresh";
-import { useRowVisibility } from "../ui/rowStores";
-import { useAction } from "../ui/useAction";
-import { useLatest } from "../ui/useLatest";
-import { usePage } from "../ui/usePage";
+import { PullToRefresh } from "../ui/lists/refresh";
+import { useRowVisibility } from "../ui/lists/rowVisibility";
+import { usePage } from "../ui/lists/usePage";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+import { useLatest } from "../ui/page/useLatest";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import {
   dismissKeyOf,
   type FriendRequestActions,
   FriendRequestRow,
   type RequestDirection,
 } from "./FriendRequestRow";
-import { More } from "./More";
-import { RowsPlaceholder } from "./RowsPlaceholder";
-import { useHeld } from "./useHeld";
+import { More } from "./kit/More";
+import { RowsPlaceholder } from "./kit/RowsPlaceholder";
+import { useHeld } from "./kit/useHeld";
 
 const PAGE = 30;
 const DIRECTIONS = [

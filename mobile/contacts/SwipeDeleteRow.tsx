@@ -3,11 +3,11 @@ import { Pressable, StyleSheet, Text, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
 import { useLocale } from "../i18n/LocaleContext";
-import { decoration } from "../ui/hidden";
-import { NativeIcon } from "../ui/NativeIcon";
-import { s } from "../ui/styles";
-import { useTheme } from "../ui/ThemeContext";
-import { useRowSwipe } from "../ui/useRowSwipe";
+import { NativeIcon } from "../ui/icons/NativeIcon";
+import { useRowSwipe } from "../ui/lists/useRowSwipe";
+import { decoration } from "../ui/theme/hidden";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface SwipeDeleteRowProps {
   readonly children: ReactNode;

@@ -1,6 +1,6 @@
 import type { Locale, PeerRelationship } from "../../core/index";
-import { hasScreen } from "../product/availableScreens";
-import type { ProfileMenuItem } from "./ProfileMoreMenu";
+import { hasScreen } from "../ui/page/availableScreens";
+import type { ProfileMenuItem } from "./kit/ProfileMoreMenu";
 
 export interface ContactMenuInput {
   readonly relationship: PeerRelationship | undefined;

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import type { User } from "../../core/index";
-import type { ProductRoute } from "../ui/contracts";
+import type { ProductRoute } from "../ui/page/contracts";
 import { findContact } from "./findContact";
 import { typedUsername } from "./typedUsername";
 

@@ -1,10 +1,10 @@
 import type { ConversationSummary, ImRecipient } from "../../core/index";
 import { bilingual } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import type { ContactRouteTarget } from "../ui/contracts";
-import { usePrompt } from "../ui/feedback";
-import { useProduct } from "../ui/productContext";
-import type { useAction } from "../ui/useAction";
+import { usePrompt } from "../ui/feedback/feedback";
+import type { ContactRouteTarget } from "../ui/page/contracts";
+import { useProduct } from "../ui/page/productContext";
+import type { useAction } from "../ui/page/useAction";
 
 export interface ContactActionsInput {
   readonly contact: ContactRouteTarget;

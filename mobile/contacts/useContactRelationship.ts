@@ -7,8 +7,8 @@ import {
   readPeerProfile,
 } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { useProduct } from "../ui/productContext";
-import { useLatest } from "../ui/useLatest";
+import { useProduct } from "../ui/page/productContext";
+import { useLatest } from "../ui/page/useLatest";
 
 type Change = Exclude<PeerRelationshipChange, "delete">;
 

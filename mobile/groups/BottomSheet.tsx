@@ -4,9 +4,9 @@ import { GestureDetector, GestureHandlerRootView } from "react-native-gesture-ha
 import Animated from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useLocale } from "../i18n/LocaleContext";
-import { PHONE_WIDTH } from "../product/phoneWidth";
 import { MotionModal, useTheme } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
 import type { useSheetMotion } from "./useSheetMotion";
 
 export interface BottomSheetProps {

@@ -6,8 +6,8 @@ import {
   invitationShareResultLabel,
 } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { CheckCircle } from "../ui/CheckCircle";
 import { Avatar, errorText, Row, s } from "../ui/controls";
+import { CheckCircle } from "../ui/icons/CheckCircle";
 
 export interface ContactChoiceProps {
   readonly contact: Contact;

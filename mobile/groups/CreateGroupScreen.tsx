@@ -7,13 +7,13 @@ import {
   MAX_INITIAL_GROUP_FRIENDS,
 } from "../../core/index";
 import { digest } from "../../platform/digest";
-import { hasScreen } from "../product/availableScreens";
 import { Action, Feedback, Field, Header, s } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
-import { useProduct } from "../ui/productContext";
-import { useAction } from "../ui/useAction";
+import { hasScreen } from "../ui/page/availableScreens";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { type GroupCreationRequest, resolveNativeGroupCreation } from "./creationReceipt";
 import { GroupContactPicker } from "./GroupContactPicker";
-import { type GroupCreationRequest, resolveNativeGroupCreation } from "./groupCreation";
 
 const MAX_NAME = 128;
 

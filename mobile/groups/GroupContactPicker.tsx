@@ -8,15 +8,15 @@ import {
   type InvitationSendStatus,
   sendFriendInvitations,
 } from "../../core/index";
-import type { RenderContact } from "../contacts/ContactLayer";
-import { IndexedContacts } from "../contacts/IndexedContacts";
-import { useContactTitle } from "../contacts/useContactTitle";
+import type { RenderContact } from "../contacts/kit/ContactLayer";
+import { IndexedContacts } from "../contacts/kit/IndexedContacts";
+import { useContactTitle } from "../contacts/kit/useContactTitle";
 import { useLocale } from "../i18n/LocaleContext";
 import { Feedback, Header, HeaderButton, useTheme } from "../ui/controls";
-import { useProduct } from "../ui/productContext";
-import { createSearchDraft, ListSearchField } from "../ui/SearchPanes";
-import { useAction } from "../ui/useAction";
-import { usePage } from "../ui/usePage";
+import { createSearchDraft, ListSearchField } from "../ui/lists/SearchPanes";
+import { usePage } from "../ui/lists/usePage";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
 import { BottomSheet } from "./BottomSheet";
 import { ContactChoice } from "./ContactChoice";
 import { PickedContact } from "./PickedContact";

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { canReadGroupMembers, type GroupDetails } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Feedback } from "../ui/controls";
-import { useProduct } from "../ui/productContext";
+import { useProduct } from "../ui/page/productContext";
 import { GroupContactPicker } from "./GroupContactPicker";
 
 export interface GroupInviteControlProps {

@@ -8,8 +8,8 @@ import {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
-import { useReducedEffects } from "../ui/reducedEffects";
-import { useLatest } from "../ui/useLatest";
+import { useLatest } from "../ui/page/useLatest";
+import { useReducedEffects } from "../ui/theme/reducedEffects";
 import { reopened, sheetDragGesture } from "./sheetDragGesture";
 
 const OPENING = { duration: 230, easing: Easing.out(Easing.cubic) };

@@ -5,23 +5,23 @@ import type {
   MessageReceptionReceipt,
   OpenImLoader,
 } from "../../core";
-import { AdapterCore, type AdapterDevice } from "./AdapterCore";
 import { logout, recoverConnection } from "./connection";
 import * as conversations from "./conversations";
 import * as deletions from "./deletions";
 import * as edits from "./edits";
-import * as friends from "./friends";
-import * as groupAdmission from "./groupAdmission";
-import * as groupLifecycle from "./groupLifecycle";
-import { manageGroup } from "./groupManagement";
-import * as groupMembers from "./groupMembers";
-import * as groups from "./groups";
+import * as friends from "./groups/friends";
+import * as groupAdmission from "./groups/groupAdmission";
+import * as groupLifecycle from "./groups/groupLifecycle";
+import { manageGroup } from "./groups/groupManagement";
+import * as groupMembers from "./groups/groupMembers";
+import * as groups from "./groups/groups";
 import * as history from "./history";
 import { login } from "./login";
-import type { ApplicationReceipt, MessageReceptionSource } from "./MessageReceptionSource";
 import * as mediaSending from "./mediaSending";
 import { NotificationGaps } from "./NotificationGaps";
 import * as sending from "./sending";
+import { AdapterCore, type AdapterDevice } from "./state/AdapterCore";
+import type { ApplicationReceipt, MessageReceptionSource } from "./state/MessageReceptionSource";
 
 /** The messaging client over the messaging service's client library. */
 export class NativeImClient implements ImClient, MessageReceptionSource {

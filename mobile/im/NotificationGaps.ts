@@ -7,10 +7,10 @@ import {
   type WireRecord,
   wireRecord,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { readHistoryPage } from "./history";
 import { recipientOf } from "./messages";
 import { receiveMessages } from "./reception";
+import type { AdapterCore, MissedMessages } from "./state/AdapterCore";
 
 interface NotificationGap {
   /** Conversation to the highest sequence already accounted for. */
@@ -30,7 +30,7 @@ const MAX_PAGES = 4;
  * Looks, after a reconnect, for unread messages that arrived while the connection was away, so that they can
  * still be notified of.
  */
-export class NotificationGaps {
+export class NotificationGaps implements MissedMessages {
   readonly #core: AdapterCore;
   #gap: NotificationGap | undefined;
   #retry: ReturnType<typeof setTimeout> | undefined;

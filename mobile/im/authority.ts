@@ -5,8 +5,8 @@ import {
   type ImLoginRequest,
   MessageAuthoritySession,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
-import { requestService } from "./serviceRequest";
+import type { AdapterCore } from "./state/AdapterCore";
+import { requestService } from "./state/serviceRequest";
 
 const MAX_DISCOVERED = 100;
 const MAX_RESPONSE_BYTES = 33_554_432;

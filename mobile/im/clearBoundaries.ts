@@ -6,8 +6,8 @@ import {
   parseOpenImClearBoundaries,
   readConversationTarget,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
-import { requestService } from "./serviceRequest";
+import type { AdapterCore } from "./state/AdapterCore";
+import { requestService } from "./state/serviceRequest";
 
 const MAX_TARGETS = 100;
 const MAX_RESPONSE_BYTES = 1_048_576;

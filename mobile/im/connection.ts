@@ -1,5 +1,5 @@
 import { LoginStatus, refusedOutcome } from "../../core";
-import { type AdapterCore, deadline } from "./AdapterCore";
+import { type AdapterCore, deadline } from "./state/AdapterCore";
 
 /** Asks the library to look at its connection now. Progress follows as events. */
 export async function recoverConnection(core: AdapterCore): Promise<void> {

@@ -11,9 +11,9 @@ import {
   wireRecord,
   wireText,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { readMissingBoundaries } from "./clearBoundaries";
 import { normalizeMessage, prepareQuotes } from "./messages";
+import type { AdapterCore } from "./state/AdapterCore";
 
 const MAX_NOTIFICATION_HEADS = 256;
 

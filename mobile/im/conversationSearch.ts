@@ -4,8 +4,8 @@ import {
   isWireRecord,
   type WireRecord,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import type { ConversationRecordPage } from "./conversations";
+import type { AdapterCore } from "./state/AdapterCore";
 
 const MIN_CHUNK = 30;
 

@@ -18,9 +18,9 @@ import {
   type WireRecord,
   wireRecord,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { normalizeConversation, prepareConversationQuotes, recipientKey } from "./conversationRows";
 import { searchConversationPage } from "./conversationSearch";
+import type { AdapterCore } from "./state/AdapterCore";
 
 /** One page of conversations as the library lists them. */
 export interface ConversationRecordPage {

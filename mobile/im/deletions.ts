@@ -5,11 +5,11 @@ import {
   parseOpenImDeletion,
   sameRecipient,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { readConversationClearBoundaries } from "./clearBoundaries";
 import { loadedRecipient, resolveConversation } from "./conversations";
 import { findRawMessage } from "./messages";
-import { requestService } from "./serviceRequest";
+import type { AdapterCore } from "./state/AdapterCore";
+import { requestService } from "./state/serviceRequest";
 
 /** Deletes for this account, on all of its devices, and for nobody else. */
 const DELETE_FOR_SELF = { isSyncSelf: true, isSyncOther: false };

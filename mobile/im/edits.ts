@@ -11,8 +11,8 @@ import {
   type TextEditRequest,
   textEditRefusal,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
-import { getGroupDetails } from "./groups";
+import { getGroupDetails } from "./groups/groups";
+import type { AdapterCore } from "./state/AdapterCore";
 
 /** Asks the home server to change an own text, and resolves once its record shows the change. */
 export async function editTextMessage(

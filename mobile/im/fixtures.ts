@@ -9,8 +9,8 @@ import {
   type OpenImMessage,
   SessionType,
 } from "../../core";
-import type { AdapterDevice } from "./AdapterCore";
 import { NativeImClient } from "./NativeImClient";
+import type { AdapterDevice } from "./state/AdapterCore";
 
 export const OWN = "a".repeat(64);
 export const PEER = "b".repeat(64);

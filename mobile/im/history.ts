@@ -17,13 +17,13 @@ import {
   validateLimit,
   wireRecord,
 } from "../../core";
-import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./AdapterCore";
 import {
   keepFailedText,
   normalizeMessage,
   prepareQuotes,
   rememberNonLiveMessages,
 } from "./messages";
+import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
 
 export async function loadHistory(
   core: AdapterCore,

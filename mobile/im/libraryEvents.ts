@@ -1,8 +1,8 @@
 import type { ImClientEvent, MessageRevocation, OpenImEventName } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
-import { noticeFriendApplication, noticeGroupApplication } from "./applicationNotices";
 import { receiveDeletedMessage } from "./deletions";
+import { noticeFriendApplication, noticeGroupApplication } from "./groups/applicationNotices";
 import { receiveConversations, receiveDelivery } from "./reception";
+import type { AdapterCore } from "./state/AdapterCore";
 
 /** Turns what the library reports into the events of the messaging client, for one login. */
 export function bindLibraryEvents(core: AdapterCore): void {

@@ -1,9 +1,9 @@
 import { type ImLoginRequest, LogLevel } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
-import { prepareScopeDirectory } from "./accountDirectory";
 import { createAuthority } from "./authority";
 import { recoverConnection } from "./connection";
 import { bindLibraryEvents } from "./libraryEvents";
+import type { AdapterCore } from "./state/AdapterCore";
+import { prepareScopeDirectory } from "./state/accountDirectory";
 
 /** Signs the library in. Connection and sync follow as events. */
 export async function login(core: AdapterCore, request: ImLoginRequest): Promise<void> {

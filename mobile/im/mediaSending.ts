@@ -19,7 +19,6 @@ import {
   validatePrivateAttachmentReference,
   validatePrivateImageReference,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { findRawMessage, normalizeMessage } from "./messages";
 import {
   createdRecord,
@@ -29,6 +28,7 @@ import {
   provisionalRecord,
   rememberPending,
 } from "./sending";
+import type { AdapterCore } from "./state/AdapterCore";
 
 type MediaMessage = ImageMessage | AttachmentMessage;
 type Reference = PrivateImageReference | PrivateAttachmentReference;

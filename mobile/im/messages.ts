@@ -17,7 +17,7 @@ import {
   sameRecipient,
   sameReplyReference,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
+import type { AdapterCore } from "./state/AdapterCore";
 
 export interface NormalizeOptions {
   includeReply?: boolean;

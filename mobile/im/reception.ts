@@ -8,7 +8,6 @@ import {
   type WireRecord,
   wireRecord,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { prepareConversationQuotes } from "./conversationRows";
 import { readRow, resolveConversation } from "./conversations";
 import {
@@ -19,6 +18,7 @@ import {
   receptionKeys,
   recipientOf,
 } from "./messages";
+import type { AdapterCore } from "./state/AdapterCore";
 
 /** One delivery of the library, with what the reception gate knew when it arrived. */
 export interface Delivery {

@@ -21,9 +21,9 @@ import {
   wireRecord,
   wireText,
 } from "../../core";
-import type { AdapterCore } from "./AdapterCore";
 import { findRawMessage, normalizeMessage, prepareQuotes, quoteSource } from "./messages";
-import { requestService } from "./serviceRequest";
+import type { AdapterCore } from "./state/AdapterCore";
+import { requestService } from "./state/serviceRequest";
 
 /** What the phone of the other side may show: never the content of the message. */
 const OFFLINE_PUSH_INFO = {

@@ -1,4 +1,5 @@
-import { type BrowserApplicationTarget, CoreError } from "../../core";
+import { CoreError } from "../../core";
+import type { NotificationChat } from "../ui/page/contracts";
 
 /** Whether a failure says that the person has to sign in again. */
 export function notificationNeedsLogin(error: unknown): boolean {
@@ -9,18 +10,6 @@ export function notificationNeedsLogin(error: unknown): boolean {
     code === "STALE_SESSION" ||
     (code === "HTTP_ERROR" && status === 401)
   );
-}
-
-/** Where a tapped notification leads, found out for one sign-in: to a chat or to requests. */
-export interface NotificationChat {
-  /** Names the tap. */
-  readonly key: string;
-  readonly scopeKey: string;
-  readonly generation: number;
-  readonly conversationId?: string;
-  readonly inbox?: BrowserApplicationTarget;
-  /** The notification came from this device, not from a relay. */
-  readonly local: boolean;
 }
 
 export interface NotificationLogin {

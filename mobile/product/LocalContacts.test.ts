@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { describe, expect, it } from "vitest";
-import { parseContactLocalState } from "./contactLocalState";
 import { LocalContacts } from "./LocalContacts";
+import { parseContactLocalState } from "./localContactsFile";
 
 const pause = () => new Promise<void>((resolve) => setTimeout(resolve, 3));
 

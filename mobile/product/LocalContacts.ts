@@ -5,7 +5,7 @@ import {
   MAX_LOCAL_CONTACTS,
   readContactLocalState,
   writeContactLocalState,
-} from "./contactLocalState";
+} from "./localContactsFile";
 
 export interface LocalContactsState {
   readonly deletedFriends: ReadonlySet<string>;

@@ -7,8 +7,8 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { hiddenPage, shownPage } from "../../platform/pageVisibility";
-import type { PageMotion } from "../ui/contracts";
-import { useLatest } from "../ui/useLatest";
+import type { PageMotion } from "../ui/page/contracts";
+import { useLatest } from "../ui/page/useLatest";
 
 export interface NativePageSurfaceProps {
   readonly pageKey: number;

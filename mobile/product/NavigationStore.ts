@@ -5,7 +5,7 @@ import type {
   PageEntry,
   PageMotion,
   Tab,
-} from "../ui/contracts";
+} from "../ui/page/contracts";
 import { frontPage, frontStack, initialNavigation, navigate, pageLayers } from "./navigation";
 
 /** The one navigation state of the signed-in app. Late callers always meet the newest state. */

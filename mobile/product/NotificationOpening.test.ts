@@ -1,7 +1,6 @@
 import { expect, it } from "vitest";
 import { createAccountScope } from "../../core";
-import type { NotificationChat } from "../notifications/notificationLogin";
-import type { NavigationAction } from "../ui/contracts";
+import type { NavigationAction, NotificationChat } from "../ui/page/contracts";
 import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
 
 const scope = createAccountScope({

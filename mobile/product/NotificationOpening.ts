@@ -1,6 +1,5 @@
 import type { ConversationSummary, SessionController, SessionSnapshot } from "../../core/index";
-import type { NotificationChat } from "../notifications/notificationLogin";
-import type { ProductContextValue } from "../ui/contracts";
+import type { NotificationChat, ProductContextValue } from "../ui/page/contracts";
 import type { NavigationStore } from "./NavigationStore";
 
 type Account = Pick<ProductContextValue, "accountPreferences" | "deletedFriends">;

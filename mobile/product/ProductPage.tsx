@@ -1,17 +1,17 @@
 import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import type { AvailableRoute } from "../ui/page/availableScreens";
 import type {
   NavigationState,
   PageEntry,
   PageMotion,
   ProductContextValue,
   Tab,
-} from "../ui/contracts";
-import { PageBackdropVisible } from "../ui/glass";
-import { useReducedEffects } from "../ui/reducedEffects";
-import { useTheme } from "../ui/ThemeContext";
-import type { AvailableRoute } from "./availableScreens";
+} from "../ui/page/contracts";
+import { PageBackdropVisible } from "../ui/theme/ComposerBackdrop";
+import { useReducedEffects } from "../ui/theme/reducedEffects";
+import { useTheme } from "../ui/theme/ThemeContext";
 import type { SwipeBackValues } from "./backNavigation";
 import { NativePageSurface } from "./NativePageSurface";
 import { frontPage, frontStack } from "./navigation";

@@ -1,8 +1,8 @@
 import { memo, type ReactNode } from "react";
-import { SafetyConsentGate } from "../settings/SafetyConsent";
-import type { ProductContextValue } from "../ui/contracts";
-import { FeedbackLayer } from "../ui/feedback";
-import { ProductContext } from "../ui/productContext";
+import { SafetyConsentGate } from "../settings/safety/SafetyConsent";
+import { FeedbackLayer } from "../ui/feedback/feedback";
+import type { ProductContextValue } from "../ui/page/contracts";
+import { ProductContext } from "../ui/page/productContext";
 
 export interface RetainedPageContentProps {
   readonly value: ProductContextValue;

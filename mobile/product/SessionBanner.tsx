@@ -1,9 +1,9 @@
 import type { SessionSnapshot } from "../../core";
 import { jsonKey } from "../../lib/jsonKey";
 import { useLocale } from "../i18n/LocaleContext";
-import type { SessionFailure } from "../ui/contracts";
 import { errorText, Feedback } from "../ui/controls";
-import { useAction } from "../ui/useAction";
+import type { SessionFailure } from "../ui/page/contracts";
+import { useAction } from "../ui/page/useAction";
 
 export interface SessionFeedbackProps {
   readonly snapshot: SessionSnapshot;

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { selectUnreadExcludingUsers, snapshotUnreadCount } from "../../core/index";
-import { localContacts } from "../accountDevice";
 import { useLoadedLanguage, useLocale } from "../i18n/LocaleContext";
-import type { ProductAppProps, ProductContextValue } from "../ui/contracts";
+import type { ProductAppProps, ProductContextValue } from "../ui/page/contracts";
+import { localContacts } from "./accountDevice";
 import { useAccountPreferences } from "./useAccountPreferences";
 import { useFriendRequestBadge } from "./useFriendRequestBadge";
 

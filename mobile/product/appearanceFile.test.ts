@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { Appearance } from "../ui/contracts";
+import type { Appearance } from "../ui/page/contracts";
 import {
   DEFAULT_APPEARANCE,
   parseAppearance,

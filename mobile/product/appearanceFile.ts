@@ -7,7 +7,7 @@ import {
   parseWallpaperDimming,
 } from "../../core";
 import type { FilesDoor } from "../../platform/doors";
-import type { Appearance } from "../ui/contracts";
+import type { Appearance } from "../ui/page/contracts";
 
 export const DEFAULT_APPEARANCE: Appearance = {
   theme: "system",

@@ -5,8 +5,8 @@ import { Easing, type SharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import { findSnapshotConversation, type SessionController } from "../../core/index";
 import { backButton } from "../../platform/backButton";
-import type { NavigationState } from "../ui/contracts";
-import { useReducedEffects } from "../ui/reducedEffects";
+import type { NavigationState } from "../ui/page/contracts";
+import { useReducedEffects } from "../ui/theme/reducedEffects";
 import type { NavigationStore } from "./NavigationStore";
 import { frontStack, showsTabBar } from "./navigation";
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { ConversationSummary } from "../../core";
-import type { NavigationAction, NavigationState, ProductRoute, Tab } from "../ui/contracts";
+import type { NavigationAction, NavigationState, ProductRoute, Tab } from "../ui/page/contracts";
 import { NavigationStore } from "./NavigationStore";
 import { initialNavigation, navigate, pageLayers, showsTabBar } from "./navigation";
 

@@ -4,9 +4,14 @@ import type {
   PageEntry,
   ProductRoute,
   Tab,
-} from "../ui/contracts";
+} from "../ui/page/contracts";
 
-export type { NavigationAction, NavigationState, PageEntry, PageMotion } from "../ui/contracts";
+export type {
+  NavigationAction,
+  NavigationState,
+  PageEntry,
+  PageMotion,
+} from "../ui/page/contracts";
 
 /** From left to right; a step to the right is a step forward. */
 export const TABS = ["chats", "contacts", "settings"] as const satisfies readonly Tab[];

@@ -4,8 +4,8 @@ import {
   type SessionController,
   type SessionSnapshot,
 } from "../../core/index";
-import type { MessageReceptionSource } from "../im/MessageReceptionSource";
-import type { ProductContextValue } from "../ui/contracts";
+import type { MessageReceptionSource } from "../im/state/MessageReceptionSource";
+import type { ProductContextValue } from "../ui/page/contracts";
 
 /** All that notifications of messages and requests depend on. */
 export interface MessageNotificationsInput {

@@ -5,9 +5,9 @@ import {
   readPeerProfile,
   type SessionController,
 } from "../../core/index";
-import type { ProductContextValue, ProductRoute } from "../ui/contracts";
-import { hasScreen } from "./availableScreens";
-import type { ChatMemories } from "./chatMemory";
+import { hasScreen } from "../ui/page/availableScreens";
+import type { ProductContextValue, ProductRoute } from "../ui/page/contracts";
+import type { ChatMemories } from "./ChatMemories";
 import type { NavigationStore } from "./NavigationStore";
 
 export interface PageSurroundings {

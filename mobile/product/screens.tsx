@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
+import { MessageEditScreen } from "../chat/actions/MessageEditScreen";
 import { ChatScreen } from "../chat/ChatScreen";
-import { ChatSearchScreen } from "../chat/ChatSearchScreen";
-import { MessageEditScreen } from "../chat/MessageEditScreen";
+import { ChatSearchScreen } from "../chat/search/ChatSearchScreen";
+import type { ChatMemory } from "../chat/state/ChatMemory";
 import { AddContactScreen } from "../contacts/AddContactScreen";
 import { ContactMatchScreen } from "../contacts/ContactMatchScreen";
 import { ContactScreen } from "../contacts/ContactScreen";
@@ -9,16 +10,15 @@ import { ContactsScreen } from "../contacts/ContactsScreen";
 import { FriendRequestsScreen } from "../contacts/FriendRequestsScreen";
 import { CreateGroupScreen } from "../groups/CreateGroupScreen";
 import { AccountScreen } from "../settings/AccountScreen";
-import { AppearanceScreen } from "../settings/AppearanceScreen";
+import { AppearanceScreen } from "../settings/appearance/AppearanceScreen";
 import { SettingsScreen } from "../settings/SettingsScreen";
-import type { NavigationAction, ProductRoute, Tab } from "../ui/contracts";
-import type { AvailableRoute, AvailableScreen } from "./availableScreens";
-import type { ChatMemory } from "./chatMemory";
+import type { AvailableRoute, AvailableScreen } from "../ui/page/availableScreens";
+import type { NavigationAction, ProductRoute, Tab } from "../ui/page/contracts";
 import { ChatsScreen } from "./chats/ChatsScreen";
 import { ChatFolderEditorScreen } from "./folders/ChatFolderEditorScreen";
 import { ChatFolderMembersScreen } from "./folders/ChatFolderMembersScreen";
 import { ChatFoldersScreen } from "./folders/ChatFoldersScreen";
-import { PrivateNoteScreen } from "./PrivateNoteScreen";
+import { PrivateNoteScreen } from "./folders/PrivateNoteScreen";
 
 /** What a screen needs of its page beside the product context. */
 export interface ScreenSurroundings {

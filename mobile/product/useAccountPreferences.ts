@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import type { AccountPreferences, ApiClient, SessionSnapshot } from "../../core/index";
-import { useLatest } from "../ui/useLatest";
+import { useLatest } from "../ui/page/useLatest";
 
 interface LoadedPreferences {
   readonly login: string;

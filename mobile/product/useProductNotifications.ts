@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useState } from "react";
 import { findSnapshotConversation } from "../../core/index";
-import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/contracts";
+import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/page/contracts";
 import type { useAccountState } from "./accountState";
 import { notificationRoads } from "./backNavigation";
 import type { NavigationStore } from "./NavigationStore";

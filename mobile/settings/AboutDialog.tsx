@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { bilingual, type LocalizedText, renderLocalizedText } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action, FeedbackCard, useTheme } from "../ui/controls";
-import { DialogWindow } from "../ui/DialogWindow";
+import { DialogWindow } from "../ui/feedback/DialogWindow";
 
 export interface AboutDialogProps {
   readonly visible: boolean;

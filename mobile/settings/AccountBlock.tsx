@@ -1,6 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { User } from "../../core/index";
-import { ProfileAvatar } from "../contacts/ProfileAvatar";
+import { ProfileAvatar } from "../contacts/kit/ProfileAvatar";
 import { useLocale } from "../i18n/LocaleContext";
 import { s, useTheme } from "../ui/controls";
 

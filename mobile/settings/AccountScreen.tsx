@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { ProfileAvatar } from "../contacts/ProfileAvatar";
+import { ProfileAvatar } from "../contacts/kit/ProfileAvatar";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../product/availableScreens";
 import {
   Feedback,
   Header,
@@ -13,9 +12,10 @@ import {
   s,
   useTheme,
 } from "../ui/controls";
-import { GlassMaterial } from "../ui/GlassMaterial";
-import { useProduct } from "../ui/productContext";
-import { useAction } from "../ui/useAction";
+import { hasScreen } from "../ui/page/availableScreens";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { ServerRow } from "./ServerRow";
 import { useConfirmLogout } from "./useConfirmLogout";
 

@@ -1,6 +1,6 @@
-import { hasScreen } from "../product/availableScreens";
-import type { ProductContextValue } from "../ui/contracts";
 import { IconBadge, Row } from "../ui/controls";
+import { hasScreen } from "../ui/page/availableScreens";
+import type { ProductContextValue } from "../ui/page/contracts";
 
 export interface ServerRowProps {
   readonly name: string;

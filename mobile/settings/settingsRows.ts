@@ -4,9 +4,9 @@ import {
   LANGUAGE_NAMES,
   type Locale,
 } from "../../core/index";
-import { hasScreen } from "../product/availableScreens";
-import type { Appearance, ProductRoute } from "../ui/contracts";
 import type { GlyphName } from "../ui/controls";
+import { hasScreen } from "../ui/page/availableScreens";
+import type { Appearance, ProductRoute } from "../ui/page/contracts";
 
 export interface SettingsRow {
   readonly icon: GlyphName;

@@ -1,7 +1,7 @@
 import { useLocale } from "../i18n/LocaleContext";
-import { usePrompt } from "../ui/feedback";
-import { useProduct } from "../ui/productContext";
-import { useLatest } from "../ui/useLatest";
+import { usePrompt } from "../ui/feedback/feedback";
+import { useProduct } from "../ui/page/productContext";
+import { useLatest } from "../ui/page/useLatest";
 import { createLogoutConfirmation } from "./logoutConfirmation";
 
 /** Begins to log out of the account: two questions, and only while the page stays as it is. */

@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { RecentServer } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action, NativeIcon, s, useTheme } from "../ui/controls";
-import type { RecentServerView } from "./RecentServerHistory";
+import type { RecentServerView } from "./account/RecentServerHistory";
 
 export interface RecentServerListProps {
   readonly view: RecentServerView;

@@ -9,13 +9,13 @@ import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
 import type { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
 import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
-import type { Appearance } from "../ui/contracts";
+import type { Appearance } from "../ui/page/contracts";
+import type { NativeSessionResume } from "./account/nativeSessionResume";
+import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
+import { nativeServerPickerAvailable } from "./account/recentServersFile";
+import type { RememberedPasswords } from "./account/rememberedPassword";
 import type { SavedLoginOwner } from "./loginCleanup";
-import { RecentServerHistory, type RecentServerStorage } from "./RecentServerHistory";
 import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./RootState";
-import { nativeServerPickerAvailable } from "./recentServers";
-import type { RememberedPasswords } from "./rememberedPassword";
-import type { NativeSessionResume } from "./sessionResume";
 
 /** The longest wait for the device's storage of secrets: one that hangs must not stop the whole app. */
 export const SAVED_LOGIN_MS = 5000;

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { productErrorMessage } from "../../core";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import { publishPolicy } from "../../server/home/safety";
+import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { type RunningRoot, startRoot, TestDevice } from "./rootFixtures";
-import { createNativeSessionResume } from "./sessionResume";
 
 let service: TestService;
 let device: TestDevice;

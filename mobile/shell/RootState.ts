@@ -6,9 +6,9 @@ import type {
   User,
 } from "../../core";
 import { DEFAULT_APPEARANCE } from "../product/appearanceFile";
-import type { Appearance, SelectedServer, SessionFailure } from "../ui/contracts";
+import type { Appearance, SelectedServer, SessionFailure } from "../ui/page/contracts";
+import type { RecentServerView } from "./account/RecentServerHistory";
 import type { PendingServerChange } from "./discovery";
-import type { RecentServerView } from "./RecentServerHistory";
 
 /** All that the root shows and acts on. Replaced whole on every change. */
 export interface RootState {

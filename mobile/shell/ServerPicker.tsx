@@ -1,11 +1,11 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action, Field, PreferenceSwitch, useTheme } from "../ui/controls";
-import { FormNotice } from "./FormNotice";
+import { FormNotice } from "../ui/feedback/FormNotice";
+import { isLeaving } from "./account/recentServersFile";
 import { RecentServerList } from "./RecentServerList";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
-import { isLeaving } from "./recentServers";
 
 export interface RootViewProps {
   readonly root: RootOperations;

@@ -1,11 +1,11 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { links } from "../../platform/links";
 import { useLocale } from "../i18n/LocaleContext";
-import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/SafetyConsent";
-import type { SelectedServer } from "../ui/contracts";
+import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/safety/SafetyConsent";
 import { Action, Field, useTheme } from "../ui/controls";
+import { FormNotice } from "../ui/feedback/FormNotice";
+import type { SelectedServer } from "../ui/page/contracts";
 import { canSubmit, registrationHint, type SignInRules, signInRules } from "./authenticate";
-import { FormNotice } from "./FormNotice";
 import { type RootViewProps, SwitchRow } from "./ServerPicker";
 
 interface FormProps extends RootViewProps {

@@ -2,11 +2,11 @@ import { memo } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import type { BundledPicture } from "../../platform/doors";
 import { useLocale } from "../i18n/LocaleContext";
-import type { SelectedServer } from "../ui/contracts";
 import { useTheme } from "../ui/controls";
-import { NativeImage } from "../ui/NativeImage";
+import { NativeImage } from "../ui/icons/NativeImage";
+import type { SelectedServer } from "../ui/page/contracts";
 
-const logo: BundledPicture = require("../../assets/logo.png");
+const logo: BundledPicture = require("../../assets/branding/logo.png");
 
 export interface SignInIntroProps {
   readonly selected?: SelectedServer | undefined;

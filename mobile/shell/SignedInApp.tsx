@@ -1,15 +1,15 @@
 import { Suspense, useCallback } from "react";
 import type { SessionSnapshot, User } from "../../core";
-import { nativeImClient } from "../accountDevice";
-import { rootSurroundings } from "../device";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
-import type { ProductAppProps, SelectedServer } from "../ui/contracts";
-import { canRetryFailedChat } from "./loginCleanup";
+import { nativeImClient } from "../product/accountDevice";
+import type { ProductAppProps, SelectedServer } from "../ui/page/contracts";
+import { canRetryFailedChat } from "./account/accountAccess";
 import { ProductScreen } from "./productScreen";
 import { WaitingView } from "./RestoringView";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
+import { rootSurroundings } from "./rootDevice";
 
 export interface SignedInAppProps {
   readonly root: RootOperations;

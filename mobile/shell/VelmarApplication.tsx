@@ -8,16 +8,16 @@ import {
   SafeAreaView,
 } from "react-native-safe-area-context";
 import { appearance as deviceAppearance } from "../../platform/appearance";
-import { rootSurroundings } from "../device";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
-import { PHONE_WIDTH } from "../product/phoneWidth";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
-import { useSystemLanguage } from "./deviceGates";
+import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
+import { useSystemLanguage } from "./device/deviceGates";
 import { prepareProductScreen } from "./productScreen";
 import { RestoringView } from "./RestoringView";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
+import { rootSurroundings } from "./rootDevice";
 import { SignedInApp } from "./SignedInApp";
 import { SignInScreen } from "./SignInScreen";
 

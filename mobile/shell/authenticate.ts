@@ -5,7 +5,7 @@ import {
   LoginIdentifierSchema,
   UsernameSchema,
 } from "../../core";
-import type { SelectedServer } from "../ui/contracts";
+import type { SelectedServer } from "../ui/page/contracts";
 import {
   type AuthenticationOutcome,
   type AuthenticationRequest,

@@ -6,7 +6,7 @@ import {
   parseServerAddressInput,
   type RecentServer,
 } from "../../core";
-import type { SelectedServer } from "../ui/contracts";
+import type { SelectedServer } from "../ui/page/contracts";
 import { clearNativeLoginBeforeServerSelection } from "./loginCleanup";
 import type { RootCore, RootOperation } from "./RootCore";
 import { EMPTY_FORM, NO_MESSAGES } from "./RootState";

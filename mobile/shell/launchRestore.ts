@@ -7,12 +7,12 @@ import {
   withDeadline,
 } from "../../core";
 import { notificationNeedsLogin } from "../notifications/notificationLogin";
-import type { SelectedServer } from "../ui/contracts";
+import type { SelectedServer } from "../ui/page/contracts";
+import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
-import { handleNativeSessionResumeFailure, type SavedLogin } from "./sessionResume";
 
 const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退出。（MOBILE-RELAY-05）";
 

@@ -14,7 +14,8 @@ import {
   withDeadline,
 } from "../../core";
 import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
-import type { SelectedServer } from "../ui/contracts";
+import type { SelectedServer } from "../ui/page/contracts";
+import { canRetryFailedChat } from "./account/accountAccess";
 
 const RELEASE_MS = 5000;
 
@@ -148,20 +149,6 @@ function registrationOutcome(failure: unknown, isRepeatable: boolean) {
   if (failure.serverCode === "REGISTRATION_PENDING") return "registration-pending";
   if (isRepeatable && isRegistrationPreparationFailure(failure)) return "registration-pending";
   return isRegistrationResultUnknown(failure) ? "registration-unconfirmed" : undefined;
-}
-
-const RETRYABLE_FAILURES = new Set(["REQUEST_TIMEOUT", "IM_FAILURE", "NETWORK_ERROR"]);
-const CONNECTED_PHASES = new Set(["logging-in", "connecting", "syncing", "ready", "reconnecting"]);
-
-type ShownSession = Pick<SessionSnapshot, "phase" | "scope" | "error">;
-
-export function canRetryFailedChat({ phase, scope, error }: ShownSession): boolean {
-  return phase === "failed" && scope !== undefined && RETRYABLE_FAILURES.has(error?.code ?? "");
-}
-
-export function canAccessAccountSettings(snapshot: ShownSession): boolean {
-  const isConnected = snapshot.scope !== undefined && CONNECTED_PHASES.has(snapshot.phase);
-  return isConnected || canRetryFailedChat(snapshot);
 }
 
 /** Connects again with fresh messaging credentials, as long as the session still shows that failure. */

@@ -1,5 +1,5 @@
 import { CoreError } from "../../core";
-import type { SelectedServer } from "../ui/contracts";
+import type { SelectedServer } from "../ui/page/contracts";
 import {
   beginNativePushSessionCleanup,
   retainNativeLoginOnUnmount,

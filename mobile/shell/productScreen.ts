@@ -1,6 +1,6 @@
 import { createElement, lazy, useState } from "react";
 import { LazyPart } from "../../lib/LazyPart";
-import type { ProductAppProps } from "../ui/contracts";
+import type { ProductAppProps } from "../ui/page/contracts";
 
 /** The signed-in app is the larger part of the program: it is loaded once there is an account to show. */
 const product = new LazyPart(() => import("../product/ProductApp"));

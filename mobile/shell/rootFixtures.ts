@@ -10,14 +10,14 @@ import {
 } from "../notifications/NativeRemotePushSession";
 import { createNativeRelayPersistence } from "../notifications/relayLedger";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
-import { createNativeGroupJoinJournal } from "./groupJoinJournal";
+import { createNativeGroupJoinJournal } from "./account/nativeGroupJoinJournal";
+import { createNativeSessionResume } from "./account/nativeSessionResume";
+import { createNativeTextEditJournal } from "./account/nativeTextEditJournal";
+import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
+import { createRememberedPasswords } from "./account/rememberedPassword";
 import type { RootSurroundings } from "./RootCore";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
-import { readNativeRecentServers, writeNativeRecentServers } from "./recentServers";
-import { createRememberedPasswords } from "./rememberedPassword";
-import { createNativeSessionResume } from "./sessionResume";
-import { createNativeTextEditJournal } from "./textEditJournal";
 
 export const sha256Hex = async (text: string) => createHash("sha256").update(text).digest("hex");
 

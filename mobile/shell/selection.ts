@@ -1,5 +1,5 @@
 import { subscribeAndroidSessionView } from "../product/snapshotFeed";
-import type { SelectedServer } from "../ui/contracts";
+import type { SelectedServer } from "../ui/page/contracts";
 import { releaseSelectedServer } from "./logout";
 import type { RootCore } from "./RootCore";
 

@@ -7,7 +7,7 @@ import {
   readGroupAvatar,
   readPersonAvatar,
 } from "./avatarReads";
-import { ChatRowSubscriptions } from "./ChatRowSubscriptions";
+import { ChatRowSubscriptions } from "./lists/ChatRowSubscriptions";
 
 export type { AvatarApi, AvatarEntry } from "./avatarReads";
 

@@ -1,9 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { GlassMaterial } from "./GlassMaterial";
-import { s } from "./styles";
-import { useTheme } from "./ThemeContext";
-import type { MobileTheme } from "./theme";
+import { GlassMaterial } from "./theme/GlassMaterial";
+import { s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
+import type { MobileTheme } from "./theme/theme";
 
 export interface ActionProps {
   readonly title: string;

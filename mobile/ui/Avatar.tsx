@@ -4,11 +4,11 @@ import { Gradient } from "../../platform/Gradient";
 import { groupKey } from "./AccountAvatarCache";
 import { usePrivateAvatar } from "./AvatarProvider";
 import { avatarGradient } from "./avatarGradient";
-import { decoration } from "./hidden";
-import { NativeIcon } from "./NativeIcon";
-import { NativeImage } from "./NativeImage";
+import { NativeIcon } from "./icons/NativeIcon";
+import { NativeImage } from "./icons/NativeImage";
 import { usePresence } from "./PresenceProvider";
-import { useTheme } from "./ThemeContext";
+import { decoration } from "./theme/hidden";
+import { useTheme } from "./theme/ThemeContext";
 
 export { AvatarProvider, type AvatarProviderProps, usePrivateAvatar } from "./AvatarProvider";
 export { avatarGradient } from "./avatarGradient";

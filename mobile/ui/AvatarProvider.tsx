@@ -13,9 +13,9 @@ import type { ApiClient } from "../../core/index";
 import { digest } from "../../platform/digest";
 import { MediaCacheScope } from "../chat/media/MediaCacheScope";
 import { downloadPrivateToCache } from "../chat/media/privateFiles";
-import { avatarCacheDiagnostic } from "../shell/deviceGates";
+import { avatarCacheDiagnostic } from "../shell/device/deviceGates";
 import { AccountAvatarCache, type AvatarEntry } from "./AccountAvatarCache";
-import { useLatest } from "./useLatest";
+import { useLatest } from "./page/useLatest";
 
 interface AvatarSource {
   readonly cache: AccountAvatarCache | undefined;

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { type GlyphName, NativeIcon } from "./NativeIcon";
-import { useTheme } from "./ThemeContext";
+import { type GlyphName, NativeIcon } from "./icons/NativeIcon";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface EmptyProps {
   readonly title: string;

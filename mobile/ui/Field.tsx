@@ -1,8 +1,8 @@
 import type { ComponentProps } from "react";
 import { StyleSheet, Text, TextInput, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { s } from "./styles";
-import { useTheme } from "./ThemeContext";
+import { s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface FieldProps extends Omit<ComponentProps<typeof TextInput>, "placeholder"> {
   readonly label: string;

@@ -2,13 +2,13 @@ import { memo } from "react";
 import { type LayoutChangeEvent, Pressable, StyleSheet, Text, View } from "react-native";
 import Animated from "react-native-reanimated";
 import { useLocale } from "../i18n/LocaleContext";
-import type { Tab } from "./contracts";
-import { GlassMaterial } from "./GlassMaterial";
-import { decoration } from "./hidden";
-import { TabIcon } from "./TabIcon";
-import { useTheme } from "./ThemeContext";
+import { TabIcon } from "./icons/TabIcon";
+import { UnreadBadge } from "./icons/UnreadBadge";
+import type { Tab } from "./page/contracts";
 import { useTabPill } from "./tabPill";
-import { UnreadBadge } from "./UnreadBadge";
+import { GlassMaterial } from "./theme/GlassMaterial";
+import { decoration } from "./theme/hidden";
+import { useTheme } from "./theme/ThemeContext";
 
 export const GLASS_TAB_BAR_MIN_HEIGHT = 66;
 

@@ -4,11 +4,11 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { translateLabel } from "../../core/index";
 import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
-import { GlassMaterial } from "./GlassMaterial";
-import { NavigationGlyph } from "./NavigationGlyph";
-import { useReducedEffects } from "./reducedEffects";
-import { s } from "./styles";
-import { useTheme } from "./ThemeContext";
+import { NavigationGlyph } from "./icons/NavigationGlyph";
+import { GlassMaterial } from "./theme/GlassMaterial";
+import { useReducedEffects } from "./theme/reducedEffects";
+import { s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface HeaderProps {
   readonly title: string;

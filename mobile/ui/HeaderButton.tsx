@@ -1,9 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { GlassMaterial } from "./GlassMaterial";
-import { type GlyphName, NativeIcon } from "./NativeIcon";
-import { s } from "./styles";
-import { useTheme } from "./ThemeContext";
+import { type GlyphName, NativeIcon } from "./icons/NativeIcon";
+import { GlassMaterial } from "./theme/GlassMaterial";
+import { s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface HeaderButtonProps {
   readonly title: string;

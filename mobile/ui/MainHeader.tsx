@@ -4,13 +4,13 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { translateLabel } from "../../core/index";
 import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
-import { GlassMaterial } from "./GlassMaterial";
-import { useTheme } from "./ThemeContext";
-import { UpdatingIcon } from "./UpdatingIcon";
+import { UpdatingIcon } from "./icons/UpdatingIcon";
+import { GlassMaterial } from "./theme/GlassMaterial";
+import { useTheme } from "./theme/ThemeContext";
 import { useDelayedBusy } from "./useDelayedBusy";
 
-export { MainHeaderIcon } from "./MainHeaderIcon";
-export { UpdatingIcon } from "./UpdatingIcon";
+export { MainHeaderIcon } from "./icons/MainHeaderIcon";
+export { UpdatingIcon } from "./icons/UpdatingIcon";
 export { useDelayedBusy } from "./useDelayedBusy";
 
 export interface MainHeaderProps {

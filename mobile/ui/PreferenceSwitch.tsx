@@ -9,10 +9,10 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
-import { useReducedEffects } from "./reducedEffects";
+import { useLatest } from "./page/useLatest";
 import { SWITCH_TRAVEL, switchAfterDrag } from "./switchDrag";
-import { useTheme } from "./ThemeContext";
-import { useLatest } from "./useLatest";
+import { useReducedEffects } from "./theme/reducedEffects";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface PreferenceSwitchProps {
   readonly value?: boolean;

@@ -2,10 +2,10 @@ import { createContext, type ReactNode, useContext } from "react";
 import { PixelRatio, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { translateLabel } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { NativeIcon } from "./NativeIcon";
-import { NavigationGlyph } from "./NavigationGlyph";
-import { mirrored, s } from "./styles";
-import { useTheme } from "./ThemeContext";
+import { NativeIcon } from "./icons/NativeIcon";
+import { NavigationGlyph } from "./icons/NavigationGlyph";
+import { mirrored, s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface RowProps {
   readonly title: string;

@@ -2,9 +2,9 @@ import { Children, Fragment, isValidElement, type ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { translateLabel } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { GlassMaterial } from "./GlassMaterial";
 import { RowDividerContext } from "./Row";
-import { useTheme } from "./ThemeContext";
+import { GlassMaterial } from "./theme/GlassMaterial";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface SectionProps {
   readonly title?: string | undefined;

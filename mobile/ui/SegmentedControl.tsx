@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { s } from "./styles";
-import { useTheme } from "./ThemeContext";
+import { s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface SegmentedControlProps<Value extends string | number> {
   readonly value: Value;

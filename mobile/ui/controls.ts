@@ -14,18 +14,18 @@ export {
   type Prompt,
   type PromptButton,
   usePrompt,
-} from "./feedback";
+} from "./feedback/feedback";
 export { Header, type HeaderProps } from "./Header";
 export { HeaderButton, type HeaderButtonProps } from "./HeaderButton";
-export { IconBadge, type IconBadgeProps } from "./IconBadge";
-export { type GlyphName, NativeIcon, type NativeIconProps } from "./NativeIcon";
+export { IconBadge, type IconBadgeProps } from "./icons/IconBadge";
+export { type GlyphName, NativeIcon, type NativeIconProps } from "./icons/NativeIcon";
+export { TabIcon, type TabIconProps } from "./icons/TabIcon";
+export { SearchField, type SearchFieldProps } from "./lists/SearchField";
 export { PreferenceSwitch, type PreferenceSwitchProps } from "./PreferenceSwitch";
+export { errorText, messageText, PHASE_LABELS } from "./page/texts";
 export { ProfileRow, Row, type RowProps } from "./Row";
-export { SearchField, type SearchFieldProps } from "./SearchField";
 export { Section, type SectionProps } from "./Section";
 export { SegmentedControl, type SegmentedControlProps } from "./SegmentedControl";
-export { s } from "./styles";
-export { TabIcon, type TabIconProps } from "./TabIcon";
-export { ThemeContext, useTheme } from "./ThemeContext";
-export { errorText, messageText, PHASE_LABELS } from "./texts";
-export { darkTheme, lightTheme, type MobileTheme, resolveMobileTheme } from "./theme";
+export { s } from "./theme/styles";
+export { ThemeContext, useTheme } from "./theme/ThemeContext";
+export { darkTheme, lightTheme, type MobileTheme, resolveMobileTheme } from "./theme/theme";

@@ -2,10 +2,10 @@ import { Pressable, StyleSheet, Text } from "react-native";
 import { clipboard } from "../../platform/clipboard";
 import { links } from "../../platform/links";
 import { useLocale } from "../i18n/LocaleContext";
-import { usePrompt } from "./feedback";
-import { IconBadge } from "./IconBadge";
+import { usePrompt } from "./feedback/feedback";
+import { IconBadge } from "./icons/IconBadge";
 import { Row } from "./Row";
-import { useTheme } from "./ThemeContext";
+import { useTheme } from "./theme/ThemeContext";
 
 /** The host of the product's web site is fixed when the bundle is built. */
 const siteHost = process.env.EXPO_PUBLIC_SITE_HOST || "pelio-chat.example";

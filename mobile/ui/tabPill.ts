@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useAnimatedStyle, useSharedValue, withSpring } from "react-native-reanimated";
-import { useReducedEffects } from "./reducedEffects";
+import { useReducedEffects } from "./theme/reducedEffects";
 
 const TRAVEL = { damping: 21, stiffness: 280, mass: 0.72 };
 const PRESS = { damping: 18, stiffness: 420, mass: 0.5 };

@@ -5,6 +5,7 @@ import type {
   ImRecipient,
   TextMessage,
 } from "../../messages/chatMessage";
+import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { MessageWindowRequest } from "../../messages/pinRecords";
 import type {
   Contact,
@@ -12,8 +13,7 @@ import type {
   FriendApplication,
   FriendApplicationPage,
   FriendApplicationsRequest,
-} from "../../social/contacts";
-import type { ConversationSummary } from "../ConversationSummary";
+} from "../../social/contacts/contacts";
 import type {
   ClearedHistory,
   ConversationOptionsInput,
@@ -27,9 +27,9 @@ import type {
   SendAttachmentInput,
   SendImageInput,
   SendTextInput,
-} from "../ImClient";
-import type { SessionPage } from "../SessionSnapshot";
-import type { TextEditRequest } from "../textEditJournal";
+} from "../state/ImClient";
+import type { SessionPage } from "../state/SessionSnapshot";
+import type { TextEditRequest } from "../state/textEditJournal";
 import { FakeGroups } from "./FakeGroups";
 
 /**

@@ -1,5 +1,5 @@
 import type { AccountScope } from "../../kernel/accountScope";
-import type { GroupJoinJournal, PersistedGroupJoin } from "../groupJoinJournal";
+import type { GroupJoinJournal, PersistedGroupJoin } from "../state/groupJoinJournal";
 
 /** Holds the journal of one device; it outlives the sessions that use it. */
 export class MemoryGroupJoinJournal implements GroupJoinJournal {

@@ -1,5 +1,5 @@
 import type { AccountScope } from "../../kernel/accountScope";
-import type { PersistedTextEdit, TextEditJournal } from "../textEditJournal";
+import type { PersistedTextEdit, TextEditJournal } from "../state/textEditJournal";
 import { operationId } from "./account";
 
 /** Holds the journal of one device; it outlives the sessions that use it. */

@@ -1,6 +1,10 @@
 import type { TextMessage } from "../../messages/chatMessage";
 import { SessionController } from "../SessionController";
-import type { ConnectInput, SessionControllerOptions, SessionPhase } from "../SessionSnapshot";
+import type {
+  ConnectInput,
+  SessionControllerOptions,
+  SessionPhase,
+} from "../state/SessionSnapshot";
 import { FakeImClient } from "./FakeImClient";
 
 export const INSTANCE_ID = "11111111-1111-4111-8111-111111111111";

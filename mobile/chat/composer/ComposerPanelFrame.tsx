@@ -11,14 +11,14 @@ import { Keyboard, StyleSheet, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
-import { useTheme } from "../../ui/ThemeContext";
-import { useLatest } from "../../ui/useLatest";
+import { useLatest } from "../../ui/page/useLatest";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import {
   IOS_KEYBOARD_EASING,
   inputAreaHeight,
   KEYBOARD_ANIMATION_MS,
   useChatKeyboard,
-} from "../keyboardArea";
+} from "./keyboardArea";
 
 /** What stands in the keyboard's place; "draft" has a height of its own and stands above the keyboard. */
 export type ComposerPanel = "emoji" | "gif" | "attachments" | "draft";

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { useLocale } from "../../i18n/LocaleContext";
-import type { NativeDraftStore } from "../NativeDraftStore";
-import { NoticeCard } from "../NoticeCard";
+import type { NativeDraftStore } from "../state/NativeDraftStore";
+import { NoticeCard } from "./NoticeCard";
 
 export interface DraftRecoveryNoticeProps {
   readonly drafts: NativeDraftStore;

@@ -2,8 +2,8 @@ import { StyleSheet, Text, View } from "react-native";
 import type { ReplyReference } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { HeaderButton } from "../../ui/HeaderButton";
-import { useTheme } from "../../ui/ThemeContext";
-import { ChatGlassPill } from "../GlassPill";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { ChatGlassPill } from "./GlassPill";
 
 export interface ReplyBarProps {
   readonly reply: ReplyReference;

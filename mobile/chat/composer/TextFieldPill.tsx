@@ -2,11 +2,11 @@ import { type RefObject, useLayoutEffect } from "react";
 import { Pressable, StyleSheet, TextInput, View } from "react-native";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
-import { GlassMaterial } from "../../ui/GlassMaterial";
-import { NativeIcon } from "../../ui/NativeIcon";
-import { useChatPage } from "../../ui/productContext";
-import { s } from "../../ui/styles";
-import { useTheme } from "../../ui/ThemeContext";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { useChatPage } from "../../ui/page/productContext";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import type { TextRange } from "./useFieldCaret";
 
 export interface TextFieldPillProps {

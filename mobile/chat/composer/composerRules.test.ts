@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import type { GroupMentionSearchSnapshot, TextEditReceipt } from "../../../core/index";
 import { text } from "../../../core/messages/messageFixtures";
-import { editState } from "../editState";
+import { editState } from "../actions/editState";
 import { selectionFrameHeight } from "./inputHeights";
 import { mentionChoices } from "./mentionChoices";
 

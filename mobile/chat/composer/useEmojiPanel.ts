@@ -1,7 +1,7 @@
 import { type RefObject, useRef, useState } from "react";
 import { Keyboard, type TextInput } from "react-native";
 import { insertEmoji } from "../../../core/index";
-import type { NativeDraftStore } from "../NativeDraftStore";
+import type { NativeDraftStore } from "../state/NativeDraftStore";
 import type { FieldCaret, TextRange } from "./useFieldCaret";
 
 /** The emoji panel, which trades places with the keyboard. */

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { bilingual, type GroupMention, mentionQueryAt } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
-import { useChatPage } from "../../ui/productContext";
-import type { ComposerEvents } from "../ChatSending";
-import type { NativeDraftStore, TextDraft } from "../NativeDraftStore";
+import { useChatPage } from "../../ui/page/productContext";
+import type { ComposerEvents } from "../state/ChatSending";
+import type { NativeDraftStore, TextDraft } from "../state/NativeDraftStore";
 import type { FieldCaret } from "./useFieldCaret";
 
 export interface MentionPickerInput {

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from "react-native";
-import { NativeIcon } from "../../ui/NativeIcon";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 
 export interface BellMarkProps {
   readonly size: number;

@@ -2,7 +2,7 @@ import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/
 import { type ReactElement, useCallback, useMemo, useRef } from "react";
 import { type RefreshControlProps, StyleSheet, View } from "react-native";
 import { useScrollDrags } from "../../../platform/scrollDrags";
-import type { RowVisibilityBundle } from "../../ui/rowStores";
+import type { RowVisibilityBundle } from "../../ui/lists/rowVisibility";
 import { ChatListItem, type ChatListView } from "./ChatListItem";
 import { type ChatListRow, chatRowKey } from "./chatListRows";
 

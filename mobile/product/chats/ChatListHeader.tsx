@@ -1,10 +1,10 @@
 import { useSyncExternalStore } from "react";
 import type { SessionPhase } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
+import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeader, type MainHeaderProps } from "../../ui/MainHeader";
-import { useProduct } from "../../ui/productContext";
-import type { ChatHistoryActivity } from "../../ui/rowStores";
-import { PHASE_LABELS } from "../../ui/texts";
+import { useProduct } from "../../ui/page/productContext";
+import { PHASE_LABELS } from "../../ui/page/texts";
 
 export interface ChatListHeaderProps
   extends Omit<MainHeaderProps, "updating" | "resetUpdating" | "status"> {

@@ -5,7 +5,8 @@ import type {
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar, Row } from "../../ui/controls";
-import { useVisibleKey, type VisibleKeyStore } from "../../ui/rowStores";
+import { useVisibleKey } from "../../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { type ChatListRow, type ChatTitles, chatRowKey } from "./chatListRows";
 import { FolderRowView } from "./FolderRowView";
 import { type ChatRowActions, HomeConversationRow } from "./HomeConversationRow";

@@ -1,6 +1,6 @@
 import type { ChatListFilter } from "../../../core/index";
 import { Subscribable } from "../../../lib/subscribable";
-import { createSearchDraft } from "../../ui/searchDraft";
+import { createSearchDraft } from "../../ui/lists/searchDraft";
 
 export interface ChatsHomeValue {
   readonly filter: ChatListFilter;

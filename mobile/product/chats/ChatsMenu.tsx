@@ -1,8 +1,8 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { type GlyphName, MotionModal, NativeIcon, s } from "../../ui/controls";
-import { useTheme } from "../../ui/ThemeContext";
-import { PHONE_WIDTH } from "../phoneWidth";
+import { PHONE_WIDTH } from "../../ui/theme/phoneWidth";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface ChatsMenuProps {
   /** Top edge of the menu; closed when absent. */

@@ -6,7 +6,7 @@ import {
   isChatListFilter,
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
-import { useTheme } from "../../ui/ThemeContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 const LABELS: readonly (readonly [BuiltinChatListFilter, string, string])[] = [
   ["all", "全部", "All"],

@@ -2,10 +2,10 @@ import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ChatOrganizationFolder } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
-import { GlassMaterial } from "../../ui/GlassMaterial";
-import { decoration } from "../../ui/hidden";
-import { useTheme } from "../../ui/ThemeContext";
-import { UnreadBadge } from "../../ui/UnreadBadge";
+import { UnreadBadge } from "../../ui/icons/UnreadBadge";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { decoration } from "../../ui/theme/hidden";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatRowTitle } from "./HomeConversationRow";
 
 export interface FolderRowViewProps {

@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ConversationSummary } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
-import { decoration } from "../../ui/hidden";
-import { NativeIcon } from "../../ui/NativeIcon";
-import { s } from "../../ui/styles";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { decoration } from "../../ui/theme/hidden";
+import { s } from "../../ui/theme/styles";
 import { BellMark } from "./BellMark";
 
 export interface SwipeActionsProps {

@@ -4,10 +4,10 @@ import { GestureDetector } from "react-native-gesture-handler";
 import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
 import type { ConversationSummary } from "../../../core/index";
 import { onContextMenu } from "../../../platform/contextMenu";
-import { useReducedEffects } from "../../ui/reducedEffects";
-import { useTheme } from "../../ui/ThemeContext";
-import { useLatest } from "../../ui/useLatest";
-import { useRowSwipe } from "../../ui/useRowSwipe";
+import { useRowSwipe } from "../../ui/lists/useRowSwipe";
+import { useLatest } from "../../ui/page/useLatest";
+import { useReducedEffects } from "../../ui/theme/reducedEffects";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { SwipeActions } from "./SwipeActions";
 
 export interface SwipeChatRowProps {

@@ -2,13 +2,10 @@ import { useMemo, useSyncExternalStore } from "react";
 import type { ChatOrganizationLookup } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action, Feedback } from "../../ui/controls";
-import { useProduct } from "../../ui/productContext";
-import {
-  type HistoryPrefetcher,
-  useVisibleHistoryPrefetch,
-  type VisibleKeyStore,
-} from "../../ui/rowStores";
-import { useOrganizationFriendNames } from "../OrganizationProvider";
+import { type HistoryPrefetcher, useVisibleHistoryPrefetch } from "../../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import { useProduct } from "../../ui/page/productContext";
+import { useOrganizationFriendNames } from "../folders/OrganizationProvider";
 import type { ChatListRow } from "./chatListRows";
 
 export interface VisibleChatReadsProps {

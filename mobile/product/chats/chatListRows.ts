@@ -5,8 +5,8 @@ import {
   organizationTargetKey,
   type TargetRow,
 } from "../../../core/index";
-import { messageText } from "../../ui/texts";
-import type { useOrganizationDirectory } from "../OrganizationProvider";
+import { messageText } from "../../ui/page/texts";
+import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
 
 export interface ConversationRow {
   readonly kind: "conversation";

@@ -8,9 +8,9 @@ import {
   markConversationBatchRead,
   type SessionController,
 } from "../../../core/index";
-import type { Prompt } from "../../ui/feedback";
-import { errorText } from "../../ui/texts";
-import type { useAction } from "../../ui/useAction";
+import type { Prompt } from "../../ui/feedback/feedback";
+import { errorText } from "../../ui/page/texts";
+import type { useAction } from "../../ui/page/useAction";
 import type { ChatsHomeState } from "./ChatsHomeState";
 
 export interface ChatsPage {

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo } from "react";
 import { VisibleHistoryPrefetch } from "../../../core/index";
-import { useProduct } from "../../ui/productContext";
-import { ChatHistoryActivity } from "../../ui/rowStores";
-import { useLatest } from "../../ui/useLatest";
+import { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
+import { useProduct } from "../../ui/page/productContext";
+import { useLatest } from "../../ui/page/useLatest";
 
 /** Reads the newest messages of chats that are likely to be opened, and counts those reads. */
 export function useChatPreparation() {

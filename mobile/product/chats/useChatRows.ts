@@ -16,8 +16,8 @@ import {
   selectMissingFolderTargets,
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
-import { useProduct } from "../../ui/productContext";
-import type { useOrganizationDirectory } from "../OrganizationProvider";
+import { useProduct } from "../../ui/page/productContext";
+import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import { type ChatListRow, type ConversationRow, chatRowKey, chatRowText } from "./chatListRows";
 

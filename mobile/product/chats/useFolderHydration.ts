@@ -7,8 +7,8 @@ import {
   organizationTargetKey,
   type SessionController,
 } from "../../../core/index";
-import { useProduct } from "../../ui/productContext";
-import { useLatest } from "../../ui/useLatest";
+import { useProduct } from "../../ui/page/productContext";
+import { useLatest } from "../../ui/page/useLatest";
 
 type Targets = readonly ChatOrganizationTarget[];
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from "react";
 import { isChatListFilter } from "../../../core/index";
 import { backButton } from "../../../platform/backButton";
-import { useProduct } from "../../ui/productContext";
+import { useProduct } from "../../ui/page/productContext";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import type { ChatRows } from "./useChatRows";
 

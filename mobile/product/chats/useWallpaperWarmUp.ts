@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { whenIdle } from "../../../platform/idle";
-import { useTheme } from "../../ui/ThemeContext";
-import { prepareChatWallpaper } from "../../ui/wallpaper";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { prepareChatWallpaper } from "../../ui/theme/wallpaper";
 
 /** Draws the wallpaper's pattern ahead, while nothing else is to be done. */
 export function useWallpaperWarmUp(active: boolean): void {

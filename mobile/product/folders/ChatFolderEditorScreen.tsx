@@ -9,7 +9,6 @@ import {
 } from "../../../core/index";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { FormNotice } from "../../shell/FormNotice";
 import {
   Action,
   Avatar,
@@ -19,12 +18,13 @@ import {
   NativeDraftField,
   s,
 } from "../../ui/controls";
-import { GlassMaterial } from "../../ui/GlassMaterial";
-import { useProduct } from "../../ui/productContext";
-import { useAction } from "../../ui/useAction";
-import { ConflictChoices, OrganizationStatus } from "../OrganizationStatus";
+import { FormNotice } from "../../ui/feedback/FormNotice";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { FolderEditorRow } from "./FolderEditorRow";
 import { chooseFolderIcon } from "./folderIcon";
+import { ConflictChoices, OrganizationStatus } from "./OrganizationStatus";
 import { useFolderDraft } from "./useFolderWriting";
 import { useTargetTitles } from "./useTargetTitles";
 

@@ -14,16 +14,16 @@ import {
   s,
   useTheme,
 } from "../../ui/controls";
-import { GlassMaterial } from "../../ui/GlassMaterial";
-import { useProduct } from "../../ui/productContext";
-import { useRowVisibility } from "../../ui/rowStores";
+import { useRowVisibility } from "../../ui/lists/rowVisibility";
+import { useProduct } from "../../ui/page/productContext";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import {
   createOrganizationDirectorySearch,
   type DirectoryItem,
   organizationDirectoryTitle,
-} from "../ChatOrganizationStore";
-import { OrganizationStatus } from "../OrganizationStatus";
+} from "./ChatOrganizationStore";
 import { FolderTargetRow } from "./FolderTargetRow";
+import { OrganizationStatus } from "./OrganizationStatus";
 import { type MembersTab, useFolderCandidates } from "./useFolderCandidates";
 import { useFolderDraft } from "./useFolderWriting";
 import { useTargetTitles } from "./useTargetTitles";

@@ -15,10 +15,10 @@ import {
   usePrompt,
   useTheme,
 } from "../../ui/controls";
-import { GlassMaterial } from "../../ui/GlassMaterial";
-import { useProduct } from "../../ui/productContext";
-import { useAction } from "../../ui/useAction";
-import { OrganizationStatus } from "../OrganizationStatus";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { OrganizationStatus } from "./OrganizationStatus";
 import { useCreateChatFolder, useFolders } from "./useFolderWriting";
 
 /** The folders of the account, in the order that the person gives them. */

@@ -1,10 +1,11 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { CheckCircle } from "../../ui/CheckCircle";
 import { Avatar, s, useTheme } from "../../ui/controls";
-import { useVisibleKey, type VisibleKeyStore } from "../../ui/rowStores";
-import type { DirectoryItem } from "../ChatOrganizationStore";
+import { CheckCircle } from "../../ui/icons/CheckCircle";
+import { useVisibleKey } from "../../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import type { DirectoryItem } from "./ChatOrganizationStore";
 
 export interface FolderTargetRowProps {
   readonly item: DirectoryItem;

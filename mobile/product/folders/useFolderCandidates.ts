@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from "react";
 import type { Contact, GroupSummary } from "../../../core/index";
 import { jsonKey } from "../../../lib/jsonKey";
-import { useProduct } from "../../ui/productContext";
-import { usePage } from "../../ui/usePage";
-import type { DirectoryItem, MobileOrganizationStore } from "../ChatOrganizationStore";
+import { usePage } from "../../ui/lists/usePage";
+import { useProduct } from "../../ui/page/productContext";
+import type { DirectoryItem, MobileOrganizationStore } from "./ChatOrganizationStore";
 
 export type MembersTab = "friends" | "groups" | "selected";
 

@@ -1,8 +1,8 @@
 import { ATTENTION_FOLDER_ID, MAX_CHAT_FOLDERS } from "../../../core/index";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { useProduct } from "../../ui/productContext";
-import { useChatOrganization } from "../OrganizationProvider";
+import { useProduct } from "../../ui/page/productContext";
+import { useChatOrganization } from "./OrganizationProvider";
 
 /** The folders, and whether one more can be made. */
 export function useFolders() {

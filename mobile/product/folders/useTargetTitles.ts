@@ -4,7 +4,7 @@ import {
   organizationTargetKey,
   selectFolderTitles,
 } from "../../../core/index";
-import { useProduct } from "../../ui/productContext";
+import { useProduct } from "../../ui/page/productContext";
 import type { useFolderDraft } from "./useFolderWriting";
 
 /** The titles that loaded chats give to the members of a folder; the id of one that is not loaded. */

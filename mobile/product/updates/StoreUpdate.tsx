@@ -5,7 +5,7 @@ import { appState } from "../../../platform/appState";
 import { secureStore } from "../../../platform/secureStore";
 import { useLocale } from "../../i18n/LocaleContext";
 import { IconBadge, Row } from "../../ui/controls";
-import { useLatest } from "../../ui/useLatest";
+import { useLatest } from "../../ui/page/useLatest";
 import { createStoreUpdateCheck, type UpdateOutcome } from "./storeUpdateCheck";
 import { availableStoreVersion, openUpdateStore, updateStore } from "./updateStore";
 

@@ -3,8 +3,9 @@ import { StyleSheet, Text, View } from "react-native";
 import { useSharedValue } from "react-native-reanimated";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar, Header, HeaderButton, s, useTheme } from "../controls";
-import { ComposerBlurTarget, ComposerDockBlur, GlassMaterial } from "../glass";
-import { IllustratedWallpaper, WallpaperDimmingSlider, WallpaperShade } from "../wallpaper";
+import { ComposerBlurTarget, ComposerDockBlur } from "../theme/ComposerBackdrop";
+import { GlassMaterial } from "../theme/GlassMaterial";
+import { IllustratedWallpaper, WallpaperDimmingSlider, WallpaperShade } from "../theme/wallpaper";
 
 const nothing = () => undefined;
 const texts = [

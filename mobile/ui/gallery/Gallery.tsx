@@ -5,7 +5,7 @@ import { SafeAreaProvider } from "react-native-safe-area-context";
 import { accountLanguages, parseChatWallpaper, parseColorScheme } from "../../../core/index";
 import { LocaleContext, useLoadedLanguage } from "../../i18n/LocaleContext";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../controls";
-import { GlassMaterial } from "../GlassMaterial";
+import { GlassMaterial } from "../theme/GlassMaterial";
 import { pages } from "./pages";
 
 const pageName = () => location.hash.slice(1);

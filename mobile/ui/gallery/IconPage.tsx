@@ -1,10 +1,10 @@
 import { ScrollView, StyleSheet, View } from "react-native";
 import { Avatar, IconBadge, NativeIcon, useTheme } from "../controls";
-import { type GlyphName, glyphs } from "../glyphs";
+import { type GlyphName, glyphs } from "../icons/glyphs";
+import { NavigationGlyph } from "../icons/NavigationGlyph";
+import { SuccessBadge } from "../icons/SuccessBadge";
+import { UnreadBadge } from "../icons/UnreadBadge";
 import { MainHeaderIcon } from "../MainHeader";
-import { NavigationGlyph } from "../NavigationGlyph";
-import { SuccessBadge } from "../SuccessBadge";
-import { UnreadBadge } from "../UnreadBadge";
 
 export function IconPage() {
   const theme = useTheme();

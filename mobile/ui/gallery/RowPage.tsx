@@ -11,8 +11,8 @@ import {
   Section,
   s,
 } from "../controls";
+import { UnreadBadge } from "../icons/UnreadBadge";
 import { ClientPrivacyLink } from "../links";
-import { UnreadBadge } from "../UnreadBadge";
 
 const nothing = () => undefined;
 

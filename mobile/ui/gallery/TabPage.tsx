@@ -1,20 +1,20 @@
 import { useState } from "react";
 import { FlatList, View } from "react-native";
-import type { Tab } from "../contracts";
 import { Avatar, Row, s, useTheme } from "../controls";
 import { Empty } from "../Empty";
-import { GlassMaterial } from "../GlassMaterial";
 import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../GlassTabBar";
-import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../MainHeader";
-import { PullToRefresh } from "../refresh";
+import { UnreadBadge } from "../icons/UnreadBadge";
+import { PullToRefresh } from "../lists/refresh";
 import {
   createListSearch,
   createSearchDraft,
   ListSearchField,
   SearchListLayers,
   useSearchSnapshot,
-} from "../SearchPanes";
-import { UnreadBadge } from "../UnreadBadge";
+} from "../lists/SearchPanes";
+import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../MainHeader";
+import type { Tab } from "../page/contracts";
+import { GlassMaterial } from "../theme/GlassMaterial";
 
 const people = Array.from({ length: 40 }, (_, index) => ({
   id: String(index),

@@ -1,4 +1,0 @@
-export * from "./attachments";
-export * from "./fileDisplay";
-export * from "./images";
-export * from "./mediaLimits";

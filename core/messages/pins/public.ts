@@ -1,0 +1,2 @@
+export type * from "./PinnedChat";
+export { PinnedChat, selectPinnedWindow } from "./PinnedChat";

@@ -1,0 +1,2 @@
+export type * from "./VisiblePresence";
+export { presenceLabel, profileHasChanges, VisiblePresence } from "./VisiblePresence";

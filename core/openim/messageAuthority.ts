@@ -1,3 +1,0 @@
-export * from "./authorityUpdates";
-export * from "./MessageAuthorityProjection";
-export * from "./MessageAuthoritySession";

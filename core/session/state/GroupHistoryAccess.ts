@@ -1,0 +1,126 @@
+import { CoreError } from "../../kernel/CoreError";
+import type { ImRecipient } from "../../messages/chatMessage";
+import type { GroupHistoryWindow } from "../../social/groupHistoryRecords";
+
+type ReadWindow = (groupId: string, signal: AbortSignal) => Promise<GroupHistoryWindow | undefined>;
+
+interface Entry {
+  task?: Promise<void> | undefined;
+  window?: GroupHistoryWindow;
+}
+
+interface DatedMessage {
+  readonly sentAtMs?: number | undefined;
+  /** 0 or absent while it is unknown. */
+  readonly sequence?: number | undefined;
+}
+
+/** Knows which group messages lie within this account's membership, as the home server tells it. */
+export class GroupHistoryAccess {
+  readonly #read: ReadWindow | undefined;
+  readonly #entries = new Map<string, Entry>();
+  #instanceId: string | undefined;
+  /** The server has answered with a window before, so it may not stop doing so. */
+  #supported = false;
+  /** The server keeps no windows: everything may be shown. */
+  #legacy = false;
+
+  constructor(read: ReadWindow | undefined) {
+    this.#read = read;
+  }
+
+  get isLimited(): boolean {
+    return this.#read !== undefined;
+  }
+
+  bind(instanceId: string): void {
+    if (instanceId === this.#instanceId) return;
+    this.#instanceId = instanceId;
+    this.#supported = false;
+    this.reset();
+  }
+
+  reset(groupId?: string): void {
+    if (groupId !== undefined) {
+      this.#entries.delete(groupId);
+      return;
+    }
+    this.#entries.clear();
+    this.#legacy = false;
+  }
+
+  /** Reads the windows that are missing for the items; gives nothing when none has to be waited for. */
+  prepare(
+    items: readonly { readonly recipient: ImRecipient }[],
+    signal: AbortSignal,
+  ): Promise<void> | undefined {
+    const read = this.#read;
+    if (!read || this.#legacy) return undefined;
+    const running = new Set<Promise<void>>();
+    for (const { recipient } of items) {
+      if (recipient.kind !== "group") continue;
+      const entry = this.#entries.get(recipient.id) ?? this.#start(read, recipient.id, signal);
+      if (entry.task) running.add(entry.task);
+    }
+    if (running.size === 0) return undefined;
+    return allDone(running);
+  }
+
+  /** Whether messages of the chat can be judged now. */
+  isKnown(recipient: ImRecipient): boolean {
+    if (recipient.kind !== "group" || !this.#read || this.#legacy) return true;
+    return this.#entries.get(recipient.id)?.window !== undefined;
+  }
+
+  allows(recipient: ImRecipient, message: DatedMessage): boolean {
+    if (recipient.kind !== "group" || !this.#read || this.#legacy) return true;
+    const window = this.#entries.get(recipient.id)?.window;
+    if (!window || window.sinceMs > (message.sentAtMs ?? 0)) return false;
+    const sequence = message.sequence ?? 0;
+    // Not numbered yet: a message of today, readable as long as the membership lasts.
+    if (sequence === 0) return window.maxSequence === 0;
+    return (
+      sequence >= window.minSequence && (window.maxSequence === 0 || sequence <= window.maxSequence)
+    );
+  }
+
+  #start(read: ReadWindow, groupId: string, signal: AbortSignal): Entry {
+    const entry: Entry = {};
+    this.#entries.set(groupId, entry);
+    entry.task = this.#load(read, groupId, signal, entry);
+    // Every waiter sees the failure; a read that lost its waiters must not count as unhandled.
+    entry.task.catch(() => {});
+    return entry;
+  }
+
+  async #load(read: ReadWindow, groupId: string, signal: AbortSignal, entry: Entry): Promise<void> {
+    try {
+      const window = await read(groupId, signal);
+      if (signal.aborted || this.#entries.get(groupId) !== entry) {
+        throw new CoreError("STALE_SESSION", "入群身份已变化，请重新读取。");
+      }
+      if (!window && this.#supported) {
+        throw new CoreError("INCOMPATIBLE_INSTANCE", "服务器暂时无法确认这次入群的历史范围。");
+      }
+      this.#legacy = !window;
+      entry.task = undefined;
+      if (window) {
+        this.#supported = true;
+        entry.window = window;
+      } else {
+        // Asked again should another answer end the legacy mode.
+        this.#entries.delete(groupId);
+      }
+    } catch (failure) {
+      if (this.#entries.get(groupId) === entry) this.#entries.delete(groupId);
+      throw failure;
+    }
+  }
+}
+
+/** Waits for every task, then fails with the first failure. */
+async function allDone(tasks: Iterable<Promise<void>>): Promise<void> {
+  for (const result of await Promise.allSettled(tasks)) {
+    if (result.status === "rejected") throw result.reason;
+  }
+}

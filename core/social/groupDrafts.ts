@@ -1,4 +1,0 @@
-export * from "./GroupAdmissionDrafts";
-export * from "./GroupManagementDrafts";
-export * from "./groupDraftRules";
-export * from "./groupReceiptVisibility";

@@ -1,2 +1,0 @@
-export * from "./GroupHistoryEditor";
-export * from "./groupHistoryRecords";

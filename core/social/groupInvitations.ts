@@ -1,4 +1,0 @@
-export * from "./friendInvitations";
-export * from "./groupInvitationLink";
-export * from "./openGroupInvitation";
-export * from "./shareGroupInvitation";

@@ -1,2 +1,0 @@
-export * from "./GroupMentionSearch";
-export { readServerGroupMemberSearch, type ServerMemberSearch } from "./serverMemberSearch";

@@ -1,0 +1,97 @@
+import {
+  type ChatMessage,
+  type ConversationSummary,
+  type ForwardResult,
+  type SessionController,
+  sortMessagesForForward,
+} from "../../../core/index";
+import { Subscribable } from "../../../lib/subscribable";
+import type { ShareTarget } from "../../contacts/sharing/shareTargets";
+import type { ForwardNativeOptions } from "./forwardNativeMessages";
+
+export interface ForwardState {
+  /** Present while messages are on their way. */
+  readonly progress?: { readonly done: number; readonly total: number } | undefined;
+  /** Why nothing was sent. */
+  readonly failure?: { readonly cause: unknown } | undefined;
+}
+
+export interface ForwardCompletion {
+  readonly target: ConversationSummary;
+  readonly title: string;
+  readonly result: ForwardResult;
+}
+
+type Session = ForwardNativeOptions["session"] & Pick<SessionController, "openConversation">;
+
+/** Forwards from one sheet: one target at a time, until something was sent or the sheet closes. */
+export class ForwardRun {
+  readonly #forward: (options: ForwardNativeOptions) => Promise<ForwardResult>;
+  readonly #state = new Subscribable<ForwardState>({});
+  #abort: AbortController | undefined;
+  #isOver = false;
+
+  constructor(forward: (options: ForwardNativeOptions) => Promise<ForwardResult>) {
+    this.#forward = forward;
+  }
+
+  readonly getSnapshot = this.#state.current;
+  readonly subscribe = this.#state.subscribe;
+
+  /** Gives the result when there is one to tell; a sheet that stays open shows the state. */
+  async to(
+    target: ShareTarget,
+    messages: readonly ChatMessage[],
+    api: ForwardNativeOptions["api"],
+    session: Session,
+  ): Promise<ForwardCompletion | undefined> {
+    const { generation, scope } = session.snapshot;
+    const sorted = sortMessagesForForward(messages);
+    if (this.#isOver || this.getSnapshot().progress || !scope || sorted.length === 0) {
+      return undefined;
+    }
+    const abort = new AbortController();
+    const { signal } = abort;
+    this.#abort = abort;
+    this.#state.publish({ progress: { done: 0, total: sorted.length } });
+    try {
+      const conversation = await conversationOf(target, session);
+      if (signal.aborted) return undefined;
+      const result = await this.#forward({
+        api,
+        session,
+        target: conversation,
+        messages: sorted,
+        scopeKey: scope.scopeKey,
+        generation,
+        signal,
+        onProgress: (done, total) => this.#state.publish({ progress: { done, total } }),
+      });
+      if (signal.aborted) return undefined;
+      const { sent, cancelled, lastError } = result;
+      if (cancelled || (sent === 0 && lastError !== undefined)) {
+        // The sheet is still open, so another target can be tried.
+        this.#state.publish(lastError === undefined ? {} : { failure: { cause: lastError } });
+        return undefined;
+      }
+      this.#isOver = true;
+      return { target: conversation, title: target.title, result };
+    } catch (cause) {
+      if (!signal.aborted) this.#state.publish({ failure: { cause } });
+      return undefined;
+    }
+  }
+
+  /** Gives false when the run has already handed over its result. */
+  close(): boolean {
+    if (this.#isOver) return false;
+    this.#isOver = true;
+    this.#abort?.abort();
+    return true;
+  }
+}
+
+async function conversationOf(target: ShareTarget, session: Session): Promise<ConversationSummary> {
+  if (target.kind === "conversation") return target.conversation;
+  return session.openConversation({ kind: "user", id: target.contact.userId });
+}

@@ -1,0 +1,255 @@
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react";
+import {
+  ActivityIndicator,
+  FlatList,
+  Pressable,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from "react-native";
+import Animated, {
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from "react-native-reanimated";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { scheduleOnRN } from "react-native-worklets";
+import {
+  type ChatMessage,
+  type ConversationSummary,
+  type ForwardResult,
+  sortMessagesForForward,
+} from "../../../core/index";
+import { keepsFieldFocus } from "../../../platform/fieldFocus";
+import { type ShareTarget, useShareTargets } from "../../contacts/sharing/useShareTargets";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Empty } from "../../ui/Empty";
+import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
+import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
+import { HeaderButton } from "../../ui/HeaderButton";
+import { RowVisibility, useRowVisibility } from "../../ui/lists/rowVisibility";
+import { SearchField } from "../../ui/lists/SearchField";
+import { useProduct } from "../../ui/page/productContext";
+import { errorText } from "../../ui/page/texts";
+import { useLatest } from "../../ui/page/useLatest";
+import { useReducedEffects } from "../../ui/theme/reducedEffects";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { useChatKeyboard } from "../composer/keyboardArea";
+import { ForwardRun } from "./ForwardRun";
+import { ForwardTargetRow } from "./ForwardTargetRow";
+import { forwardNativeMessages } from "./forwardNativeMessages";
+
+export interface MessageForwardSheetProps {
+  readonly messages: readonly ChatMessage[];
+  /** The chat that the messages are from. */
+  readonly currentConversationId: string;
+  /** The sheet has gone without a result. */
+  readonly onClose: () => void;
+  readonly onCompleted: (target: ConversationSummary, title: string, result: ForwardResult) => void;
+}
+
+const SPRING = { damping: 26, stiffness: 320, mass: 0.72, overshootClamping: true };
+const CLOSING_MS = 150;
+
+/** Asks where messages go, and sends them there. */
+export function MessageForwardSheet(props: MessageForwardSheetProps) {
+  const { messages, currentConversationId } = props;
+  const product = useProduct();
+  const { api, session, ready, active } = product;
+  const theme = useTheme();
+  const { choose, language, rowDirection, textAlign } = useLocale();
+  const { reduceMotion } = useReducedEffects();
+  const { height } = useWindowDimensions();
+  const { top, bottom } = useSafeAreaInsets();
+  const keyboard = useChatKeyboard();
+  const dialog = useDialogFocus();
+  const [query, setQuery] = useState("");
+  const targets = useShareTargets(product, query, "forward");
+  const { visibleKeys, viewabilityConfig, onViewableItemsChanged } = useRowVisibility();
+
+  const [run] = useState(() => new ForwardRun(forwardNativeMessages));
+  const { progress, failure } = useSyncExternalStore(
+    run.subscribe,
+    run.getSnapshot,
+    run.getSnapshot,
+  );
+  const { shown, close } = useSheetMotion(run, reduceMotion, props.onClose);
+  const choice = useLatest(async (target: ShareTarget) => {
+    if (!ready) return;
+    const done = await run.to(target, messages, api, session);
+    if (done) props.onCompleted(done.target, done.title, done.result);
+  });
+  const onPress = useCallback((target: ShareTarget) => void choice.current(target), [choice]);
+
+  const backdrop = useAnimatedStyle(() => ({ opacity: shown.value }));
+  const sheet = useAnimatedStyle(() => ({
+    transform: [{ translateY: (1 - shown.value) * height * 0.72 }],
+  }));
+  return (
+    <View
+      ref={dialog}
+      {...keepsFieldFocus}
+      accessibilityViewIsModal
+      aria-modal
+      role="dialog"
+      aria-label={choose("转发给…", "Forward to…")}
+      style={[styles.overlay, { paddingTop: top + 8, paddingBottom: keyboard.height }]}
+    >
+      <Animated.View style={[styles.backdrop, backdrop]}>
+        <Pressable
+          role="button"
+          aria-label={choose("取消", "Cancel")}
+          tabIndex={-1}
+          onPress={close}
+          style={styles.fill}
+        />
+      </Animated.View>
+      <Animated.View
+        style={[
+          styles.sheet,
+          { height: Math.min(560, height * 0.78) },
+          { paddingBottom: keyboard.height > 0 ? 12 : Math.max(12, bottom) },
+          { backgroundColor: theme.dark ? "#1b1817" : theme.surface },
+          sheet,
+        ]}
+      >
+        <View style={[styles.handle, { backgroundColor: theme.line }]} />
+        <View style={[styles.header, { flexDirection: rowDirection }]}>
+          <View style={styles.titles}>
+            <Text role="heading" style={[styles.title, { color: theme.text, textAlign }]}>
+              {choose("转发给…", "Forward to…")}
+            </Text>
+            <Text
+              aria-live="polite"
+              style={[styles.subtitle, { color: theme.secondary, textAlign }]}
+            >
+              {progress
+                ? choose("正在转发 {value0} / {value1}…", "Forwarding {value0} / {value1}…", {
+                    value0: progress.done,
+                    value1: progress.total,
+                  })
+                : choose("共 {value0} 条消息", "{value0} messages", {
+                    value0: sortMessagesForForward(messages).length,
+                  })}
+            </Text>
+          </View>
+          {progress ? (
+            <ActivityIndicator color={theme.accentText} style={styles.spinner} />
+          ) : (
+            <HeaderButton title="取消" icon="close" color={theme.secondary} onPress={close} />
+          )}
+        </View>
+        <SearchField
+          value={query}
+          onChangeText={setQuery}
+          placeholder={choose("搜索聊天或联系人", "Search chats or contacts")}
+        />
+        {failure ? (
+          <Text role="alert" style={[styles.failure, { color: theme.danger, textAlign }]}>
+            {errorText(failure.cause, language)}
+          </Text>
+        ) : null}
+        <FlatList
+          data={targets}
+          keyExtractor={({ key }) => key}
+          extraData={progress !== undefined}
+          keyboardShouldPersistTaps="handled"
+          viewabilityConfig={viewabilityConfig}
+          onViewableItemsChanged={onViewableItemsChanged}
+          ListEmptyComponent={
+            <Empty
+              title={choose("没有可转发的聊天", "No chats available")}
+              detail={choose(
+                "请先添加联系人或打开一个聊天。",
+                "Add a contact or open a chat first.",
+              )}
+            />
+          }
+          renderItem={({ item }) => (
+            <RowVisibility store={visibleKeys} id={item.key}>
+              {(visible) => (
+                <ForwardTargetRow
+                  target={item}
+                  isCurrentChat={
+                    item.kind === "conversation" && item.conversation.id === currentConversationId
+                  }
+                  disabled={progress !== undefined}
+                  readPhoto={visible && active}
+                  onPress={onPress}
+                />
+              )}
+            </RowVisibility>
+          )}
+        />
+      </Animated.View>
+    </View>
+  );
+}
+
+/** The sheet comes up, and closes once: by its button, beside it, or by the back button. */
+function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => void) {
+  const shown = useSharedValue(reduceMotion ? 1 : 0);
+  useEffect(() => {
+    if (!reduceMotion) shown.value = withSpring(1, SPRING);
+  }, [shown, reduceMotion]);
+  // A sheet that is taken away in the middle of a run ends it.
+  const isMounted = useRef(false);
+  useEffect(() => {
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+      // React may take a page away and bring it back in the same moment.
+      queueMicrotask(() => {
+        if (!isMounted.current) run.close();
+      });
+    };
+  }, [run]);
+  const close = () => {
+    if (!run.close()) return;
+    if (reduceMotion) {
+      onClose();
+      return;
+    }
+    shown.value = withTiming(0, { duration: CLOSING_MS }, (finished) => {
+      if (finished) scheduleOnRN(onClose);
+    });
+  };
+  useCloseOnBack(close);
+  return { shown, close };
+}
+
+const styles = StyleSheet.create({
+  overlay: {
+    position: "absolute",
+    top: 0,
+    left: 0,
+    right: 0,
+    bottom: 0,
+    zIndex: 110,
+    justifyContent: "flex-end",
+  },
+  fill: { flex: 1 },
+  backdrop: {
+    position: "absolute",
+    top: 0,
+    left: 0,
+    right: 0,
+    bottom: 0,
+    backgroundColor: "#00000087",
+  },
+  sheet: {
+    flexShrink: 1,
+    paddingTop: 8,
+    borderTopLeftRadius: 24,
+    borderTopRightRadius: 24,
+  },
+  handle: { alignSelf: "center", width: 36, height: 4, borderRadius: 2 },
+  header: { minHeight: 56, paddingHorizontal: 20, alignItems: "center", gap: 8 },
+  titles: { flex: 1, minWidth: 0 },
+  title: { fontSize: 17, lineHeight: 23, fontWeight: "600" },
+  subtitle: { fontSize: 13, lineHeight: 18 },
+  spinner: { width: 44 },
+  failure: { paddingHorizontal: 20, paddingBottom: 8, fontSize: 14, lineHeight: 20 },
+});

@@ -1,0 +1,63 @@
+import { Pressable, StyleSheet, Text } from "react-native";
+import { useLocale } from "../../i18n/LocaleContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { ChatGlassPill } from "../composer/GlassPill";
+import { MenuActionIcon } from "./MessageContextMenu";
+
+export interface SelectionBarProps {
+  readonly count: number;
+  readonly canDelete: boolean;
+  readonly canForward: boolean;
+  readonly onDelete: () => void;
+  readonly onForward: () => void;
+}
+
+/** Takes the composer's place while messages are being selected. */
+export function SelectionBar(props: SelectionBarProps) {
+  const theme = useTheme();
+  const { choose, rowDirection } = useLocale();
+  const button = (enabled: boolean) => (state: { pressed: boolean }) => [
+    styles.button,
+    { flexDirection: rowDirection, opacity: enabled ? (state.pressed ? 0.65 : 1) : 0.35 },
+  ];
+  return (
+    <ChatGlassPill radius={24} style={[styles.bar, { flexDirection: rowDirection }]}>
+      <Pressable
+        role="button"
+        aria-label={choose("删除选中消息", "Delete selected messages")}
+        disabled={!props.canDelete}
+        onPress={props.onDelete}
+        style={button(props.canDelete)}
+      >
+        <MenuActionIcon name="delete" color={theme.danger} />
+        <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
+      </Pressable>
+      <Text style={[styles.count, { color: theme.text }]}>
+        {choose("已选 {value0} 条", "{value0} selected", { value0: props.count })}
+      </Text>
+      <Pressable
+        role="button"
+        aria-label={choose("转发选中消息", "Forward selected messages")}
+        disabled={!props.canForward}
+        onPress={props.onForward}
+        style={button(props.canForward)}
+      >
+        <Text style={[styles.label, { color: theme.accentText }]}>{choose("转发", "Forward")}</Text>
+        <MenuActionIcon name="forward" color={theme.accentText} />
+      </Pressable>
+    </ChatGlassPill>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    minHeight: 48,
+    marginHorizontal: 22,
+    paddingHorizontal: 6,
+    alignItems: "center",
+    justifyContent: "space-between",
+  },
+  button: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 7 },
+  label: { fontSize: 15, lineHeight: 20, fontWeight: "600" },
+  count: { fontSize: 14, lineHeight: 20, fontVariant: ["tabular-nums"] },
+});

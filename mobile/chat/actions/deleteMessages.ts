@@ -1,0 +1,76 @@
+import type { ChatMessage } from "../../../core/index";
+import { EXIT_DELAY_MS, EXIT_MS } from "../list/exitTiming";
+import type { ChatPage } from "../state/ChatPage";
+
+export interface DeletionResult {
+  readonly deleted: number;
+  readonly failed: number;
+  readonly lastError?: unknown;
+}
+
+export const isDeletable = ({ status, sequence }: ChatMessage): boolean =>
+  status === "server-confirmed" && Boolean(sequence);
+
+/** Adds ids to the rows that are leaving, or takes them back; the same set when nothing changes. */
+export function markDeleting(page: ChatPage, ids: readonly string[], deleting: boolean): void {
+  const { deletingIds } = page.state();
+  if (ids.every((id) => deletingIds.has(id) === deleting)) return;
+  const next = new Set(deletingIds);
+  for (const id of ids) {
+    if (deleting) next.add(id);
+    else next.delete(id);
+  }
+  page.change({ deletingIds: next });
+}
+
+/**
+ * Lets the rows of the messages leave and deletes one message after the other. Rows whose message
+ * could not be deleted come back. Nothing when the page is gone before there is a result to tell.
+ */
+export async function deleteMessages(
+  page: ChatPage,
+  messages: readonly ChatMessage[],
+  reduceMotion: boolean,
+): Promise<DeletionResult | undefined> {
+  if (messages.length === 0) return undefined;
+  const { session, conversation } = page;
+  const scopeKey = session.snapshot.scope?.scopeKey;
+  const isCurrent = () =>
+    page.mounted &&
+    session.snapshot.generation === page.generation &&
+    session.snapshot.scope?.scopeKey === scopeKey;
+  const ids = messages.map(({ clientMsgId }) => clientMsgId);
+  markDeleting(page, ids, true);
+  if (!reduceMotion) {
+    await new Promise((resolve) => setTimeout(resolve, EXIT_DELAY_MS + EXIT_MS));
+  }
+  if (!isCurrent()) return undefined;
+  page.list?.prepareRemoval();
+  page.change({ removedIds: new Set([...page.state().removedIds, ...ids]) });
+
+  const remaining = new Set(ids);
+  let [deleted, failed, lastError]: [number, number, unknown] = [0, 0, undefined];
+  for (const { clientMsgId, sentAtMs } of messages) {
+    if (!isCurrent() || !page.value.active || !page.value.ready) break;
+    const live = session.messageById(conversation.id, clientMsgId, sentAtMs);
+    if (!live || !isDeletable(live)) {
+      failed += 1;
+      continue;
+    }
+    try {
+      await session.deleteMessage(live);
+      remaining.delete(clientMsgId);
+      deleted += 1;
+    } catch (error) {
+      failed += 1;
+      lastError = error;
+    }
+  }
+  if (!page.mounted) return undefined;
+  if (remaining.size > 0) {
+    const removedIds = new Set([...page.state().removedIds].filter((id) => !remaining.has(id)));
+    page.change({ removedIds });
+    markDeleting(page, [...remaining], false);
+  }
+  return { deleted, failed, ...(lastError !== undefined && { lastError }) };
+}

@@ -1,0 +1,43 @@
+import type { TextEditReceipt, TextMessage } from "../../../core/index";
+
+export interface EditInput {
+  /** What is known of an earlier edit of the message. */
+  readonly receipt: TextEditReceipt | undefined;
+  /** The message as the session has it now. */
+  readonly current: TextMessage | undefined;
+  /** The version that the person edits. */
+  readonly baseline: TextMessage;
+  readonly text: string;
+}
+
+export interface EditState {
+  /** Nobody knows yet whether the earlier edit took effect. */
+  readonly unconfirmed: boolean;
+  /** The earlier edit took effect, and the page still shows the version before it. */
+  readonly alreadySaved: boolean;
+  /** The message was changed elsewhere. */
+  readonly conflict: boolean;
+  readonly invalid: boolean;
+}
+
+const LONGEST_TEXT = 20_000;
+const revisionOf = ({ editRevision = 0 }: TextMessage) => editRevision;
+
+export function editState({ receipt, current, baseline, text }: EditInput): EditState {
+  const unconfirmed = receipt?.state === "pending" || receipt?.state === "uncertain";
+  const request = receipt?.state === "confirmed" ? receipt.request : undefined;
+  const applied =
+    request !== undefined &&
+    current !== undefined &&
+    revisionOf(current) === request.expectedRevision + 1 &&
+    current.text === request.text;
+  const differs =
+    current !== undefined &&
+    (revisionOf(current) !== revisionOf(baseline) || current.text !== baseline.text);
+  return {
+    unconfirmed,
+    alreadySaved: applied && revisionOf(baseline) <= request.expectedRevision,
+    conflict: !unconfirmed && !applied && differs,
+    invalid: text.trim() === "" || text.length > LONGEST_TEXT,
+  };
+}

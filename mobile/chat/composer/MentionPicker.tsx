@@ -1,0 +1,196 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
+import {
+  type GroupMention,
+  GroupMentionSearch,
+  isGroupMemberPageChanged,
+  mentionKey,
+  type SessionController,
+} from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Avatar } from "../../ui/Avatar";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { mentionChoices } from "./mentionChoices";
+
+export { NativeMentionTargets } from "./mentionChips";
+
+export interface NativeGroupMentionPickerProps {
+  readonly session: Pick<SessionController, "listGroupMembers">;
+  readonly groupId: string;
+  readonly query: string;
+  /** Names the search; another key needs another picker. */
+  readonly queryKey: string;
+  readonly selfId: string;
+  readonly allowAll: boolean;
+  readonly onChoose: (target: GroupMention) => void;
+  readonly onClose: () => void;
+}
+
+const TYPING_PAUSE_MS = 250;
+
+/** Offers the members of a group for the "@" that is being typed. */
+export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
+  const { session, groupId, query, queryKey, selfId, allowAll, onChoose, onClose } = props;
+  const theme = useTheme();
+  const { choose, language, rowDirection, textAlign } = useLocale();
+  const [search] = useState(
+    () => new GroupMentionSearch((request) => session.listGroupMembers(request)),
+  );
+  const found = useSyncExternalStore(search.subscribe, search.getSnapshot, search.getSnapshot);
+  useEffect(() => {
+    const timer = setTimeout(() => void search.search(queryKey, groupId, query), TYPING_PAUSE_MS);
+    return () => {
+      clearTimeout(timer);
+      search.clear();
+    };
+  }, [search, queryKey, groupId, query]);
+
+  const isStarted = found.key === queryKey;
+  const { loading, error, nextCursor } = found;
+  const allLabel = choose("所有人", "All members");
+  const choices = isStarted
+    ? mentionChoices(found, { selfId, allowAll, allLabel, query, language })
+    : [];
+  return (
+    <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
+      <View style={[styles.header, { flexDirection: rowDirection }]}>
+        <Text role="heading" style={[styles.title, { color: theme.text, textAlign }]}>
+          {choose("提及成员", "Mention a member")}
+        </Text>
+        <TextButton title={choose("关闭", "Close")} onPress={onClose} />
+      </View>
+      <ScrollView style={styles.list} nestedScrollEnabled keyboardShouldPersistTaps="always">
+        {choices.map((target) => (
+          <MentionRow key={mentionKey(target)} target={target} onPress={onChoose} />
+        ))}
+      </ScrollView>
+      {!isStarted || loading ? (
+        <Text aria-live="polite" style={[styles.note, { color: theme.secondary, textAlign }]}>
+          {choose("正在查找成员…", "Finding members…")}
+        </Text>
+      ) : null}
+      {isStarted && error !== undefined ? (
+        <>
+          <Text role="alert" style={[styles.note, { color: theme.danger, textAlign }]}>
+            {isGroupMemberPageChanged(error)
+              ? choose(
+                  "群成员搜索目录已变化，请重新加载。",
+                  "The group member directory changed. Reload the search.",
+                )
+              : choose(
+                  "成员加载失败，请检查搜索词和连接后重试。",
+                  "Could not load members. Check your search and connection, then retry.",
+                )}
+          </Text>
+          <TextButton
+            title={choose("重试", "Retry")}
+            disabled={loading}
+            onPress={() => void search.retry()}
+          />
+        </>
+      ) : null}
+      {isStarted && !loading && error === undefined && choices.length === 0 ? (
+        <Text style={[styles.note, { color: theme.secondary, textAlign }]}>
+          {choose("没有匹配的成员", "No matching members")}
+        </Text>
+      ) : null}
+      {nextCursor === undefined ? null : (
+        <TextButton
+          title={choose("更多成员", "More members")}
+          disabled={loading}
+          onPress={() => void search.more()}
+        />
+      )}
+    </View>
+  );
+}
+
+interface MentionRowProps {
+  readonly target: GroupMention;
+  readonly onPress: (target: GroupMention) => void;
+}
+
+function MentionRow({ target, onPress }: MentionRowProps) {
+  const theme = useTheme();
+  const { choose, rowDirection, textAlign } = useLocale();
+  const allLabel = choose("所有人", "All members");
+  const { name, title, detail, label } =
+    target.kind === "all"
+      ? {
+          name: "@",
+          title: allLabel,
+          detail: choose("通知所有成员", "Notify every member"),
+          label: allLabel,
+        }
+      : {
+          name: target.displayName,
+          title: target.displayName,
+          detail: `ID · ${target.userId.slice(-12)}`,
+          label: `${target.displayName}, ${target.userId}`,
+        };
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      onPress={() => onPress(target)}
+      style={({ pressed }) => [
+        styles.row,
+        { flexDirection: rowDirection },
+        pressed && { backgroundColor: theme.field },
+      ]}
+    >
+      <Avatar name={name} size={34} readEnabled={false} />
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={[styles.name, { color: theme.text, textAlign }]}>
+          {title}
+        </Text>
+        <Text numberOfLines={1} style={[styles.detail, { color: theme.secondary, textAlign }]}>
+          {detail}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+interface TextButtonProps {
+  readonly title: string;
+  readonly disabled?: boolean;
+  readonly onPress: () => void;
+}
+
+function TextButton({ title, disabled = false, onPress }: TextButtonProps) {
+  const theme = useTheme();
+  return (
+    <Pressable
+      role="button"
+      disabled={disabled}
+      hitSlop={10}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, (pressed || disabled) && s.dim]}
+    >
+      <Text style={[styles.buttonText, { color: theme.accentText }]}>{title}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    marginHorizontal: 12,
+    marginBottom: 6,
+    paddingVertical: 6,
+    borderRadius: 18,
+    borderWidth: 1,
+    overflow: "hidden",
+  },
+  header: { minHeight: 36, paddingHorizontal: 2, alignItems: "center" },
+  title: { flex: 1, paddingHorizontal: 12, fontSize: 14, lineHeight: 20, fontWeight: "600" },
+  list: { maxHeight: 200 },
+  row: { minHeight: 52, paddingHorizontal: 14, alignItems: "center", gap: 12 },
+  texts: { flex: 1, minWidth: 0 },
+  name: { fontSize: 15, lineHeight: 20 },
+  detail: { fontSize: 12, lineHeight: 16 },
+  note: { paddingHorizontal: 14, paddingVertical: 8, fontSize: 13, lineHeight: 18 },
+  button: { minHeight: 34, paddingHorizontal: 12, justifyContent: "center", alignSelf: "center" },
+  buttonText: { fontSize: 14, lineHeight: 20, fontWeight: "500" },
+});

@@ -1,0 +1,44 @@
+import { StyleSheet, Text, View } from "react-native";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Action } from "../../ui/Action";
+import { useTheme } from "../../ui/theme/ThemeContext";
+
+export interface NoticeCardProps {
+  /** Translated. */
+  readonly text: string;
+  /** Something went wrong. */
+  readonly alert?: boolean;
+  readonly action: string;
+  readonly disabled: boolean;
+  readonly onPress: () => void;
+}
+
+/** What hangs below the header of a chat until something is done about it. */
+export function NoticeCard({ text, alert = false, action, disabled, onPress }: NoticeCardProps) {
+  const theme = useTheme();
+  const { textAlign } = useLocale();
+  return (
+    <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
+      <Text
+        {...(alert ? { role: "alert" } : { "aria-live": "polite" })}
+        style={[styles.text, { color: theme.text, textAlign }]}
+      >
+        {text}
+      </Text>
+      <Action title={action} secondary disabled={disabled} onPress={onPress} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    marginHorizontal: 12,
+    marginTop: 4,
+    paddingHorizontal: 16,
+    paddingTop: 12,
+    paddingBottom: 4,
+    borderRadius: 18,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
+  text: { fontSize: 14, lineHeight: 20 },
+});

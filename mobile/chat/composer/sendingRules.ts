@@ -1,0 +1,29 @@
+import {
+  canSendGroupText,
+  type GroupDetails,
+  type ImRecipient,
+  supportsGroupMedia,
+} from "../../../core/index";
+import type { ChatPageValue } from "../../ui/page/contracts";
+
+export interface SendingRules {
+  /** The person deleted this contact while the app ran. */
+  readonly deletedPeer: boolean;
+  readonly groupWritable: boolean;
+  readonly canSend: boolean;
+  readonly canSendMedia: boolean;
+}
+
+/** Who may write to a chat now. */
+export function sendingRules(
+  { ready, active, instance, deletedFriends }: ChatPageValue,
+  { kind, id }: ImRecipient,
+  group: GroupDetails | undefined,
+): SendingRules {
+  const isGroup = kind === "group";
+  const deletedPeer = !isGroup && deletedFriends.has(id);
+  const groupWritable = !isGroup || (group !== undefined && canSendGroupText(group));
+  const canSend = ready && groupWritable && !deletedPeer;
+  const canSendMedia = canSend && active && (!isGroup || supportsGroupMedia(instance));
+  return { deletedPeer, groupWritable, canSend, canSendMedia };
+}

@@ -1,0 +1,49 @@
+import { useEffect, useState } from "react";
+import type { ChatMessage } from "../../../core/index";
+import type { ChatPage } from "../state/ChatPage";
+import type { ChatScroll } from "../state/ChatScroll";
+import { ChatSending } from "../state/ChatSending";
+import type { ChatState } from "../state/chatState";
+import { type ChatTimelineRow, chatRowId } from "../state/rowKinds";
+
+/** Follows what was just sent until it stands above the composer. */
+export function useChatSend(
+  page: ChatPage,
+  scroll: ChatScroll,
+  { sentRow, dockHeight }: ChatState,
+  rows: readonly ChatTimelineRow[],
+  loaded: readonly ChatMessage[],
+  active: boolean,
+): ChatSending {
+  const [sending] = useState(() => new ChatSending(page, scroll));
+  useEffect(() => {
+    if (!active) return;
+    return () => {
+      page.dragCount += 1;
+      page.pagingArmed = false;
+      sending.unfollow();
+    };
+  }, [page, sending, active]);
+
+  // Once the sent message is loaded, a stretch of history around a pin is in the way.
+  const isHidden =
+    sentRow !== undefined &&
+    page.hasPinnedWindow &&
+    loaded.some(({ clientMsgId }) => clientMsgId === sentRow.id);
+  useEffect(() => {
+    if (isHidden) page.pins.latest();
+  }, [page, isHidden]);
+
+  const last = rows.at(-1);
+  const isLast =
+    last !== undefined &&
+    last.kind !== "day" &&
+    chatRowId(last, page.ownUserId, page.memory.media) === sentRow?.id;
+  const watches = active && isLast && sentRow?.visibility?.get() === false;
+  // A dock of another height means another place.
+  useEffect(
+    () => (watches ? sending.watchBubble() : undefined),
+    [sending, watches, sentRow, dockHeight],
+  );
+  return sending;
+}

@@ -1,0 +1,84 @@
+import { memo, useSyncExternalStore } from "react";
+import { Pressable, View } from "react-native";
+import type { AccountLanguage } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { usePrompt } from "../../ui/feedback/feedback";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import type { ChatCell } from "../state/chatCellSource";
+import type { ChatItem } from "../state/rowKinds";
+import { ReceiptCheck } from "./ReceiptCheck";
+import { SEND_STATUS_LABELS } from "./sendStatusLabels";
+import { useBubbleWindowMetric } from "./windowMetric";
+
+export interface NativeMessageReceiptProps {
+  readonly source: ChatCell;
+  /** In a group nobody's reading is told. */
+  readonly group: boolean;
+  readonly color: string;
+}
+
+/** Tells how far an own message came. It follows its message by itself: the row need not redraw. */
+export const NativeMessageReceipt = memo(function NativeMessageReceipt({
+  source,
+  group,
+  color,
+}: NativeMessageReceiptProps) {
+  const message = useSyncExternalStore(source.subscribe, source.get, source.get);
+  const theme = useTheme();
+  const { t, choose, language } = useLocale();
+  const prompt = usePrompt();
+  const size = 15 * useBubbleWindowMetric("fontScale");
+  const { status } = message;
+
+  if (status !== "server-confirmed") {
+    const failed = status === "failed";
+    return (
+      <View
+        role="img"
+        aria-label={t(SEND_STATUS_LABELS[status])}
+        // Red can hardly be told from the colour of some bubbles.
+        style={failed && { backgroundColor: theme.surface, borderRadius: size }}
+      >
+        <NativeIcon
+          name={failed ? "alert" : "clock"}
+          size={size}
+          color={failed ? theme.danger : color}
+        />
+      </View>
+    );
+  }
+  if (group || !("isRead" in message) || !message.isRead) {
+    return (
+      <View role="img" aria-label={choose("已发送", "Sent")}>
+        <ReceiptCheck read={false} color={color} size={size} />
+      </View>
+    );
+  }
+  const tellTime = () => {
+    const time = readTime(message, language);
+    prompt(choose("已读时间", "Read Time"), time ?? choose("时间未记录", "Time was not recorded"));
+  };
+  return (
+    <Pressable
+      role="button"
+      aria-label={choose("已读，点按查看时间", "Read. Tap for the read time.")}
+      hitSlop={10}
+      onPress={tellTime}
+    >
+      <ReceiptCheck read color={color} size={size} />
+    </Pressable>
+  );
+});
+
+function readTime(message: ChatItem, language: AccountLanguage): string | undefined {
+  if (!("readAtMs" in message) || !message.readAtMs) return undefined;
+  return new Date(message.readAtMs).toLocaleString(language, {
+    year: "numeric",
+    month: "numeric",
+    day: "numeric",
+    hour: "numeric",
+    minute: "numeric",
+    second: "numeric",
+  });
+}

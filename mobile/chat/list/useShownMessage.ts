@@ -1,0 +1,26 @@
+import { useMemo, useSyncExternalStore } from "react";
+import type { ChatCell } from "../state/chatCellSource";
+import { type ChatItem, isMessageRow } from "../state/rowKinds";
+
+/** The message of a row as far as the row must know it: its read state concerns only the receipt. */
+export function useShownMessage(cell: ChatCell): ChatItem {
+  const current = useMemo(() => {
+    let shown = cell.get();
+    return () => {
+      const next = cell.get();
+      if (changesRow(shown, next)) shown = next;
+      return shown;
+    };
+  }, [cell]);
+  return useSyncExternalStore(cell.subscribe, current, current);
+}
+
+function changesRow(shown: ChatItem, next: ChatItem): boolean {
+  if (shown.status !== next.status) return true;
+  if (!isMessageRow(shown) || !isMessageRow(next)) return false;
+  return (
+    shown.serverMsgId !== next.serverMsgId ||
+    shown.sequence !== next.sequence ||
+    shown.editOperationId !== next.editOperationId
+  );
+}

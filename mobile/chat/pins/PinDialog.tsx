@@ -1,0 +1,206 @@
+import { useEffect, useState } from "react";
+import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import {
+  type ChatMessage,
+  type MessagePin,
+  messagePinText,
+  type PinnedChat,
+  type PinnedChatState,
+} from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Action } from "../../ui/Action";
+import { FeedbackCard, MotionModal } from "../../ui/feedback/feedback";
+import { HeaderButton } from "../../ui/HeaderButton";
+import { errorText } from "../../ui/page/texts";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
+
+export interface PinDialogProps {
+  readonly visible: boolean;
+  readonly store: PinnedChat;
+  readonly view: PinnedChatState;
+  /** With a message the dialog pins it, else it lists all pins. */
+  readonly target: ChatMessage | undefined;
+  readonly group: boolean;
+  readonly close: () => void;
+  readonly onOpen: (pin: MessagePin) => void;
+}
+
+export function PinDialog({ visible, store, view, target, group, close, onOpen }: PinDialogProps) {
+  const theme = useTheme();
+  const { choose, t, language, textAlign } = useLocale();
+  const { height } = useWindowDimensions();
+  const { busy, error, refreshError } = view;
+  // While the dialog fades out it shows what it showed.
+  const [asked, setAsked] = useState(target);
+  if (visible && asked !== target) setAsked(target);
+  const leave = () => {
+    if (!busy) close();
+  };
+  const failure = error ?? refreshError;
+  const title = choose("置顶消息", "Pinned messages");
+  return (
+    <MotionModal visible={visible} transparent aria-label={title} onRequestClose={leave}>
+      <View style={styles.window}>
+        <Pressable role="button" aria-label={t("取消")} onPress={leave} style={styles.backdrop} />
+        <ScrollView style={[styles.scroll, { maxHeight: height * 0.8 }]}>
+          <FeedbackCard title={title}>
+            {asked ? (
+              <PinQuestion
+                store={store}
+                view={view}
+                target={asked}
+                group={group}
+                onPinned={close}
+              />
+            ) : (
+              <PinList store={store} view={view} group={group} onOpen={onOpen} />
+            )}
+            {failure === undefined ? null : (
+              <Text role="alert" style={[styles.failure, { color: theme.danger, textAlign }]}>
+                {errorText(failure, language)}
+              </Text>
+            )}
+            {refreshError === undefined ? null : (
+              <Action title="重新加载" secondary onPress={() => void store.refresh()} />
+            )}
+            <Action title="取消" secondary disabled={busy} onPress={leave} />
+          </FeedbackCard>
+        </ScrollView>
+      </View>
+    </MotionModal>
+  );
+}
+
+interface PinQuestionProps extends Pick<PinDialogProps, "store" | "view" | "group"> {
+  readonly target: ChatMessage;
+  readonly onPinned: () => void;
+}
+
+function PinQuestion({ store, view, target, group, onPinned }: PinQuestionProps) {
+  const { choose } = useLocale();
+  const [visibility, setVisibility] = useState<MessagePin["visibility"]>("personal");
+  // Each message is asked about anew.
+  useEffect(() => setVisibility("personal"), [target, group]);
+  const pin = async () => {
+    await store.pin(target, group ? "shared" : visibility);
+    if (store.getSnapshot().error === undefined) onPinned();
+  };
+  const choice = (value: MessagePin["visibility"], label: string) => (
+    <VisibilityChoice
+      label={label}
+      chosen={visibility === value}
+      onPress={() => setVisibility(value)}
+    />
+  );
+  return (
+    <>
+      {group ? null : (
+        <View role="radiogroup" style={styles.choices}>
+          {choice("personal", choose("仅自己可见", "Only visible to me"))}
+          {choice("shared", choose("双方可见", "Visible to both"))}
+        </View>
+      )}
+      <Action
+        title={choose("确认置顶", "Pin message")}
+        disabled={view.busy || (group && !view.canManageShared)}
+        onPress={() => void pin()}
+      />
+    </>
+  );
+}
+
+interface VisibilityChoiceProps {
+  readonly label: string;
+  readonly chosen: boolean;
+  readonly onPress: () => void;
+}
+
+function VisibilityChoice({ label, chosen, onPress }: VisibilityChoiceProps) {
+  const theme = useTheme();
+  return (
+    <Pressable
+      role="radio"
+      aria-checked={chosen}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.choice,
+        { borderColor: chosen ? theme.accentLine : theme.line },
+        pressed && s.dim,
+      ]}
+    >
+      <Text style={[styles.choiceText, { color: theme.text }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+function PinList({
+  store,
+  view,
+  group,
+  onOpen,
+}: Pick<PinDialogProps, "store" | "view" | "group" | "onOpen">) {
+  const theme = useTheme();
+  const { choose, language, rowDirection, textAlign } = useLocale();
+  const { pins, busy, canManageShared } = view;
+  const audience = ({ visibility }: MessagePin) => {
+    if (visibility === "personal") return choose("仅自己可见", "Only visible to me");
+    return group ? choose("群内可见", "Visible to group") : choose("双方可见", "Visible to both");
+  };
+  return pins.map((pin) => (
+    <View
+      key={pin.id}
+      style={[styles.row, { flexDirection: rowDirection, borderColor: theme.line }]}
+    >
+      <Pressable
+        role="button"
+        disabled={busy || !pin.available}
+        onPress={() => onOpen(pin)}
+        style={({ pressed }) => [styles.pin, (pressed || !pin.available) && s.dim]}
+      >
+        <Text numberOfLines={2} style={[styles.text, { color: theme.text, textAlign }]}>
+          {messagePinText(pin, language)}
+        </Text>
+        <Text style={[styles.audience, { color: theme.secondary, textAlign }]}>
+          {audience(pin)}
+        </Text>
+      </Pressable>
+      {pin.visibility === "personal" || canManageShared ? (
+        <HeaderButton
+          title={choose("取消置顶", "Unpin")}
+          icon="close"
+          color={theme.secondary}
+          disabled={busy}
+          onPress={() => void store.remove(pin)}
+        />
+      ) : null}
+    </View>
+  ));
+}
+
+const styles = StyleSheet.create({
+  window: { flex: 1, justifyContent: "center", padding: 24 },
+  backdrop: {
+    position: "absolute",
+    top: 0,
+    left: 0,
+    right: 0,
+    bottom: 0,
+    backgroundColor: "#00000087",
+  },
+  scroll: { flexGrow: 0 },
+  failure: { marginTop: 12, fontSize: 14, lineHeight: 20 },
+  choices: { gap: 10, marginBottom: 14 },
+  choice: {
+    minHeight: 46,
+    paddingHorizontal: 14,
+    borderRadius: 14,
+    borderWidth: 1.5,
+    justifyContent: "center",
+  },
+  choiceText: { fontSize: 15, lineHeight: 21 },
+  row: { alignItems: "center", borderBottomWidth: StyleSheet.hairlineWidth },
+  pin: { flex: 1, minWidth: 0, minHeight: 56, paddingVertical: 8, justifyContent: "center" },
+  text: { fontSize: 15, lineHeight: 20 },
+  audience: { fontSize: 12, lineHeight: 17 },
+});

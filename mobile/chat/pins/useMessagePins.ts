@@ -1,0 +1,38 @@
+import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { type ConversationSummary, PinnedChat, type PinnedChatState } from "../../../core/index";
+import { appState } from "../../../platform/appState";
+import { useChatPage } from "../../ui/page/productContext";
+
+export interface ChatPins {
+  readonly store: PinnedChat;
+  readonly view: PinnedChatState;
+}
+
+/** The pins of an open chat, read only while the person looks at it and the server keeps pins. */
+export function useMessagePins({
+  id,
+  recipient,
+}: Pick<ConversationSummary, "id" | "recipient">): ChatPins {
+  const { api, session, snapshot, instance, active, ready } = useChatPage();
+  const { generation } = snapshot;
+  const { kind, id: recipientId } = recipient;
+  // Another login begins anew.
+  const store = useMemo(
+    () =>
+      new PinnedChat(api, session, { conversationId: id, recipient: { kind, id: recipientId } }),
+    [api, session, generation, id, kind, recipientId],
+  );
+  const view = useSyncExternalStore(store.subscribe, store.getSnapshot, store.getSnapshot);
+
+  const isWanted = active && ready && instance.capabilities?.messagePinProtocol === 1;
+  useEffect(() => {
+    if (!isWanted) return;
+    store.setActive(appState.isActive());
+    const unsubscribe = appState.subscribe((isInFront) => store.setActive(isInFront));
+    return () => {
+      unsubscribe();
+      store.setActive(false);
+    };
+  }, [store, isWanted]);
+  return { store, view };
+}

@@ -1,0 +1,234 @@
+import { CoreError, HistoryRecoveryTimer, recoverHistoryInBackground } from "../../../core/index";
+import type { ChatPage } from "./ChatPage";
+import {
+  advanceHistoryBridge,
+  type BridgeTimer,
+  beginHistoryBridge,
+  type HistoryBridge,
+  type HistoryPage,
+  initialHistoryPage,
+  pauseHistoryBridge,
+  startHistoryBridgeTiming,
+} from "./historyBridge";
+
+const FIRST_PAGE = 10;
+const OLDER_PAGE = 30;
+const MONTH_PAGE = 60;
+const MAX_MONTH_PAGES = 40;
+
+/** Fills one open chat with its history, one load of any kind at a time. */
+export class ChatHistory {
+  readonly timer: BridgeTimer;
+  readonly #page: ChatPage;
+  /** Rises to make every running load stale. */
+  #epoch = 0;
+  #isLoading = false;
+  /** Names the date picker's newest wish. */
+  #pickerTurn = 0;
+  #seenRevision: number;
+  #wasReady = false;
+
+  constructor(page: ChatPage, monotonicNow: (() => number) | undefined) {
+    this.#page = page;
+    this.timer = new HistoryRecoveryTimer(monotonicNow);
+    this.#seenRevision = page.memory.recoveryRevision ?? page.value.snapshot.recoveryRevision;
+  }
+
+  /** Whether an older page may be loaded without being asked for. */
+  get canLoadOlder(): boolean {
+    const { historyInitialized, olderCursor, historyFailed, bridging } = this.#page.state();
+    return (
+      this.#page.isLive &&
+      !this.#isLoading &&
+      historyInitialized &&
+      olderCursor !== undefined &&
+      !historyFailed &&
+      !bridging
+    );
+  }
+
+  /** Starts what the chat needs now: its first page, or the messages missed meanwhile. */
+  follow(): void {
+    const page = this.#page;
+    const { phase, recoveryRevision } = page.value.snapshot;
+    if (this.#wasReady && phase !== "ready") {
+      this.timer.invalidate();
+      if (page.memory.initialized) this.#openBridge();
+      this.#interrupt();
+    }
+    this.#wasReady = phase === "ready";
+    if (!page.isLive) return;
+    if (!page.state().historyInitialized) {
+      void this.loadFirst();
+    } else if (this.#seenRevision !== recoveryRevision || page.memory.historyBridge) {
+      // Whatever is being read began before the gap.
+      if (this.#seenRevision !== recoveryRevision) this.#interrupt();
+      this.#seenRevision = recoveryRevision;
+      this.#setBridge(page.memory.historyBridge ?? beginHistoryBridge(page.messages, undefined));
+      void this.recover();
+    }
+  }
+
+  readonly retry = (): void => {
+    const { historyInitialized, bridging } = this.#page.state();
+    if (!historyInitialized) void this.loadFirst();
+    else if (bridging) void this.recover();
+    else void this.loadOlder();
+  };
+
+  loadFirst(): Promise<void> {
+    return this.#run(async (isCurrent) => {
+      const page = await initialHistoryPage(this.#page.memory, () => this.#read(FIRST_PAGE));
+      if (isCurrent()) this.#accept(page);
+    });
+  }
+
+  readonly loadOlder = (): Promise<void> =>
+    this.#run(async (isCurrent) => {
+      const { olderCursor } = this.#page.state();
+      const page = await this.#read(olderCursor ? OLDER_PAGE : FIRST_PAGE, olderCursor);
+      if (!isCurrent()) return;
+      if (olderCursor !== undefined && page.nextCursor === olderCursor) throw stuckCursor();
+      this.#accept(page);
+    });
+
+  recover(): Promise<void> {
+    const { memory } = this.#page;
+    return this.#run((isCurrent) =>
+      recoverHistoryInBackground(isCurrent, async () => {
+        if (!memory.historyBridge) return true;
+        const bridge = startHistoryBridgeTiming(memory.historyBridge, this.timer);
+        memory.historyBridge = bridge;
+        const { cursor } = bridge;
+        const page = await this.#read(cursor ? OLDER_PAGE : FIRST_PAGE, cursor);
+        if (!isCurrent()) return true;
+        this.#setBridge(advanceHistoryBridge(bridge, page, this.timer));
+        return memory.historyBridge === undefined;
+      }),
+    );
+  }
+
+  /** Loads older pages until one reaches back before the time; for the date picker. */
+  readonly loadUntil = async (time: number): Promise<void> => {
+    const page = this.#page;
+    const { olderCursor, historyInitialized, bridging, picker } = page.state();
+    if (!picker || !olderCursor || !historyInitialized || bridging) return;
+    if (this.#isLoading || !page.isLive) return;
+    if (page.messages.some(({ sentAtMs }) => sentAtMs < time)) return;
+
+    this.#pickerTurn += 1;
+    const [turn, epoch] = [this.#pickerTurn, this.#epoch];
+    const isCurrent = () => turn === this.#pickerTurn && epoch === this.#epoch && page.isLive;
+    this.#isLoading = true;
+    page.change({ picker: { ...picker, busy: true, failed: false } });
+    let failed = false;
+    try {
+      await this.#readUntil(time, olderCursor, isCurrent);
+    } catch {
+      failed = isCurrent();
+    }
+    if (epoch === this.#epoch) this.#isLoading = false;
+    const open = page.state().picker;
+    if (open && turn === this.#pickerTurn)
+      page.change({ picker: { ...open, busy: false, failed } });
+  };
+
+  async #readUntil(time: number, start: string, isCurrent: () => boolean): Promise<void> {
+    let cursor: string | undefined = start;
+    for (let count = 0; cursor !== undefined && count < MAX_MONTH_PAGES; count += 1) {
+      const { items, nextCursor }: HistoryPage = await this.#read(MONTH_PAGE, cursor);
+      if (!isCurrent()) return;
+      if (nextCursor === cursor) throw stuckCursor();
+      cursor = nextCursor;
+      this.#setCursor(cursor);
+      if (items.some(({ sentAtMs }) => sentAtMs < time)) return;
+    }
+  }
+
+  /** The picker closed or opened at another day: a month that still loads no longer matters. */
+  abandonMonth(): void {
+    this.#pickerTurn += 1;
+  }
+
+  /** The person put the app away: messages may be missed from here on. */
+  leaveFront(): void {
+    this.timer.invalidate();
+    if (this.#page.memory.initialized) this.#openBridge();
+    this.#interrupt();
+  }
+
+  /** The page is covered by another one, or closes. */
+  pause(): void {
+    const { memory } = this.#page;
+    this.timer.invalidate();
+    if (memory.historyBridge) memory.historyBridge = pauseHistoryBridge(memory.historyBridge);
+    this.#interrupt();
+  }
+
+  close(): void {
+    this.pause();
+    this.#page.memory.recoveryRevision = this.#seenRevision;
+  }
+
+  /** The person cleared the chat: there is nothing older to load any more. */
+  clear(): void {
+    this.#setCursor(undefined);
+    this.#setBridge(undefined);
+  }
+
+  #interrupt(): void {
+    this.#epoch += 1;
+    this.#isLoading = false;
+    this.#page.change({ historyLoading: false });
+  }
+
+  async #run(load: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
+    const page = this.#page;
+    if (this.#isLoading || !page.isLive) return;
+    const epoch = this.#epoch;
+    const isCurrent = () => epoch === this.#epoch && page.isLive;
+    this.#isLoading = true;
+    page.change({ historyLoading: true, historyFailed: false });
+    try {
+      await load(isCurrent);
+    } catch {
+      // The page says so and offers to try again; what was loaded stays.
+      if (isCurrent()) page.change({ historyFailed: true });
+    }
+    if (epoch !== this.#epoch) return;
+    this.#isLoading = false;
+    page.change({ historyLoading: false });
+  }
+
+  #read(limit: number, cursor?: string): Promise<HistoryPage> {
+    const { session, conversation } = this.#page;
+    return session.loadHistory({
+      conversationId: conversation.id,
+      limit,
+      ...(cursor !== undefined && { cursor }),
+    });
+  }
+
+  #accept({ nextCursor }: HistoryPage): void {
+    this.#page.memory.initialized = true;
+    this.#setCursor(nextCursor);
+    this.#page.change({ historyInitialized: true });
+  }
+
+  #setCursor(cursor: string | undefined): void {
+    this.#page.memory.cursor = cursor;
+    this.#page.change({ olderCursor: cursor });
+  }
+
+  #openBridge(): void {
+    const { memory, messages } = this.#page;
+    this.#setBridge(beginHistoryBridge(messages, memory.historyBridge));
+  }
+
+  #setBridge(bridge: HistoryBridge | undefined): void {
+    this.#page.memory.historyBridge = bridge;
+    this.#page.change({ bridging: bridge !== undefined });
+  }
+}
+
+const stuckCursor = () => new CoreError("INVALID_RESPONSE", "历史游标未推进。");

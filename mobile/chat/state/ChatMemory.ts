@@ -1,0 +1,29 @@
+import type { ChatMessage, GroupDetails, SessionPage } from "../../../core/index";
+import type { HistoryBridge } from "./historyBridge";
+import type { NativeDraftStore } from "./NativeDraftStore";
+import type { NativeMediaDraftStore } from "./NativeMediaDraftStore";
+import type { ReadingRow } from "./readingPosition";
+
+/** What one chat keeps while the person stays signed in, so that it reopens where it was left. */
+export interface ChatMemory {
+  readonly drafts: NativeDraftStore;
+  readonly media: NativeMediaDraftStore;
+  /** Distance of the list from its newest end. */
+  offset: number;
+  readingRow?: ReadingRow | undefined;
+  /** The first page of the history has been read. */
+  initialized: boolean;
+  /** Where the next older page starts; nothing once the history is exhausted. */
+  cursor?: string | undefined;
+  /** The session's recovery revision up to which the chat's history is known. */
+  recoveryRevision?: number | undefined;
+  /** The first-page read in flight. */
+  initialPage?: Promise<SessionPage<ChatMessage>> | undefined;
+  /** Open while messages may be missing between the newest ones and the loaded history. */
+  historyBridge?: HistoryBridge | undefined;
+  entryBufferChecked?: boolean | undefined;
+  /** A group read that began when the chat was opened; `owner` tells which state of the group it is of. */
+  entryGroup?:
+    | { readonly owner: string; readonly read: Promise<GroupDetails | undefined> }
+    | undefined;
+}

@@ -1,0 +1,153 @@
+import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
+import { memo, type ReactElement, type ReactNode, type Ref, useMemo } from "react";
+import { type RefreshControlProps, StyleSheet, Text, View } from "react-native";
+import type { Contact, ContactIndex } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { type RowVisibilityBundle, useVisibleKey } from "../../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { LETTER_RAIL_WIDTH } from "./LetterRail";
+
+type ContactRow = ContactIndex["rows"][number];
+
+/** Draws a row; `visible` while it is on the screen, `dividerBefore` unless it is the first of its letter. */
+export type RenderContact = (
+  contact: Contact,
+  title: string,
+  visible: boolean,
+  dividerBefore: boolean,
+) => ReactNode;
+
+/** Ends the rows. A jump to the last letters reaches only as far as the last entry of the list. */
+const END = "end";
+
+type Entry = ContactRow | typeof END;
+
+export type ContactListRef = FlashListRef<Entry>;
+
+export interface ContactLayerProps {
+  readonly index: ContactIndex;
+  readonly listRef: Ref<ContactListRef>;
+  readonly visibility: RowVisibilityBundle;
+  /** False while the list waits behind a search. */
+  readonly inFront: boolean;
+  readonly bottomInset: number;
+  readonly header: ReactElement | null;
+  readonly footer: ReactElement | null;
+  readonly empty: ReactElement | null;
+  readonly refreshControl: ReactElement<RefreshControlProps>;
+  readonly renderContact: RenderContact;
+}
+
+const DRAW_DISTANCE = 480;
+const STAY = { disabled: true };
+
+/** One list of contacts under their letters: all of them, or those that a search has found. */
+export function ContactLayer({
+  index,
+  listRef,
+  visibility,
+  inFront,
+  bottomInset,
+  header,
+  footer,
+  empty,
+  refreshControl,
+  renderContact,
+}: ContactLayerProps) {
+  const { rows, starts } = index;
+  const { visibleKeys, ...viewability } = visibility;
+  const end = (
+    <>
+      {footer}
+      <View style={{ height: bottomInset + 12 }} />
+    </>
+  );
+  const renderItem = ({ item, index: position }: ListRenderItemInfo<Entry>) =>
+    item === END ? (
+      end
+    ) : (
+      <ContactItem
+        row={item}
+        isFirst={starts.get(item.initial) === position}
+        visibleKeys={visibleKeys}
+        inFront={inFront}
+        renderContact={renderContact}
+      />
+    );
+  const hasRows = rows.length > 0;
+  const entries = useMemo<readonly Entry[]>(() => (rows.length > 0 ? [...rows, END] : []), [rows]);
+  return (
+    <FlashList
+      ref={listRef}
+      data={entries}
+      renderItem={renderItem}
+      keyExtractor={keyOf}
+      getItemType={typeOf}
+      drawDistance={DRAW_DISTANCE}
+      maintainVisibleContentPosition={STAY}
+      {...viewability}
+      keyboardShouldPersistTaps="handled"
+      refreshControl={refreshControl}
+      contentContainerStyle={hasRows && styles.besideRail}
+      ListHeaderComponent={header}
+      ListFooterComponent={hasRows ? null : end}
+      ListEmptyComponent={empty}
+    />
+  );
+}
+
+const keyOf = (entry: Entry): string => (entry === END ? END : entry.contact.userId);
+const typeOf = (entry: Entry): string => (entry === END ? END : "contact");
+
+interface ContactItemProps {
+  readonly row: ContactRow;
+  readonly isFirst: boolean;
+  readonly visibleKeys: VisibleKeyStore;
+  readonly inFront: boolean;
+  readonly renderContact: RenderContact;
+}
+
+const ContactItem = memo(function ContactItem({
+  row: { contact, title, initial },
+  isFirst,
+  visibleKeys,
+  inFront,
+  renderContact,
+}: ContactItemProps) {
+  const visible = useVisibleKey(visibleKeys, contact.userId, inFront);
+  return (
+    <>
+      {isFirst ? <LetterCaption letter={initial} /> : null}
+      <View style={styles.row}>{renderContact(contact, title, visible, !isFirst)}</View>
+    </>
+  );
+});
+
+function LetterCaption({ letter }: { readonly letter: string }) {
+  const theme = useTheme();
+  const { textAlign } = useLocale();
+  return (
+    <Text
+      role="heading"
+      aria-level={3}
+      style={[styles.letter, { color: theme.secondary, textAlign }]}
+    >
+      {letter}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  besideRail: { paddingRight: LETTER_RAIL_WIDTH },
+  /** Brings the pictures under the captions. */
+  row: { paddingHorizontal: 6 },
+  letter: {
+    paddingHorizontal: 20,
+    paddingTop: 12,
+    paddingBottom: 2,
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: "600",
+  },
+});

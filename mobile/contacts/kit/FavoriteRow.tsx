@@ -1,0 +1,37 @@
+import { ATTENTION_FOLDER_ID, attentionChange, type ImRecipient } from "../../../core/index";
+import { digest } from "../../../platform/digest";
+import { useLocale } from "../../i18n/LocaleContext";
+import { useChatOrganization } from "../../product/folders/OrganizationProvider";
+import { IconBadge, PreferenceSwitch, ProfileRow } from "../../ui/controls";
+import { useProduct } from "../../ui/page/productContext";
+
+/** Puts the chat of a profile into the folder of favourites. The store itself reports what goes wrong. */
+export function FavoriteRow({ target }: { readonly target: ImRecipient }) {
+  const { active } = useProduct();
+  const { choose } = useLocale();
+  const { store, enabled, organization, lookup, pending, writeBusy } = useChatOrganization();
+  const title = choose("特别关注", "Favorite");
+  const change = (on: boolean) => {
+    if (!organization) return;
+    void store?.submit(
+      attentionChange(organization, target, on),
+      organization.revision,
+      digest.randomUuid(),
+    );
+  };
+  return (
+    <ProfileRow
+      title={title}
+      literalTitle
+      leading={<IconBadge name="star" />}
+      trailing={
+        <PreferenceSwitch
+          value={lookup?.folderContains(ATTENTION_FOLDER_ID, target) ?? false}
+          disabled={!active || !enabled || !organization || pending !== undefined || writeBusy}
+          accessibilityLabel={title}
+          onValueChange={change}
+        />
+      }
+    />
+  );
+}

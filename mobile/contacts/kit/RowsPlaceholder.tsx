@@ -1,0 +1,34 @@
+import { StyleSheet, View } from "react-native";
+import { useLocale } from "../../i18n/LocaleContext";
+import { decoration } from "../../ui/theme/hidden";
+import { useTheme } from "../../ui/theme/ThemeContext";
+
+/** Grey rows while a list is read for the first time. */
+export function RowsPlaceholder({ count = 4 }: { readonly count?: number }) {
+  const { field } = useTheme();
+  const { rowDirection, rtl } = useLocale();
+  const fill = { backgroundColor: field };
+  return (
+    <View {...decoration} style={styles.rows}>
+      {Array.from({ length: count }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
+        <View key={index} style={[styles.row, { flexDirection: rowDirection }]}>
+          <View style={[styles.avatar, fill]} />
+          <View style={[styles.bars, { alignItems: rtl ? "flex-end" : "flex-start" }]}>
+            <View style={[styles.title, fill]} />
+            <View style={[styles.subtitle, fill]} />
+          </View>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  rows: { pointerEvents: "none" },
+  row: { paddingHorizontal: 14, paddingVertical: 12, gap: 16, alignItems: "center" },
+  avatar: { width: 52, height: 52, borderRadius: 26 },
+  bars: { flex: 1, gap: 8 },
+  title: { width: "46%", height: 14, borderRadius: 7 },
+  subtitle: { width: "72%", height: 12, borderRadius: 6 },
+});

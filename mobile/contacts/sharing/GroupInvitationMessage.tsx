@@ -1,0 +1,126 @@
+import { memo, type RefObject, useMemo } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import {
+  bilingual,
+  type GroupInvitation,
+  openGroupInvitation,
+  parseMessageCard,
+} from "../../../core/index";
+import { digest } from "../../../platform/digest";
+import { FluentEmojiText } from "../../chat/composer/emoji/EmojiText";
+import { useNativeGroupDrafts } from "../../groups/workflow/NativeGroupWorkflowProvider";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Feedback } from "../../ui/feedback/feedback";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { NativeImage } from "../../ui/icons/NativeImage";
+import { hasScreen } from "../../ui/page/availableScreens";
+import { useChatPage } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { ContactShareCard } from "./ContactShareCard";
+import { MessageCardFrame } from "./MessageCardFrame";
+import { qrImage } from "./qrImage";
+
+const NEEDS_APPROVAL = bilingual(
+  "主动申请需要群主或管理员审核；群成员邀请可直接加入。",
+  "Join requests need approval. Members can invite people directly.",
+);
+
+export interface GroupInvitationMessageProps {
+  readonly text: string;
+  /** Of the bubble's text. */
+  readonly color: string;
+  readonly messageSize: number;
+  /** Rises with each tap on an invitation of the chat: only the last tap leads anywhere. */
+  readonly latestInvitation: RefObject<number>;
+  readonly onLongPress: () => void;
+}
+
+/** What a text message says: a card where the text is a link of this app, else the text. */
+export const GroupInvitationMessage = memo(function GroupInvitationMessage(
+  props: GroupInvitationMessageProps,
+) {
+  const { text, color, messageSize, onLongPress } = props;
+  const card = useMemo(() => parseMessageCard(text), [text]);
+  if (!card) {
+    const size = { fontSize: messageSize, lineHeight: messageSize + 6 };
+    return <FluentEmojiText text={text} style={{ color, ...size }} />;
+  }
+  return "userId" in card ? (
+    <ContactShareCard card={card} color={color} onLongPress={onLongPress} />
+  ) : (
+    <InvitationCard {...props} invitation={card} />
+  );
+});
+
+interface InvitationCardProps extends GroupInvitationMessageProps {
+  readonly invitation: GroupInvitation;
+}
+
+function InvitationCard(props: InvitationCardProps) {
+  const { text, color, invitation, latestInvitation, onLongPress } = props;
+  const { session, active, ready, openChat, push } = useChatPage();
+  const { choose, rowDirection, textAlign } = useLocale();
+  const { admission, touch } = useNativeGroupDrafts();
+  const action = useAction(text);
+  const isQr = invitation.presentation === "qr";
+  // Anyone can send a link that is too long for a code; the card works without it.
+  const qr = useMemo(() => (isQr ? qrImage(text) : undefined), [isQr, text]);
+
+  const open = () => {
+    latestInvitation.current += 1;
+    const tap = latestInvitation.current;
+    const isLatest = () => latestInvitation.current === tap;
+    void action.run(
+      async (signal) => {
+        const isCurrent = () => !signal.aborted && isLatest();
+        try {
+          return await openGroupInvitation(session, invitation, digest.randomUuid(), isCurrent);
+        } catch (failure) {
+          if (isCurrent()) throw failure;
+          return undefined;
+        }
+      },
+      (result) => {
+        if (!result || !isLatest()) return;
+        if (result.kind === "chat") {
+          openChat(result.conversation);
+          return;
+        }
+        if (!hasScreen("group-match")) {
+          action.setError(NEEDS_APPROVAL);
+          return;
+        }
+        admission.targetId = result.groupId;
+        admission.search = result.groupId;
+        admission.invitation = invitation;
+        touch();
+        push({ kind: "group-match", groupId: result.groupId });
+      },
+    );
+  };
+  return (
+    <>
+      <MessageCardFrame
+        label={invitation.name}
+        caption={choose("群组邀请 · 查看并加入", "Group invitation · View and join")}
+        color={color}
+        disabled={!active || !ready || action.busy}
+        onPress={open}
+        onLongPress={onLongPress}
+      >
+        <View style={[styles.group, { flexDirection: rowDirection }]}>
+          <NativeIcon name="group" size={24} color={color} />
+          <Text style={[styles.name, { color, textAlign }]}>{invitation.name}</Text>
+        </View>
+        {qr ? <NativeImage source={qr} style={styles.qr} /> : null}
+      </MessageCardFrame>
+      <Feedback error={action.error} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  group: { alignItems: "center", gap: 10 },
+  name: { flex: 1, minWidth: 0, fontSize: 15, lineHeight: 20, fontWeight: "700" },
+  qr: { width: 190, height: 190, maxWidth: "100%", backgroundColor: "#fff", borderRadius: 8 },
+});

@@ -1,0 +1,55 @@
+import { expect, it } from "vitest";
+import type { Contact, ConversationSummary } from "../../../core/index";
+import {
+  conversationTargets,
+  type ShareDirectory,
+  searchShareTargets,
+  withContactTargets,
+} from "./shareTargets";
+
+const chat = (id: string, userId: string, more: Partial<ConversationSummary> = {}) =>
+  ({
+    id,
+    title: userId,
+    recipient: { kind: "user", id: userId },
+    unreadCount: 0,
+    ...more,
+  }) as ConversationSummary;
+const friend = (userId: string, remark?: string) =>
+  ({ userId, displayName: userId, ...(remark && { remark }) }) as Contact;
+const directory: ShareDirectory = {
+  title: (target, fallback, remark) => (target.id === "ann" ? "Mum" : (remark ?? fallback)),
+  originalTitle: (_, fallback) => fallback,
+};
+
+const list = (mode: "contact" | "forward") =>
+  withContactTargets(
+    conversationTargets(
+      directory,
+      mode,
+    )([
+      chat("1", "ann"),
+      chat("2", "ben", { historyCleared: true }),
+      chat("3", "cleo", { pinned: true } as Partial<ConversationSummary>),
+    ]),
+    [friend("ann"), friend("ben", "Benny"), friend("dan")],
+    directory,
+    mode,
+  );
+
+it("lists every person once: by the chat, or as a friend without one", () => {
+  expect(new Set(list("forward").map(({ key }) => key))).toEqual(
+    new Set(["c:1", "c:3", "u:ben", "u:dan"]),
+  );
+  expect(list("contact").find(({ key }) => key === "user:ben")?.title).toBe("Benny");
+  expect(list("forward").find(({ key }) => key === "u:ben")?.title).toBe("ben");
+});
+
+it("finds them by the name shown and by their own", () => {
+  const targets = list("forward");
+  const search = searchShareTargets(targets);
+  expect(search("  ")).toBe(targets);
+  expect(search(" mum").map(({ key }) => key)).toEqual(["c:1"]);
+  expect(search("ANN").map(({ key }) => key)).toEqual(["c:1"]);
+  expect(search("nobody")).toEqual([]);
+});

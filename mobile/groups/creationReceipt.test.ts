@@ -1,0 +1,78 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { CoreError, type CreateGroupInput, type GroupSummary } from "../../core/index";
+import type { GroupCreationReceipt } from "../ui/page/contracts";
+import { type GroupCreationRequest, resolveNativeGroupCreation } from "./creationReceipt";
+
+const input: CreateGroupInput = {
+  clientRequestId: "0b0f7b7e-3f62-4d52-9f1c-3f6a2b1c9d10",
+  name: "Boat club",
+  memberUserIds: ["ben", "cat"],
+  numberFormat: "short",
+};
+const group = { id: "velmar_1", name: "Boat club" } as GroupSummary;
+
+let receipt: GroupCreationReceipt | undefined;
+let answer: () => Promise<GroupSummary>;
+const session = {
+  snapshot: { generation: 3 },
+  createGroup: vi.fn(() => answer()),
+  reconcileGroupCreation: vi.fn(() => answer()),
+};
+const resolve = (request: GroupCreationRequest) =>
+  resolveNativeGroupCreation(session as never, request, (next) => {
+    receipt = typeof next === "function" ? next(receipt) : next;
+  });
+
+beforeEach(() => {
+  receipt = undefined;
+  answer = async () => group;
+  vi.clearAllMocks();
+});
+
+it("knows of the creation before it is sent, and of the group afterwards", async () => {
+  answer = async () => {
+    expect(receipt).toEqual({ generation: 3, input });
+    return group;
+  };
+  expect(await resolve({ submit: input })).toBe(group);
+  expect(receipt?.created).toBe(group);
+});
+
+it("keeps a creation without an answer, and checks it in place of sending it again", async () => {
+  answer = () => Promise.reject(new CoreError("REQUEST_TIMEOUT", "请求超时。"));
+  await expect(resolve({ submit: input })).rejects.toThrow();
+  if (!receipt) throw new Error("The receipt is lost.");
+
+  answer = async () => group;
+  await resolve({ check: receipt });
+  expect(session.createGroup).toHaveBeenCalledTimes(1);
+  expect(session.reconcileGroupCreation).toHaveBeenCalledWith(input);
+
+  await resolve({ check: receipt });
+  expect(session.reconcileGroupCreation).toHaveBeenCalledTimes(1);
+});
+
+it("lets the name be changed when the server refuses it", async () => {
+  const refusal = new CoreError("HTTP_ERROR", "内容未通过。", {
+    serverCode: "CONTENT_FILTERED",
+    status: 403,
+  });
+  answer = () => Promise.reject(refusal);
+  await expect(resolve({ submit: input })).rejects.toBe(refusal);
+  expect(receipt).toBeUndefined();
+});
+
+it("leaves a newer receipt alone when an older creation ends", async () => {
+  const newer = { generation: 3, input: { ...input, clientRequestId: "another" } };
+  answer = async () => {
+    receipt = newer;
+    return group;
+  };
+  await resolve({ submit: input });
+  expect(receipt).toBe(newer);
+});
+
+it("refuses a receipt of another login", async () => {
+  await expect(resolve({ check: { generation: 2, input } })).rejects.toThrow("登录状态已变化。");
+  expect(session.reconcileGroupCreation).not.toHaveBeenCalled();
+});

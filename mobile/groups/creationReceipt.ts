@@ -1,0 +1,50 @@
+import {
+  CoreError,
+  type CreateGroupInput,
+  type GroupSummary,
+  isContentPublicationRefusal,
+  type SessionController,
+} from "../../core/index";
+import type { GroupCreationReceipt, ProductContextValue } from "../ui/page/contracts";
+
+export type GroupCreationRequest =
+  { readonly submit: CreateGroupInput } | { readonly check: GroupCreationReceipt };
+
+/**
+ * Creates a group, or asks how an earlier creation ended. The receipt is kept before anything is sent and only
+ * goes when the server refused the content: an unconfirmed creation is never sent twice.
+ */
+export async function resolveNativeGroupCreation(
+  session: Pick<SessionController, "snapshot" | "createGroup" | "reconcileGroupCreation">,
+  request: GroupCreationRequest,
+  setReceipt: ProductContextValue["setCreationReceipt"],
+): Promise<GroupSummary> {
+  const { generation } = session.snapshot;
+  const isSubmit = "submit" in request;
+  const receipt = isSubmit ? { generation, input: request.submit } : request.check;
+  if (receipt.generation !== generation) {
+    throw new CoreError("STALE_SESSION", "登录状态已变化。");
+  }
+  if (receipt.created) return receipt.created;
+  if (isSubmit) setReceipt(receipt);
+  const { input } = receipt;
+  try {
+    const created = isSubmit
+      ? await session.createGroup(input)
+      : await session.reconcileGroupCreation(input);
+    setReceipt((held) => (isSameCreation(held, receipt) ? { ...held, created } : held));
+    return created;
+  } catch (failure) {
+    if (isSubmit && isContentPublicationRefusal(failure)) {
+      setReceipt((held) => (isSameCreation(held, receipt) ? undefined : held));
+    }
+    throw failure;
+  }
+}
+
+function isSameCreation(
+  held: GroupCreationReceipt | undefined,
+  { generation, input }: GroupCreationReceipt,
+): held is GroupCreationReceipt {
+  return held?.generation === generation && held.input.clientRequestId === input.clientRequestId;
+}

@@ -1,8 +1,0 @@
-export { GroupOperationFeedback, type GroupOperationFeedbackProps } from "./GroupOperationFeedback";
-export {
-  type NativeGroupDrafts,
-  NativeGroupWorkflowProvider,
-  type NativeGroupWorkflowProviderProps,
-  useNativeGroupDrafts,
-} from "./NativeGroupWorkflowProvider";
-export { type NativeGroupWorkflowHandle, useNativeGroupWorkflow } from "./useNativeGroupWorkflow";

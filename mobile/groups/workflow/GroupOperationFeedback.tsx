@@ -1,0 +1,48 @@
+import { useLocale } from "../../i18n/LocaleContext";
+import { Action, Row } from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { useProduct } from "../../ui/page/productContext";
+import { groupOperationNotice } from "./groupOperationNotice";
+import type { NativeGroupWorkflowHandle } from "./useNativeGroupWorkflow";
+
+export interface GroupOperationFeedbackProps {
+  readonly workflow: NativeGroupWorkflowHandle;
+  /** False hides what is confirmed. */
+  readonly visible?: boolean;
+}
+
+/** The receipt of a group's latest operation, with a button to ask again how it ended. */
+export function GroupOperationFeedback({ workflow, visible = true }: GroupOperationFeedbackProps) {
+  const { active, ready } = useProduct();
+  const { choose } = useLocale();
+  const { operation, operationError, busy, check } = workflow;
+  if (!operation || (!visible && operation.state === "confirmed")) return null;
+
+  const { request, targetName, state } = operation;
+  const notice = choose(...groupOperationNotice(operation));
+  const staysOnPage = request.kind === "transfer-owner" || request.kind === "join";
+  return (
+    <>
+      {request.kind === "transfer-owner" ? (
+        <Row
+          literalTitle
+          title={targetName ?? request.input.userId}
+          subtitle={choose("接任成员", "Successor")}
+        />
+      ) : null}
+      <Feedback
+        busy={busy}
+        {...(operationError && { error: operationError })}
+        {...(staysOnPage ? { inlineNotice: notice } : { notice })}
+      />
+      {state === "confirmed" ? null : (
+        <Action
+          secondary
+          title={choose("核对操作结果", "Check Result")}
+          disabled={!ready || !active || busy}
+          onPress={() => void check()}
+        />
+      )}
+    </>
+  );
+}

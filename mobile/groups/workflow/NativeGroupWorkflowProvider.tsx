@@ -1,0 +1,68 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useSyncExternalStore,
+} from "react";
+import type {
+  GroupAdmissionDrafts,
+  GroupManagementDrafts,
+  SessionController,
+  SessionPhase,
+} from "../../../core/index";
+import { NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";
+
+const WorkflowContext = createContext<NativeGroupWorkflowStore | undefined>(undefined);
+
+export interface NativeGroupWorkflowProviderProps {
+  readonly session: SessionController;
+  readonly generation: number;
+  readonly scopeKey: string;
+  readonly children?: ReactNode;
+}
+
+/** Gives all signed-in screens the same group operations and drafts; another sign-in begins without any. */
+export function NativeGroupWorkflowProvider({
+  session,
+  generation,
+  scopeKey,
+  children,
+}: NativeGroupWorkflowProviderProps) {
+  // Another sign-in needs another store.
+  const store = useMemo(
+    () => new NativeGroupWorkflowStore(session),
+    [session, generation, scopeKey],
+  );
+  useEffect(() => store.attach(), [store]);
+  useEffect(() => {
+    let phase: SessionPhase | undefined;
+    return session.subscribe((snapshot) => {
+      if (snapshot.phase === phase) return;
+      phase = snapshot.phase;
+      if (phase === "ready") store.hydratePendingJoins();
+    });
+  }, [session, store]);
+  return <WorkflowContext value={store}>{children}</WorkflowContext>;
+}
+
+/** The store of the nearest provider; the calling screen is drawn again with every change of it. */
+export function useGroupWorkflowStore(): NativeGroupWorkflowStore {
+  const store = useContext(WorkflowContext);
+  if (!store) throw new Error("Native group workflow provider is required");
+  useSyncExternalStore(store.subscribe, store.getSnapshot, store.getSnapshot);
+  return store;
+}
+
+export interface NativeGroupDrafts {
+  readonly management: GroupManagementDrafts;
+  readonly admission: GroupAdmissionDrafts;
+  /** To be called after a draft was changed. */
+  readonly touch: () => void;
+}
+
+export function useNativeGroupDrafts(): NativeGroupDrafts {
+  const { management, admission, touch } = useGroupWorkflowStore();
+  return { management, admission, touch };
+}

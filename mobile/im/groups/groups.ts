@@ -1,0 +1,67 @@
+import {
+  contactPage,
+  contactPagination,
+  type GroupDetails,
+  GroupDetailsSchema,
+  GroupIdSchema,
+  type GroupInfo,
+  type GroupPage,
+  type GroupPageRequest,
+  groupItems,
+  parseGroup,
+  parseGroupInfo,
+  parseGroupMember,
+  readUnjoinedGroup,
+} from "../../../core";
+import type { AdapterCore } from "../state/AdapterCore";
+import { groupRequest } from "../state/libraryRequest";
+import { serviceAccess } from "../state/serviceRequest";
+
+export async function getGroupDetails(core: AdapterCore, id: string): Promise<GroupDetails> {
+  const groupId = GroupIdSchema.parse(id);
+  const { generation, imUserId } = core.requireSession();
+  const records = groupItems(
+    await groupRequest(core, "read", (sdk) => sdk.getSpecifiedGroupsInfo([groupId])),
+  );
+  core.assertCurrent(generation);
+  if (records.length !== 1) throw new Error("没有找到此群组，请刷新群组列表。");
+  const info = parseGroupInfo(records[0], groupId);
+  if (info.group.status === "dismissed") return toDetails(info, null);
+
+  const isJoined: unknown = await groupRequest(core, "read", (sdk) => sdk.isJoinGroup(groupId));
+  core.assertCurrent(generation);
+  if (typeof isJoined !== "boolean") throw new Error("当前群成员身份尚未确认。");
+  if (!isJoined) return toDetails(await readUnjoinedGroup(serviceAccess(core), groupId), null);
+
+  const members = groupItems(
+    await groupRequest(core, "read", (sdk) =>
+      sdk.getSpecifiedGroupMembersInfo({ groupID: groupId, userIDList: [imUserId] }),
+    ),
+  );
+  if (members.length !== 1) throw new Error("当前群成员身份尚未同步，请稍后重试。");
+  const selfMember = parseGroupMember(members[0], groupId);
+  if (selfMember.userId !== imUserId) throw new Error("群成员不属于当前账号。");
+  core.assertCurrent(generation);
+  return toDetails(info, selfMember);
+}
+
+function toDetails(
+  { group, ...settings }: GroupInfo,
+  selfMember: GroupDetails["selfMember"],
+): GroupDetails {
+  return GroupDetailsSchema.parse({
+    ...group,
+    ...settings,
+    membership: selfMember ? "joined" : "not-joined",
+    selfMember,
+  });
+}
+
+export async function listJoinedGroups(
+  core: AdapterCore,
+  request: GroupPageRequest,
+): Promise<GroupPage> {
+  const page = contactPagination(request);
+  const groups = await groupRequest(core, "read", (sdk) => sdk.getJoinedGroupListPage(page));
+  return contactPage(groupItems(groups), page, parseGroup);
+}

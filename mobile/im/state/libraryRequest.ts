@@ -1,0 +1,53 @@
+import {
+  contentPublicationRefusal,
+  isContentPublicationRefusal,
+  type OpenImLibrary,
+  refusedOutcome,
+} from "../../../core";
+import type { AdapterCore } from "./AdapterCore";
+
+/** "change": what it did is read back later, so it has no deadline here. */
+export type CallKind = "read" | "change";
+
+type LibraryCall<Result> = (sdk: OpenImLibrary) => Promise<Result>;
+
+/** Runs one call about contacts. */
+export function contactRequest<Result>(
+  core: AdapterCore,
+  kind: CallKind,
+  call: LibraryCall<Result>,
+): Promise<Result> {
+  return libraryRequest(core, kind, call, "联系人操作失败，请重试。");
+}
+
+/** Runs one call about groups. */
+export function groupRequest<Result>(
+  core: AdapterCore,
+  kind: CallKind,
+  call: LibraryCall<Result>,
+): Promise<Result> {
+  return libraryRequest(core, kind, call, "群组操作未完成，请刷新群组资料后重试。");
+}
+
+/** Refusals of the server's content rules go on as they are: people are told why. */
+async function libraryRequest<Result>(
+  core: AdapterCore,
+  kind: CallKind,
+  call: LibraryCall<Result>,
+  failureText: string,
+): Promise<Result> {
+  const { sdk, generation } = core.requireSession();
+  try {
+    const start = () => call(sdk);
+    const result = await (kind === "change" ? core.nativeMutation(start) : core.nativeCall(start));
+    core.assertCurrent(generation);
+    const refusal = contentPublicationRefusal(result);
+    if (refusal) throw refusal;
+    if (refusedOutcome(result)) throw new Error(failureText);
+    return result;
+  } catch (failure) {
+    core.assertCurrent(generation);
+    if (isContentPublicationRefusal(failure)) throw failure;
+    throw new Error(failureText);
+  }
+}

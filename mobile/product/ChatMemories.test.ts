@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { type ConversationSummary, createReplyReference } from "../../core";
+import { createTestService, type TestService } from "../../e2e/testService";
+import { befriend, type Person, signUp } from "../im/roadFixtures";
+import { ChatMemories } from "./ChatMemories";
+import { NavigationStore } from "./NavigationStore";
+import { pageOperations } from "./pageOperations";
+
+let service: TestService;
+let ann: Person;
+let ben: Person;
+let chat: ConversationSummary;
+let device: ReturnType<typeof phone>;
+let memories: ChatMemories;
+
+/** The part of a phone that says whether the app is in front. */
+function phone() {
+  const listeners = new Set<(active: boolean) => void>();
+  let active = true;
+  return {
+    isActive: () => active,
+    subscribe(listener: (active: boolean) => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    show(next: boolean) {
+      active = next;
+      for (const listener of listeners) listener(next);
+    },
+  };
+}
+
+beforeEach(async () => {
+  service = createTestService();
+  [ann, ben] = await Promise.all([signUp(service, "Ann"), signUp(service, "Ben")]);
+  await befriend(ann, ben);
+  const recipient = { kind: "user", id: ann.id } as const;
+  const { id } = await ben.session.openConversation(recipient);
+  await ben.session.sendText({ conversationId: id, recipient, text: "Hello" });
+  chat = await ann.until(({ conversations }) => conversations.find((row) => row.unreadCount > 0));
+  device = phone();
+  memories = new ChatMemories({
+    appState: device,
+    disposeSelection: () => undefined,
+    log: () => undefined,
+  });
+  memories.follow(ann.session);
+});
+afterEach(async () => {
+  await Promise.all([ann.session.logout(), ben.session.logout()]);
+  await service.close();
+});
+
+it("reads the first page of a chat ahead, and bridges what is missed in the background", async () => {
+  await memories.prepare(ann.session, chat.id);
+  const memory = memories.of(chat.id);
+  expect(memory.initialized).toBe(true);
+  expect(ann.texts()).toContain("Hello");
+
+  device.show(false);
+  const [hello] = ann.session.snapshot.messages.filter(({ kind }) => kind === "text");
+  expect(memory.historyBridge?.anchors.has(hello?.clientMsgId ?? "")).toBe(true);
+
+  memory.drafts.setText("Dear Ben");
+  memories.clear(chat.id);
+  expect(memories.of(chat.id)).toMatchObject({ initialized: false, historyBridge: undefined });
+  expect(memory.drafts.getSnapshot().text).toBe("Dear Ben");
+});
+
+it("does not trust a first page that arrives after the app was left", async () => {
+  const prepared = memories.prepare(ann.session, chat.id);
+  device.show(false);
+  device.show(true);
+  await prepared;
+  expect(memories.of(chat.id).initialized).toBe(false);
+});
+
+it("drops the quotation of a message that is deleted", async () => {
+  await memories.prepare(ann.session, chat.id);
+  const hello = ann.session.snapshot.messages.find(({ kind }) => kind === "text");
+  if (hello?.kind !== "text") throw new Error("No text");
+  const { drafts } = memories.of(chat.id);
+  drafts.setReply(createReplyReference(hello));
+  await ann.session.deleteMessage(hello);
+  expect(drafts.getSnapshot().reply).toBeUndefined();
+});
+
+it("lets only the page on top move the person on", () => {
+  const navigation = new NavigationStore();
+  const { api } = ann.account;
+  const product = () => ({ api, session: ann.session });
+  const surroundings = { navigation, memories, dismissKeyboard: () => undefined, product };
+  const home = pageOperations(surroundings, 0);
+  const kinds = () => navigation.current().stacks.chats.map(({ route }) => route.kind);
+
+  home.openChat(chat);
+  home.push({ kind: "chat-folders" });
+  home.back();
+  expect(kinds()).toEqual(["root", "chat"]);
+  const page = pageOperations(surroundings, 3);
+  // A page that this build does not have.
+  page.push({ kind: "my-qr" });
+  page.push({ kind: "chat-folders" }, "replace");
+  expect(kinds()).toEqual(["root", "chat-folders"]);
+});

@@ -1,0 +1,161 @@
+import {
+  type ConversationSummary,
+  readGroupProfile,
+  type SessionController,
+  type SessionPhase,
+  type SessionSnapshot,
+} from "../../core/index";
+import type { AppStateDoor } from "../../platform/doors";
+import type { ChatMemory } from "../chat/state/ChatMemory";
+import { initialHistoryPage, interruptCachedHistories } from "../chat/state/historyBridge";
+import { NativeDraftStore, nativeReplySources } from "../chat/state/NativeDraftStore";
+import { NativeMediaDraftStore } from "../chat/state/NativeMediaDraftStore";
+
+type Session = Pick<
+  SessionController,
+  "snapshot" | "subscribe" | "loadHistory" | "getGroupDetails"
+>;
+type DisposeSelection = Parameters<NativeMediaDraftStore["releaseSentGifs"]>[0];
+
+export interface ChatMemorySurroundings {
+  readonly appState: AppStateDoor;
+  readonly disposeSelection: DisposeSelection;
+  readonly log: (line: string) => void;
+}
+
+const FIRST_PAGE = 10;
+
+/** What the chats of one signed-in account keep while the app runs. Only fields are reset, never a chat. */
+export class ChatMemories {
+  readonly #memories = new Map<string, ChatMemory>();
+  readonly #surroundings: ChatMemorySurroundings;
+  /** Rises whenever history may have been missed: what was being read before is no first page any more. */
+  #epoch = 0;
+
+  constructor(surroundings: ChatMemorySurroundings) {
+    this.#surroundings = surroundings;
+  }
+
+  of(conversationId: string): ChatMemory {
+    const known = this.#memories.get(conversationId);
+    if (known) return known;
+    const memory: ChatMemory = {
+      drafts: new NativeDraftStore(),
+      media: new NativeMediaDraftStore(),
+      offset: 0,
+      initialized: false,
+    };
+    this.#memories.set(conversationId, memory);
+    return memory;
+  }
+
+  /** Forgets the history of a chat. What is being written stays. */
+  clear(conversationId: string): void {
+    const memory = this.#memories.get(conversationId);
+    if (!memory) return;
+    memory.cursor = undefined;
+    memory.initialized = false;
+    memory.offset = 0;
+    memory.historyBridge = undefined;
+  }
+
+  /** Reads the newest messages of a chat that is likely to be opened. Never fails. */
+  async prepare(session: Session, conversationId: string): Promise<void> {
+    if (!this.#canRead(session.snapshot.phase)) return;
+    const memory = this.of(conversationId);
+    if (memory.initialized || memory.historyBridge) return;
+    const { generation, recoveryRevision } = session.snapshot;
+    const epoch = this.#epoch;
+    try {
+      const page = await initialHistoryPage(memory, () =>
+        session.loadHistory({ conversationId, limit: FIRST_PAGE }),
+      );
+      const { snapshot } = session;
+      const isCurrent =
+        epoch === this.#epoch &&
+        this.#canRead(snapshot.phase) &&
+        snapshot.generation === generation &&
+        snapshot.recoveryRevision === recoveryRevision;
+      if (!isCurrent || memory.historyBridge) return;
+      memory.initialized = true;
+      memory.cursor = page.nextCursor;
+      memory.recoveryRevision = recoveryRevision;
+    } catch {
+      // The chat reads its history itself when it opens, and tells what is wrong.
+    }
+  }
+
+  /** Begins to read the group of a chat that is about to open. */
+  expectGroup(session: Session, { id, recipient }: ConversationSummary): void {
+    const { phase, generation, groupsRevision, recoveryRevision } = session.snapshot;
+    if (recipient.kind !== "group" || !this.#canRead(phase)) return;
+    this.of(id).entryGroup = {
+      owner: JSON.stringify([id, generation, groupsRevision, recoveryRevision]),
+      read: readGroupProfile(session, recipient.id).catch(() => undefined),
+    };
+  }
+
+  /** Keeps the memories true while the session and the app go on; gives the function that ends it. */
+  follow(session: Session): () => void {
+    let previous = session.snapshot;
+    const unsubscribe = session.subscribe((snapshot) => {
+      const before = previous;
+      previous = snapshot;
+      this.#followChange(before, snapshot);
+    });
+    const stop = this.#surroundings.appState.subscribe((active) => {
+      if (active) return;
+      this.#releasePreviews();
+      this.#interrupt(session.snapshot);
+    });
+    return () => {
+      unsubscribe();
+      stop();
+      this.#epoch += 1;
+    };
+  }
+
+  /** Gives back what unsent media holds on the device. */
+  dispose(): void {
+    const { disposeSelection, log } = this.#surroundings;
+    for (const { media } of this.#memories.values()) {
+      try {
+        for (const selection of media.selections()) disposeSelection(selection);
+        media.clear();
+        media.releaseSentGifs(disposeSelection);
+      } catch {
+        log("MOBILE-MEDIA-CLEANUP: cached selection cleanup was not confirmed.");
+      }
+    }
+  }
+
+  #canRead(phase: SessionPhase): boolean {
+    return phase === "ready" && this.#surroundings.appState.isActive();
+  }
+
+  #followChange(before: SessionSnapshot, after: SessionSnapshot): void {
+    const changed = (...fields: (keyof SessionSnapshot)[]) =>
+      fields.some((field) => before[field] !== after[field]);
+    if (changed("phase", "generation", "groupsRevision", "recoveryRevision")) {
+      this.#releasePreviews();
+    }
+    if (before.phase === "ready" && after.phase !== "ready") this.#interrupt(before);
+    const isOtherAccount = before.scope?.scopeKey !== after.scope?.scopeKey;
+    if (isOtherAccount || changed("generation", "messageDeletionRevision")) {
+      const hasSource = nativeReplySources(after.messages, after.scope?.scopeKey ?? "");
+      for (const { drafts } of this.#memories.values()) drafts.clearUnavailableReplies(hasSource);
+    }
+  }
+
+  #releasePreviews(): void {
+    for (const memory of this.#memories.values()) {
+      memory.entryGroup = undefined;
+      memory.media.releaseSentGifs(this.#surroundings.disposeSelection);
+    }
+  }
+
+  #interrupt({ messages }: SessionSnapshot): void {
+    this.#epoch += 1;
+    interruptCachedHistories(this.#memories, messages);
+  }
+}

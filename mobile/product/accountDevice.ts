@@ -1,0 +1,74 @@
+import {
+  type ApiClient,
+  createSyncTiming,
+  type OpenImLibrary,
+  SessionController,
+} from "../../core";
+import { apiFetch } from "../../platform/apiFetch";
+import { appState } from "../../platform/appState";
+import { digest } from "../../platform/digest";
+import { exclusively } from "../../platform/exclusive";
+import { files } from "../../platform/files";
+import { nativeModule } from "../../platform/nativeModule";
+import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
+import { webSocketTransport } from "../../platform/openim/webSocketTransport";
+import { privateTexts } from "../../platform/privateTexts";
+import { secureStore } from "../../platform/secureStore";
+import { disposeSelection } from "../chat/media/photoSelection";
+import { NativeImClient } from "../im/NativeImClient";
+import { createNativeHistoryWorker, type VelmarHistoryWorker } from "../im/nativeHistoryWorker";
+import { createNativeGroupJoinJournal } from "../shell/account/nativeGroupJoinJournal";
+import { createNativeTextEditJournal } from "../shell/account/nativeTextEditJournal";
+import { buildSettings } from "../shell/device/buildSettings";
+import { mobileMonotonicClock } from "../shell/device/clock";
+import { logLine } from "../shell/device/logLine";
+import type { ChatMemorySurroundings } from "./ChatMemories";
+import { LocalContacts } from "./LocalContacts";
+
+/** The instances that need the device and an account. The first sign-in makes them. */
+
+const { sha256Hex, randomUuid } = digest;
+
+const androidSyncTiming = createSyncTiming(buildSettings.syncTraceTag, (record) =>
+  console.info("[Velmar sync timing]", JSON.stringify(record)),
+);
+
+let library: OpenImLibrary | undefined;
+/** The app's one messaging client. */
+export const nativeImClient = new NativeImClient(
+  () => {
+    library ??= createOpenImLibrary({
+      transport: webSocketTransport(),
+      store: privateTexts,
+      newId: randomUuid,
+    });
+    return Promise.resolve(library);
+  },
+  { files, sha256Hex, randomUuid, appState, fetch: apiFetch, syncTiming: androidSyncTiming },
+);
+
+export const localContacts = new LocalContacts({ files, sha256Hex });
+
+/** What the chats of a signed-in account run on. */
+export const productSurroundings: ChatMemorySurroundings = {
+  appState,
+  disposeSelection,
+  log: logLine,
+};
+
+const journals = { storage: secureStore, sha256Hex, randomUuid, exclusively };
+const textEditJournal = createNativeTextEditJournal(journals);
+const groupJoinJournal = createNativeGroupJoinJournal(journals);
+
+export const createSession = (api: ApiClient, allowInsecureHttp: boolean): SessionController =>
+  new SessionController(nativeImClient, {
+    allowInsecureHttp,
+    readGroupHistoryWindow: api.getGroupHistoryWindow,
+    historyWorker: createNativeHistoryWorker(
+      nativeModule<VelmarHistoryWorker>("VelmarHistoryWorker"),
+    ),
+    monotonicNow: mobileMonotonicClock(),
+    captureMetrics: api.captureClientMetricsReporter,
+    textEditJournal,
+    groupJoinJournal,
+  });

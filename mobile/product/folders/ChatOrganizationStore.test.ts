@@ -1,0 +1,240 @@
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { type ApiClient, type ChatOrganizationFolder, createApiClient } from "../../../core";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  TEST_PASSWORD,
+  type TestService,
+} from "../../../e2e/testService";
+import {
+  createOrganizationDirectorySearch,
+  type DirectoryItem,
+  MobileOrganizationStore,
+  organizationFallbackTitle,
+} from "./ChatOrganizationStore";
+
+const WORK = "11111111-1111-4111-8111-111111111111";
+const HOME = "22222222-2222-4222-8222-222222222222";
+const ann = { kind: "user", id: "ann" } as const;
+const ben = { kind: "user", id: "ben" } as const;
+const team = { kind: "group", id: "team" } as const;
+
+let service: TestService;
+let now: number;
+let stores: MobileOrganizationStore[];
+
+beforeEach(() => {
+  service = createTestService();
+  now = 0;
+  stores = [];
+});
+afterEach(async () => {
+  for (const store of stores) store.close();
+  await service.close();
+});
+
+const client = () =>
+  createApiClient({ serverOrigin: TEST_ORIGIN, allowInsecureHttp: true, fetch: service.fetch });
+
+async function signUp(): Promise<ApiClient> {
+  const api = client();
+  await api.discover();
+  const requestId = crypto.randomUUID();
+  await api.register({ requestId, displayName: "Me", password: TEST_PASSWORD });
+  return api;
+}
+
+/** A device of the account that has read the organization. */
+async function device(api: ApiClient): Promise<MobileOrganizationStore> {
+  const store = new MobileOrganizationStore(api, () => now);
+  stores.push(store);
+  store.setEnabled(true);
+  await store.refresh();
+  return store;
+}
+
+const revisionOf = (store: MobileOrganizationStore) => store.getSnapshot().organization?.revision;
+
+/** Saves the folder as the editor does: from its draft. */
+function saveFolder(
+  store: MobileOrganizationStore,
+  id: string,
+  edit: Partial<ChatOrganizationFolder>,
+) {
+  store.ensureFolder(id);
+  store.editFolder(id, edit);
+  const draft = store.getSnapshot().folderDrafts.get(id);
+  if (!draft) throw new Error("No draft");
+  const change = { type: "save-folder", folder: draft.folder } as const;
+  return store.submit(change, draft.baseRevision, crypto.randomUUID(), id);
+}
+
+describe("MobileOrganizationStore", () => {
+  it("saves a draft, and lets clean notes follow the new version", async () => {
+    const store = await device(await signUp());
+    store.ensureNote(ann, " Annie ");
+    store.ensureNote(ben);
+    store.editNote(ben, "Benny");
+    expect(await saveFolder(store, WORK, { name: " Work ", targets: [ann] })).toBe("applied");
+
+    const { organization, folderDrafts, noteDrafts, notice, pending } = store.getSnapshot();
+    expect(organization).toMatchObject({ revision: 1, folders: [{ name: "Work" }] });
+    expect(folderDrafts.get(WORK)).toMatchObject({ baseRevision: 1, dirty: false });
+    expect([...noteDrafts.values()]).toMatchObject([
+      { label: "Annie", baseRevision: 1, dirty: false },
+      { label: "Benny", baseRevision: 0, dirty: true },
+    ]);
+    expect([notice, pending]).toEqual(["saved", undefined]);
+  });
+
+  it("leaves the choice to the person when another device was faster", async () => {
+    const api = await signUp();
+    const [phone, tablet] = [await device(api), await device(api)];
+    await saveFolder(tablet, WORK, { name: "Work" });
+    expect(await saveFolder(phone, WORK, { name: "Office" })).toBe("conflict");
+
+    expect(revisionOf(phone)).toBe(1);
+    expect(phone.getSnapshot().mutationError).toBeTruthy();
+    expect(await saveFolder(phone, WORK, { name: "Office" })).toBe("conflict");
+    phone.resolveFolderConflict(WORK, true);
+    expect(phone.getSnapshot().mutationError).toBeUndefined();
+    expect(await saveFolder(phone, WORK, {})).toBe("applied");
+    expect(phone.getSnapshot().organization?.folders).toMatchObject([{ name: "Office" }]);
+
+    await tablet.refresh(true);
+    tablet.editFolder(WORK, { name: "Job" });
+    tablet.resolveFolderConflict(WORK, false);
+    expect(tablet.getSnapshot().folderDrafts.get(WORK)).toMatchObject({
+      folder: { name: "Office" },
+      dirty: false,
+    });
+  });
+
+  it("applies a change once although its answer was lost", async () => {
+    const store = await device(await signUp());
+    service.hub.switches.set({ on: "POST /v1/chat-organization", times: 1, loseAnswer: true });
+    expect(await saveFolder(store, WORK, { name: "Work" })).toBe("unknown");
+    expect(store.getSnapshot().pending?.status).toBe("unknown");
+
+    const other = { type: "set-note", target: ann, label: "A" } as const;
+    expect(await store.submit(other, 0, crypto.randomUUID())).toBe("blocked");
+    store.editFolder(WORK, { name: "Other" });
+    expect(store.toggleTarget(WORK, ann)).toBe(false);
+
+    expect(await store.retryPending()).toBe("applied");
+    expect(store.getSnapshot()).toMatchObject({
+      notice: "replayed",
+      organization: { revision: 1, folders: [{ name: "Work" }] },
+    });
+  });
+
+  it("keeps a draft that others have overtaken before its answer came", async () => {
+    const api = await signUp();
+    const [phone, tablet] = [await device(api), await device(api)];
+    service.hub.switches.set({ on: "POST /v1/chat-organization", times: 1, loseAnswer: true });
+    await saveFolder(phone, WORK, { name: "Work" });
+    await tablet.refresh(true);
+    await saveFolder(tablet, WORK, { name: "Office" });
+    await phone.retryPending();
+    expect(phone.getSnapshot().folderDrafts.get(WORK)).toMatchObject({
+      folder: { name: "Work" },
+      baseRevision: 1,
+      dirty: true,
+    });
+  });
+
+  it("can't tell what became of a change when the app is left meanwhile", async () => {
+    const store = await device(await signUp());
+    const saved = saveFolder(store, WORK, { name: "Work" });
+    store.setEnabled(false);
+    expect([await saved, await store.retryPending()]).toEqual(["unknown", "blocked"]);
+    store.setEnabled(true);
+    expect(await store.retryPending()).toBe("applied");
+    expect(revisionOf(store)).toBe(1);
+  });
+
+  it("refuses what the server would refuse, and forgets a change that it did refuse", async () => {
+    const store = await device(await signUp());
+    await saveFolder(store, WORK, { name: "Work" });
+    store.ensureFolder(HOME);
+    expect(await saveFolder(store, HOME, { name: "ＷＯＲＫ" })).toBe("failed");
+    expect(store.getSnapshot().mutationError).toBe("分组名称、标识或目标重复，请调整后重试。");
+
+    service.hub.switches.set({
+      on: "POST /v1/chat-organization",
+      times: 1,
+      status: 400,
+      code: "INVALID_CHAT_ORGANIZATION",
+    });
+    expect(await saveFolder(store, HOME, { name: "Home" })).toBe("failed");
+    expect(store.getSnapshot().pending).toBeUndefined();
+    expect(await saveFolder(store, HOME, {})).toBe("applied");
+  });
+
+  it("reads again after five seconds, by force at once, and keeps equal answers out", async () => {
+    const api = await signUp();
+    let reads = 0;
+    const counting = {
+      ...api,
+      getChatOrganization: (signal?: AbortSignal) => {
+        reads += 1;
+        return api.getChatOrganization(signal);
+      },
+    };
+    const store = await device(counting);
+    const directory = store.getDirectory();
+    now = 4999;
+    await store.refresh();
+    expect(reads).toBe(1);
+    now = 5000;
+    await Promise.all([store.refresh(), store.refresh()]);
+    expect(reads).toBe(2);
+    await Promise.all([store.refresh(true), store.refresh(true)]);
+    expect(reads).toBe(4);
+    expect(store.getDirectory()).toBe(directory);
+    expect(store.getSnapshot().loading).toBe(false);
+  });
+
+  it("remembers the newest 512 names and forgets groups on request", async () => {
+    const store = await device(await signUp());
+    const people = Array.from(
+      { length: 600 },
+      (_, index): DirectoryItem => ({
+        target: { kind: "user", id: `u${index}` },
+        originalTitle: `U${index}`,
+      }),
+    );
+    store.rememberTargets(people);
+    store.rememberTargets([{ target: team, originalTitle: "Team" }]);
+    const { labels } = store.getDirectory();
+    expect([labels.size, [...labels.values()][0]?.originalTitle]).toEqual([512, "U89"]);
+    store.rememberTargets(people.slice(200));
+    expect(store.getDirectory().labels).toBe(labels);
+    store.invalidateGroupNames();
+    expect(store.getDirectory().labels.size).toBe(511);
+  });
+});
+
+describe("titles", () => {
+  it("never show a cleared private name again", () => {
+    const organization = { revision: 1, folders: [], notes: [{ target: ann, label: "" }] };
+    const name = (target: typeof ann | typeof team, own?: string) =>
+      organizationFallbackTitle(organization, target, "fallback", own, "Contact");
+    expect([name(ann), name(ann, "Ann"), name(team)]).toEqual(["Contact", "Ann", "fallback"]);
+  });
+
+  it("are searched under every name", () => {
+    const organization = { revision: 1, folders: [], notes: [{ target: ann, label: "Boss" }] };
+    const page = {
+      items: [
+        { target: ann, originalTitle: "Ann" },
+        { target: ben, originalTitle: "Ben", legacyRemark: "Neighbour" },
+      ],
+      nextCursor: "2",
+    };
+    const search = createOrganizationDirectorySearch(page, organization);
+    expect(search("  ")).toBe(page);
+    expect(search(" bOSS")).toEqual({ items: [page.items[0]], nextCursor: "2" });
+    expect(search("neigh").items).toEqual([page.items[1]]);
+  });
+});

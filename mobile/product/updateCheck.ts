@@ -1,3 +1,0 @@
-export { StartupStoreUpdate, StoreUpdateSettingsRow } from "./updates/StoreUpdate";
-export { createStoreUpdateCheck, shouldOfferUpdate } from "./updates/storeUpdateCheck";
-export { availableStoreVersion, openUpdateStore, updateStore } from "./updates/updateStore";

@@ -1,0 +1,128 @@
+import { useMemo } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { Gesture, GestureDetector } from "react-native-gesture-handler";
+import { CHAT_WALLPAPERS, COLOR_SCHEMES } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Feedback, type GlyphName, Header, IconBadge, Row, Section, s } from "../../ui/controls";
+import type { Appearance } from "../../ui/page/contracts";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { WallpaperDimmingSlider } from "../../ui/theme/wallpaper";
+import { AppearancePreview } from "./AppearancePreview";
+import { SchemeTile } from "./SchemeTile";
+import { TileGrid } from "./TileGrid";
+import { WallpaperTile } from "./WallpaperTile";
+
+const THEMES: readonly { value: Appearance["theme"]; title: string; icon: GlyphName }[] = [
+  { value: "system", title: "跟随系统", icon: "devices" },
+  { value: "light", title: "浅色", icon: "sun" },
+  { value: "dark", title: "深色", icon: "moon" },
+];
+const SIZES: readonly Appearance["messageSize"][] = [15, 17, 19, 21];
+
+/** How the app looks on this device. Every choice is stored at once. */
+export function AppearanceScreen() {
+  const product = useProduct();
+  const { preferences, savePreferences, active, back } = product;
+  // Open chats follow it as well.
+  const dimming = product.wallpaperDimmingPreview;
+  const { choose } = useLocale();
+  const action = useAction();
+  const { busy } = action;
+  const scroll = useMemo(() => Gesture.Native(), []);
+
+  const save = (change: Partial<Appearance>) =>
+    void action.run(
+      () => savePreferences({ ...preferences, ...change }),
+      () => action.setNotice("已保存到此设备。"),
+    );
+  const commitDimming = (wallpaperDimming: number) => {
+    const saved = preferences.wallpaperDimming;
+    if (wallpaperDimming === saved) return;
+    void action.run(async () => {
+      try {
+        await savePreferences({ ...preferences, wallpaperDimming });
+      } catch (cause) {
+        dimming.value = saved;
+        throw cause;
+      }
+    });
+  };
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title="外观与字号" back={back} />
+      <GestureDetector gesture={scroll} touchAction="pan-y" userSelect="auto">
+        <ScrollView contentContainerStyle={s.listContent}>
+          <AppearancePreview preferences={preferences} dimming={dimming} />
+          <Section>
+            <View style={styles.slider}>
+              <WallpaperDimmingSlider
+                live={dimming}
+                saved={preferences.wallpaperDimming}
+                disabled={busy || !active}
+                scroll={scroll}
+                commit={commitDimming}
+              />
+            </View>
+          </Section>
+          <Section title="配色方案">
+            <TileGrid>
+              {COLOR_SCHEMES.map((scheme) => (
+                <SchemeTile
+                  key={scheme.id}
+                  scheme={scheme}
+                  selected={scheme.id === preferences.colorScheme}
+                  disabled={busy}
+                  onPress={() => save({ colorScheme: scheme.id })}
+                />
+              ))}
+            </TileGrid>
+          </Section>
+          <Section title="聊天壁纸" footer="壁纸会随浅色与深色模式自动切换。">
+            <TileGrid>
+              {CHAT_WALLPAPERS.map(({ id, title }) => (
+                <WallpaperTile
+                  key={id}
+                  id={id}
+                  title={title}
+                  selected={id === preferences.wallpaper}
+                  disabled={busy}
+                  onPress={() => save({ wallpaper: id })}
+                />
+              ))}
+            </TileGrid>
+          </Section>
+          <Section title="主题" footer="外观仅保存在此设备，不包含账号或消息。">
+            {THEMES.map(({ value, title, icon }) => (
+              <Row
+                key={value}
+                title={title}
+                leading={<IconBadge name={icon} glass />}
+                selected={value === preferences.theme}
+                disabled={busy}
+                onPress={() => save({ theme: value })}
+              />
+            ))}
+          </Section>
+          <Section title="消息字号" footer="文字大小也会随系统字体设置调整。">
+            {SIZES.map((size) => (
+              <Row
+                key={size}
+                title={size === 17 ? `17 pt · ${choose("默认", "Default")}` : `${size} pt`}
+                literalTitle
+                selected={size === preferences.messageSize}
+                disabled={busy}
+                onPress={() => save({ messageSize: size })}
+              />
+            ))}
+          </Section>
+        </ScrollView>
+      </GestureDetector>
+      <Feedback {...action} success />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ slider: { paddingHorizontal: 14, paddingVertical: 10 } });

@@ -1,0 +1,25 @@
+import type { ReactNode } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { Header, s, useTheme } from "../../ui/controls";
+
+export interface PolicyPageProps {
+  readonly title: string;
+  readonly back?: () => void;
+  readonly children: ReactNode;
+}
+
+/** The whole of a window that shows a server's rules. */
+export function PolicyPage({ title, back, children }: PolicyPageProps) {
+  const theme = useTheme();
+  return (
+    <View style={[s.screen, { backgroundColor: theme.background }]}>
+      <Header title={title} literalTitle back={back} />
+      <ScrollView contentContainerStyle={[s.form, styles.column]}>{children}</ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  /** Lines stay short enough to read in a wide window. */
+  column: { width: "100%", maxWidth: 640, alignSelf: "center" },
+});

@@ -1,0 +1,56 @@
+import { useLocale } from "../../i18n/LocaleContext";
+import { FeedbackNotice } from "./FeedbackNotice";
+import { ReadFeedback, type ReadFeedbackProps } from "./ReadFeedback";
+
+export { SuccessBadge } from "../icons/SuccessBadge";
+export { FeedbackCard, type FeedbackCardProps } from "./FeedbackCard";
+export { FeedbackLayer, type FeedbackLayerProps } from "./FeedbackLayer";
+export { FeedbackNotice, type FeedbackNoticeProps } from "./FeedbackNotice";
+export { DEFAULT_NOTICE_MS, scheduleFeedbackDismissal } from "./feedbackDismissal";
+export { MotionModal } from "./MotionModal";
+export { type Prompt, type PromptButton, type PromptOptions, usePrompt } from "./prompt";
+export { ReadFeedback, type ReadFeedbackProps } from "./ReadFeedback";
+
+export interface FeedbackProps extends Omit<ReadFeedbackProps, "message"> {
+  readonly error?: string | undefined;
+  readonly readError?: string | undefined;
+  readonly inlineNotice?: string | undefined;
+  readonly notice?: string | undefined;
+  /** The notice stays until it is tapped or withdrawn. */
+  readonly persistent?: boolean;
+  readonly success?: boolean;
+}
+
+/**
+ * All that a screen reports: what could not be read stands in line with a retry, the rest floats.
+ * Takes the whole result of `useAction`.
+ */
+export function Feedback({
+  error,
+  readError,
+  inlineNotice,
+  notice,
+  persistent = false,
+  success = false,
+  ...retry
+}: FeedbackProps) {
+  const { t } = useLocale();
+  return (
+    <>
+      <ReadFeedback
+        message={readError || inlineNotice}
+        onRetry={retry.onRetry}
+        busy={retry.busy}
+        retryLabel={retry.retryLabel}
+        topInset={retry.topInset}
+        centerReadFeedback={retry.centerReadFeedback}
+      />
+      <FeedbackNotice tone="error" message={error && t(error)} />
+      <FeedbackNotice
+        message={notice && t(notice)}
+        tone={success ? "success" : "info"}
+        {...(persistent && { duration: 0 })}
+      />
+    </>
+  );
+}

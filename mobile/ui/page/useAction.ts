@@ -1,0 +1,47 @@
+import { useContext, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { renderLocalizedText } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { ActionRunner } from "./ActionRunner";
+import { ChatPageContext, ProductContext } from "./productContext";
+import { errorText } from "./texts";
+import { useLatest } from "./useLatest";
+
+export type { DisplayText } from "./ActionRunner";
+
+/**
+ * The actions of one screen, one at a time, with its busy flag and texts for `Feedback`.
+ * Everything begins afresh when the page leaves the front, the login changes or `resetKey` does.
+ */
+export function useAction(resetKey?: unknown) {
+  const { language } = useLocale();
+  const chat = useContext(ChatPageContext);
+  const product = useContext(ProductContext);
+  const page = chat ?? product;
+  const active = page?.active ?? true;
+  const generation = page?.snapshot.generation;
+
+  const isActive = useLatest(active);
+  const [runner] = useState(() => new ActionRunner(() => isActive.current));
+  // A change of any of them is a new beginning.
+  useLayoutEffect(() => {
+    runner.open();
+    return () => runner.close();
+  }, [runner, active, generation, resetKey]);
+
+  const state = useSyncExternalStore(runner.subscribe, runner.state, runner.state);
+  return useMemo(() => {
+    const { busy, failure, error, readError, notice } = state;
+    const failed = failure && errorText(failure.cause, language);
+    return {
+      busy,
+      error: failure && !failure.read ? (failed ?? "") : renderLocalizedText(error, language),
+      readError: failure?.read ? (failed ?? "") : renderLocalizedText(readError, language),
+      notice: renderLocalizedText(notice, language),
+      setNotice: runner.setNotice,
+      setError: runner.setError,
+      setReadError: runner.setReadError,
+      run: runner.run,
+      runRead: runner.runRead,
+    };
+  }, [runner, state, language]);
+}
