@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -158,4 +159,56 @@ it("the menu of a message stays when the finger that opened it is lifted", async
   await page.waitForTimeout(400);
   await copy.tap();
   await copy.waitFor({ state: "detached" });
+});
+
+it("the calendar of a chat closes in every way, and leads to a day", async () => {
+  await ben.write(ann, "A text of today");
+  const page = await phoneOf(ann);
+  const faults: string[] = [];
+  page.on("pageerror", (error) => faults.push(String(error)));
+  await openChat(page, "Ben");
+  const calendar = page.getByRole("dialog");
+  const today = (options: Intl.DateTimeFormatOptions) =>
+    new Date().toLocaleDateString("en-US", { month: "long", day: "numeric", ...options });
+  const ways = [
+    () => calendar.getByRole("button", { name: "Close" }).tap(),
+    () => page.keyboard.press("Escape"),
+    () => page.touchscreen.tap(195, 60),
+    () => calendar.getByRole("button", { name: today({ year: "numeric" }) }).tap(),
+  ];
+  for (const leave of ways) {
+    await page
+      .getByRole("button", { name: today({}), exact: true })
+      .first()
+      .tap();
+    await calendar.waitFor();
+    await leave();
+    await calendar.waitFor({ state: "detached" });
+    await bubble(page, "A text of today").waitFor();
+  }
+  expect(faults).toEqual([]);
+});
+
+it("a tap beside a menu or a question closes it, and presses nothing below", async () => {
+  const page = await phoneOf(ann);
+  const dialog = page.getByRole("dialog");
+  /** Taps on what the dialog covers. */
+  const tapThrough = async (covered: Locator) => {
+    const box = await covered.boundingBox();
+    if (!box) throw new Error("Nothing lies there");
+    await dialog.waitFor();
+    await page.touchscreen.tap(box.x + box.width * 0.9, box.y + box.height / 2);
+    await dialog.waitFor({ state: "detached" });
+    // What the tap pressed would open now.
+    await page.waitForTimeout(400);
+    expect(await covered.isVisible()).toBe(true);
+  };
+  const chat = page.getByRole("button", { name: /^Ben,/ });
+  await chat.waitFor();
+  await page.getByRole("button", { name: "Chat menu" }).tap();
+  await tapThrough(chat);
+
+  await page.getByRole("tab", { name: /^Settings/ }).tap();
+  await page.getByRole("button", { name: "Log Out" }).tap();
+  await tapThrough(page.getByRole("button", { name: /^Chat Folders/ }));
 });

@@ -38,6 +38,15 @@ describe("withDeadline", () => {
     expect(order).toEqual(["operation", "caller"]);
   });
 
+  it("tells of the timeout in the caller's own words", async () => {
+    const failure = new Error("own");
+    const never = () => new Promise(() => undefined);
+    const outcome = withDeadline(never, { timeoutMs: 10, timedOut: () => failure });
+    const expected = expect(outcome).rejects.toBe(failure);
+    await vi.advanceTimersByTimeAsync(10);
+    await expected;
+  });
+
   it("stops when the caller cancels", async () => {
     const caller = new AbortController();
     let inner: AbortSignal | undefined;

@@ -3,6 +3,8 @@ import { CoreError } from "./CoreError";
 export interface DeadlineOptions {
   readonly signal?: AbortSignal | undefined;
   readonly timeoutMs: number;
+  /** What the caller is told when the time is over, in place of the general text. */
+  readonly timedOut?: () => Error;
 }
 
 /**
@@ -12,7 +14,7 @@ export interface DeadlineOptions {
  */
 export function withDeadline<T>(
   operation: (signal: AbortSignal) => T | PromiseLike<T>,
-  { signal, timeoutMs }: DeadlineOptions,
+  { signal, timeoutMs, timedOut = outcomeUnknown }: DeadlineOptions,
 ): Promise<T> {
   const inner = new AbortController();
   if (signal?.aborted) {
@@ -24,16 +26,13 @@ export function withDeadline<T>(
       clearTimeout(timer);
       signal?.removeEventListener("abort", cancel);
     };
-    const stop = (failure: CoreError) => {
+    const stop = (failure: Error) => {
       cleanUp();
       inner.abort();
       reject(failure);
     };
     const cancel = () => stop(cancelled());
-    const timer = setTimeout(
-      () => stop(new CoreError("REQUEST_TIMEOUT", "连接超时，结果可能尚未确定，请重试。")),
-      timeoutMs,
-    );
+    const timer = setTimeout(() => stop(timedOut()), timeoutMs);
     signal?.addEventListener("abort", cancel);
     // A result that comes after the decision is dropped: the promise settles once.
     const finish = (settle: () => void) => {
@@ -49,6 +48,10 @@ export function withDeadline<T>(
       finish(() => reject(failure));
     }
   });
+}
+
+function outcomeUnknown(): CoreError {
+  return new CoreError("REQUEST_TIMEOUT", "连接超时，结果可能尚未确定，请重试。");
 }
 
 function cancelled(): CoreError {

@@ -74,7 +74,9 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
     if (scopeKey) drafts.clearUnavailableReplies(nativeReplySources(snapshot.messages, scopeKey));
   });
   // Only a deletion can take a quoted message away.
-  useEffect(() => dropLostReplies(), [drafts, scopeKey, generation, messageDeletionRevision]);
+  useEffect(() => {
+    dropLostReplies();
+  }, [drafts, scopeKey, generation, messageDeletionRevision]);
 
   const handledFocus = useRef<number>(undefined);
   return (

@@ -2,7 +2,8 @@ import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
-import { FeedbackCard, MotionModal } from "../ui/feedback/feedback";
+import { DialogWindow } from "../ui/feedback/DialogWindow";
+import { FeedbackCard } from "../ui/feedback/feedback";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { loadedChatDays, localDayBounds } from "./list/chatCalendar";
@@ -29,7 +30,9 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
   const { choose, language, rowDirection, rtl } = useLocale();
   const [month, setMonth] = useState(() => monthStart(initial));
   const tellMonth = useEffectEvent(onMonthChange);
-  useEffect(() => tellMonth(month), [month]);
+  useEffect(() => {
+    tellMonth(month);
+  }, [month]);
 
   const { activeDays, minLoadedDay } = useMemo(
     () => loadedChatDays(messages, dateHeaders),
@@ -40,76 +43,63 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
   const calendar = pickerCalendar(language);
   const hasPrevious = hasEarlierHistory || (minLoadedDay !== undefined && minLoadedDay < month);
   return (
-    <MotionModal
-      visible
-      transparent
-      aria-label={calendar.month.format(month)}
-      onRequestClose={props.close}
-    >
-      <View style={styles.window}>
-        <Pressable
-          role="button"
-          aria-label={choose("关闭", "Close")}
-          onPress={props.close}
-          style={styles.backdrop}
-        />
-        <FeedbackCard>
-          <View style={[styles.header, { flexDirection: rowDirection }]}>
-            <MonthButton
-              label={choose("上个月", "Previous month")}
-              sign={rtl ? "›" : "‹"}
-              reachable={hasPrevious}
-              busy={busy}
-              onPress={() => setMonth(monthStart(month, -1))}
-            />
-            <Text role="heading" style={[styles.title, { color: theme.text }]}>
-              {calendar.month.format(month)}
-            </Text>
-            <MonthButton
-              label={choose("下个月", "Next month")}
-              sign={rtl ? "‹" : "›"}
-              reachable={nextMonth <= today}
-              busy={busy}
-              onPress={() => setMonth(nextMonth)}
-            />
-          </View>
-          <View style={[styles.week, { flexDirection: rowDirection }]}>
-            {weekdayNames(language).map(({ day, name }) => (
-              <Text key={day} style={[styles.weekday, { color: theme.secondary }]}>
-                {name}
-              </Text>
-            ))}
-          </View>
-          {monthGrid(month).map((week) => (
-            <View
-              key={week.find((day) => day !== undefined)}
-              style={[styles.week, { flexDirection: rowDirection }]}
-            >
-              {week.map((day, index) =>
-                day === undefined ? (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: an empty cell is its place
-                  <View key={index} style={styles.cell} />
-                ) : (
-                  <DayCell
-                    key={day}
-                    day={day}
-                    label={calendar.fullDay.format(day)}
-                    selected={day === initial}
-                    active={activeDays.has(day)}
-                    enabled={!busy && day <= today && activeDays.has(day)}
-                    onPress={props.onSelect}
-                  />
-                ),
-              )}
-            </View>
-          ))}
-          <Text aria-live="polite" style={[styles.notice, { color: theme.secondary }]}>
-            {busy ? choose("正在加载该月记录…", "Loading month history…") : notice}
+    <DialogWindow visible label={calendar.month.format(month)} onClose={props.close}>
+      <FeedbackCard>
+        <View style={[styles.header, { flexDirection: rowDirection }]}>
+          <MonthButton
+            label={choose("上个月", "Previous month")}
+            sign={rtl ? "›" : "‹"}
+            reachable={hasPrevious}
+            busy={busy}
+            onPress={() => setMonth(monthStart(month, -1))}
+          />
+          <Text role="heading" style={[styles.title, { color: theme.text }]}>
+            {calendar.month.format(month)}
           </Text>
-          <Action title={choose("关闭", "Close")} secondary onPress={props.close} />
-        </FeedbackCard>
-      </View>
-    </MotionModal>
+          <MonthButton
+            label={choose("下个月", "Next month")}
+            sign={rtl ? "‹" : "›"}
+            reachable={nextMonth <= today}
+            busy={busy}
+            onPress={() => setMonth(nextMonth)}
+          />
+        </View>
+        <View style={[styles.week, { flexDirection: rowDirection }]}>
+          {weekdayNames(language).map(({ day, name }) => (
+            <Text key={day} style={[styles.weekday, { color: theme.secondary }]}>
+              {name}
+            </Text>
+          ))}
+        </View>
+        {monthGrid(month).map((week) => (
+          <View
+            key={week.find((day) => day !== undefined)}
+            style={[styles.week, { flexDirection: rowDirection }]}
+          >
+            {week.map((day, index) =>
+              day === undefined ? (
+                // biome-ignore lint/suspicious/noArrayIndexKey: an empty cell is its place
+                <View key={index} style={styles.cell} />
+              ) : (
+                <DayCell
+                  key={day}
+                  day={day}
+                  label={calendar.fullDay.format(day)}
+                  selected={day === initial}
+                  active={activeDays.has(day)}
+                  enabled={!busy && day <= today && activeDays.has(day)}
+                  onPress={props.onSelect}
+                />
+              ),
+            )}
+          </View>
+        ))}
+        <Text aria-live="polite" style={[styles.notice, { color: theme.secondary }]}>
+          {busy ? choose("正在加载该月记录…", "Loading month history…") : notice}
+        </Text>
+        <Action title={choose("关闭", "Close")} secondary onPress={props.close} />
+      </FeedbackCard>
+    </DialogWindow>
   );
 }
 
@@ -172,15 +162,6 @@ function DayCell({ day, label, selected, active, enabled, onPress }: DayCellProp
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, justifyContent: "center", padding: 24 },
-  backdrop: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
-    backgroundColor: "#00000066",
-  },
   header: { alignItems: "center", marginTop: -16 },
   title: { flex: 1, fontSize: 16, lineHeight: 22, fontWeight: "600", textAlign: "center" },
   step: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },

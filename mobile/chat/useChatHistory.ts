@@ -17,10 +17,9 @@ export function useChatHistory(
   const { phase, recoveryRevision } = snapshot;
 
   // Any of them may let the chat load what it needs.
-  useEffect(
-    () => history.follow(),
-    [history, active, ready, appActive, phase, recoveryRevision, historyInitialized],
-  );
+  useEffect(() => {
+    history.follow();
+  }, [history, active, ready, appActive, phase, recoveryRevision, historyInitialized]);
   useEffect(() => {
     if (!active) history.pause();
   }, [history, active]);
@@ -36,7 +35,9 @@ export function useChatHistory(
       }),
     [history, page],
   );
-  useEffect(() => invalidateTimer(page, history), [page, history]);
+  useEffect(() => {
+    return invalidateTimer(page, history);
+  }, [page, history]);
 
   const [seenCleared, setSeenCleared] = useState(clearedThrough);
   useEffect(() => {

@@ -43,6 +43,8 @@ export function useChatPageState(
     if (!isLive) page.change(CLOSED);
   }, [page, isLive]);
   // Coming and going both end the question.
-  useEffect(() => page.change({ pinTarget: undefined }), [page, value.active]);
+  useEffect(() => {
+    page.change({ pinTarget: undefined });
+  }, [page, value.active]);
   return { page, state };
 }

@@ -53,6 +53,9 @@ export function ContactSortMenu({ visible, onClose }: ContactSortMenuProps) {
 
 const styles = StyleSheet.create({
   card: {
+    alignSelf: "center",
+    width: "100%",
+    maxWidth: 380,
     paddingTop: 20,
     paddingBottom: 12,
     borderRadius: 22,

@@ -56,7 +56,9 @@ export function FriendRequestsScreen() {
   const { visibleKeys, ...visibility } = useRowVisibility();
 
   // Another list, page or login closes the open row.
-  useEffect(() => setOpenRow(undefined), [direction, active, generation]);
+  useEffect(() => {
+    setOpenRow(undefined);
+  }, [direction, active, generation]);
   const list = useRef<FlashListRef<FriendApplication>>(null);
   const drags = useScrollDrags(
     useCallback(() => list.current?.getScrollableNode(), []),

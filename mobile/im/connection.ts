@@ -1,5 +1,5 @@
-import { LoginStatus, refusedOutcome } from "../../core";
-import { type AdapterCore, deadline } from "./state/AdapterCore";
+import { LoginStatus, refusedOutcome, withDeadline } from "../../core";
+import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
 
 /** Asks the library to look at its connection now. Progress follows as events. */
 export async function recoverConnection(core: AdapterCore): Promise<void> {
@@ -30,7 +30,9 @@ export async function logout(core: AdapterCore): Promise<void> {
 async function endSession(core: AdapterCore): Promise<void> {
   forgetSession(core);
   try {
-    await deadline(Promise.allSettled([...core.pending]));
+    await withDeadline(() => Promise.allSettled([...core.pending]), {
+      timeoutMs: NATIVE_CALL_TIMEOUT_MS,
+    });
     await closeLibrary(core);
   } catch {
     throw new Error("通讯会话未能完整退出。已封锁切服；请重试退出，仍失败时完全关闭应用后再打开。");

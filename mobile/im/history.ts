@@ -16,6 +16,7 @@ import {
   ViewType,
   validateLimit,
   wireRecord,
+  withDeadline,
 } from "../../core";
 import {
   keepFailedText,
@@ -131,13 +132,13 @@ export function readHistoryPage(
   const reading = core.nativeMutation(() =>
     sdk.getAdvancedHistoryMessageList({ ...request, viewType: ViewType.History }),
   );
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
+  return withDeadline(() => reading, {
+    timeoutMs: NATIVE_CALL_TIMEOUT_MS,
+    timedOut: () => {
       const failure = new CoreError("REQUEST_TIMEOUT", "历史消息读取超时，请在连接恢复后重试。");
       core.recordFailure("history-page", failure);
-      reject(failure);
-    }, NATIVE_CALL_TIMEOUT_MS);
-    reading.then(resolve, reject).finally(() => clearTimeout(timer));
+      return failure;
+    },
   });
 }
 

@@ -7,7 +7,11 @@ import {
 } from "../../core/index";
 import type { AppStateDoor } from "../../platform/doors";
 import type { ChatMemory } from "../chat/state/ChatMemory";
-import { initialHistoryPage, interruptCachedHistories } from "../chat/state/historyBridge";
+import {
+  FIRST_HISTORY_PAGE,
+  initialHistoryPage,
+  interruptCachedHistories,
+} from "../chat/state/historyBridge";
 import { NativeDraftStore, nativeReplySources } from "../chat/state/NativeDraftStore";
 import { NativeMediaDraftStore } from "../chat/state/NativeMediaDraftStore";
 
@@ -22,8 +26,6 @@ export interface ChatMemorySurroundings {
   readonly disposeSelection: DisposeSelection;
   readonly log: (line: string) => void;
 }
-
-const FIRST_PAGE = 10;
 
 /** What the chats of one signed-in account keep while the app runs. Only fields are reset, never a chat. */
 export class ChatMemories {
@@ -68,7 +70,7 @@ export class ChatMemories {
     const epoch = this.#epoch;
     try {
       const page = await initialHistoryPage(memory, () =>
-        session.loadHistory({ conversationId, limit: FIRST_PAGE }),
+        session.loadHistory({ conversationId, limit: FIRST_HISTORY_PAGE }),
       );
       const { snapshot } = session;
       const isCurrent =

@@ -175,7 +175,9 @@ function usePageSurroundings(
     };
   });
   const { memories } = made;
-  useEffect(() => memories.follow(session), [memories, session]);
+  useEffect(() => {
+    return memories.follow(session);
+  }, [memories, session]);
   useEffect(() => () => memories.dispose(), [memories]);
   return made;
 }

@@ -21,15 +21,16 @@ export function useAccountState({
     setSettingsIssue,
   );
   const notificationsEnabled = accountPreferences?.notifications.enabled;
-  useEffect(
-    () => updateRemotePushEnabled(notificationsEnabled),
-    [updateRemotePushEnabled, notificationsEnabled],
-  );
+  useEffect(() => {
+    updateRemotePushEnabled(notificationsEnabled);
+  }, [updateRemotePushEnabled, notificationsEnabled]);
 
   const { generation, conversations } = snapshot;
   const scopeKey = snapshot.scope?.scopeKey;
   // Every session begins with what is stored.
-  useLayoutEffect(() => localContacts.open(scopeKey), [scopeKey, generation]);
+  useLayoutEffect(() => {
+    localContacts.open(scopeKey);
+  }, [scopeKey, generation]);
   const { deletedFriends, dismissedFriendRequests } = useSyncExternalStore(
     localContacts.subscribe,
     localContacts.current,

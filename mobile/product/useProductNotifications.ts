@@ -51,10 +51,9 @@ function useNotificationOpening(
     ? findSnapshotConversation(snapshot.conversations, target.conversationId)
     : undefined;
   const mayOpen = !!target && mayOpenNotification(target, conversation, snapshot, shared);
-  useLayoutEffect(
-    () => (mayOpen ? opening.open(session, target, conversation) : undefined),
-    [opening, session, target, conversation, mayOpen],
-  );
+  useLayoutEffect(() => {
+    return mayOpen ? opening.open(session, target, conversation) : undefined;
+  }, [opening, session, target, conversation, mayOpen]);
 }
 
 function applicationsOn(route: ProductRoute): MessageNotificationsInput["activeApplication"] {

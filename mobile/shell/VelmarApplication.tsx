@@ -49,9 +49,13 @@ export function VelmarApp() {
   const [root] = useState(() => new RootOperations(rootSurroundings));
   const state = useSyncExternalStore(root.subscribe, root.state);
   // The device's storage answers while the first frame is drawn.
-  useLayoutEffect(() => root.mount(), [root]);
+  useLayoutEffect(() => {
+    return root.mount();
+  }, [root]);
   const needsProduct = state.selected !== undefined || state.restoring === "found";
-  useEffect(() => (needsProduct ? prepareProductScreen() : undefined), [needsProduct]);
+  useEffect(() => {
+    return needsProduct ? prepareProductScreen() : undefined;
+  }, [needsProduct]);
 
   const notificationLogin = useNotificationLogin();
   const theme = useRootTheme(state.appearance);
@@ -101,7 +105,9 @@ function RootView({ root, state, notificationLogin }: RootViewProps) {
 }
 
 function useRootTheme({ theme, colorScheme, wallpaper }: RootState["appearance"]) {
-  useEffect(() => deviceAppearance.override(theme), [theme]);
+  useEffect(() => {
+    deviceAppearance.override(theme);
+  }, [theme]);
   const deviceIsDark = useSyncExternalStore(deviceAppearance.subscribe, deviceAppearance.isDark);
   const dark = theme === "system" ? deviceIsDark : theme === "dark";
   return useMemo(

@@ -86,7 +86,9 @@ export function AvatarProvider({
 
   // The cache of a former login is never offered, not even for one drawing.
   const cache = made?.owner === owner ? made.cache : undefined;
-  useLayoutEffect(() => cache?.invalidateGroups(revision), [cache, revision]);
+  useLayoutEffect(() => {
+    cache?.invalidateGroups(revision);
+  }, [cache, revision]);
 
   const people = useMemo(
     () => ({ cache, enabled, available, ownAvatarId }),

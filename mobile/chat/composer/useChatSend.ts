@@ -41,9 +41,8 @@ export function useChatSend(
     chatRowId(last, page.ownUserId, page.memory.media) === sentRow?.id;
   const watches = active && isLast && sentRow?.visibility?.get() === false;
   // A dock of another height means another place.
-  useEffect(
-    () => (watches ? sending.watchBubble() : undefined),
-    [sending, watches, sentRow, dockHeight],
-  );
+  useEffect(() => {
+    return watches ? sending.watchBubble() : undefined;
+  }, [sending, watches, sentRow, dockHeight]);
   return sending;
 }

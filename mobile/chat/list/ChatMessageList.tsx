@@ -61,7 +61,9 @@ export function ChatMessageList(props: ChatMessageListProps) {
     scroll.isPinnedToBottom ? nextFrame(() => page.list?.scrollToEnd(false)) : undefined,
   );
   // The dock grows over the end of the list, with a reply or a long text.
-  useEffect(() => keepEnd(), [bottomPadding]);
+  useEffect(() => {
+    return keepEnd();
+  }, [bottomPadding]);
   const { fittingHeight } = state;
   const fill = fittingHeight > 0 ? Math.max(0, space - fittingHeight) : 0;
   const contentStyle = useMemo<ViewStyle>(

@@ -60,6 +60,8 @@ export function useChatList(
     const isHidden = (id: string) => left.has(id) || !deletingIds.has(id);
     page.change({ deletingIds: left, removedIds: new Set([...removedIds].filter(isHidden)) });
   }, [page, shown, deletingIds, removedIds]);
-  useLayoutEffect(() => rows.busy.set(busy), [rows, busy]);
+  useLayoutEffect(() => {
+    rows.busy.set(busy);
+  }, [rows, busy]);
   return rows;
 }

@@ -62,7 +62,9 @@ export function useChatScroll(
 
   const { rows } = timeline;
   // The row to show may be among the new rows.
-  useEffect(() => scroll.seek(), [scroll, rows]);
+  useEffect(() => {
+    scroll.seek();
+  }, [scroll, rows]);
 
   useHistoryFill(page, history, scroll, state, rows.length, entering);
   useTailAlignment(page, scroll, state, rows.length, entering);

@@ -43,7 +43,9 @@ export const MessagePins = memo(function MessagePins({
   const { language } = useLocale();
   const [listing, setListing] = useState(false);
   // The list belongs to its store.
-  useEffect(() => setListing(false), [store]);
+  useEffect(() => {
+    setListing(false);
+  }, [store]);
 
   const locate = (pin: MessagePin) => void store.locate(pin, getLoaded());
   const close = () => {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import {
   type ChatMessage,
   type MessagePin,
@@ -9,7 +9,8 @@ import {
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
-import { FeedbackCard, MotionModal } from "../../ui/feedback/feedback";
+import { DialogWindow } from "../../ui/feedback/DialogWindow";
+import { FeedbackCard } from "../../ui/feedback/feedback";
 import { HeaderButton } from "../../ui/HeaderButton";
 import { errorText } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
@@ -28,8 +29,7 @@ export interface PinDialogProps {
 
 export function PinDialog({ visible, store, view, target, group, close, onOpen }: PinDialogProps) {
   const theme = useTheme();
-  const { choose, t, language, textAlign } = useLocale();
-  const { height } = useWindowDimensions();
+  const { choose, language, textAlign } = useLocale();
   const { busy, error, refreshError } = view;
   // While the dialog fades out it shows what it showed.
   const [asked, setAsked] = useState(target);
@@ -40,35 +40,24 @@ export function PinDialog({ visible, store, view, target, group, close, onOpen }
   const failure = error ?? refreshError;
   const title = choose("置顶消息", "Pinned messages");
   return (
-    <MotionModal visible={visible} transparent aria-label={title} onRequestClose={leave}>
-      <View style={styles.window}>
-        <Pressable role="button" aria-label={t("取消")} onPress={leave} style={styles.backdrop} />
-        <ScrollView style={[styles.scroll, { maxHeight: height * 0.8 }]}>
-          <FeedbackCard title={title}>
-            {asked ? (
-              <PinQuestion
-                store={store}
-                view={view}
-                target={asked}
-                group={group}
-                onPinned={close}
-              />
-            ) : (
-              <PinList store={store} view={view} group={group} onOpen={onOpen} />
-            )}
-            {failure === undefined ? null : (
-              <Text role="alert" style={[styles.failure, { color: theme.danger, textAlign }]}>
-                {errorText(failure, language)}
-              </Text>
-            )}
-            {refreshError === undefined ? null : (
-              <Action title="重新加载" secondary onPress={() => void store.refresh()} />
-            )}
-            <Action title="取消" secondary disabled={busy} onPress={leave} />
-          </FeedbackCard>
-        </ScrollView>
-      </View>
-    </MotionModal>
+    <DialogWindow visible={visible} label={title} shade="#00000087" onClose={leave}>
+      <FeedbackCard title={title}>
+        {asked ? (
+          <PinQuestion store={store} view={view} target={asked} group={group} onPinned={close} />
+        ) : (
+          <PinList store={store} view={view} group={group} onOpen={onOpen} />
+        )}
+        {failure === undefined ? null : (
+          <Text role="alert" style={[styles.failure, { color: theme.danger, textAlign }]}>
+            {errorText(failure, language)}
+          </Text>
+        )}
+        {refreshError === undefined ? null : (
+          <Action title="重新加载" secondary onPress={() => void store.refresh()} />
+        )}
+        <Action title="取消" secondary disabled={busy} onPress={leave} />
+      </FeedbackCard>
+    </DialogWindow>
   );
 }
 
@@ -81,7 +70,9 @@ function PinQuestion({ store, view, target, group, onPinned }: PinQuestionProps)
   const { choose } = useLocale();
   const [visibility, setVisibility] = useState<MessagePin["visibility"]>("personal");
   // Each message is asked about anew.
-  useEffect(() => setVisibility("personal"), [target, group]);
+  useEffect(() => {
+    setVisibility("personal");
+  }, [target, group]);
   const pin = async () => {
     await store.pin(target, group ? "shared" : visibility);
     if (store.getSnapshot().error === undefined) onPinned();
@@ -179,16 +170,6 @@ function PinList({
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, justifyContent: "center", padding: 24 },
-  backdrop: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
-    backgroundColor: "#00000087",
-  },
-  scroll: { flexGrow: 0 },
   failure: { marginTop: 12, fontSize: 14, lineHeight: 20 },
   choices: { gap: 10, marginBottom: 14 },
   choice: {

@@ -49,7 +49,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
     () => new HistorySearch(session, id),
     [session, id, generation, messageDeletionRevision],
   );
-  useEffect(() => history.stop, [history]);
+  useEffect(() => () => history.stop(), [history]);
   const pass = useSyncExternalStore(history.subscribe, history.getSnapshot, history.getSnapshot);
   const { busy, done, failed } = pass;
 

@@ -4,6 +4,7 @@ import {
   advanceHistoryBridge,
   type BridgeTimer,
   beginHistoryBridge,
+  FIRST_HISTORY_PAGE,
   type HistoryBridge,
   type HistoryPage,
   initialHistoryPage,
@@ -11,7 +12,6 @@ import {
   startHistoryBridgeTiming,
 } from "./historyBridge";
 
-const FIRST_PAGE = 10;
 const OLDER_PAGE = 30;
 const MONTH_PAGE = 60;
 const MAX_MONTH_PAGES = 40;
@@ -78,7 +78,9 @@ export class ChatHistory {
 
   loadFirst(): Promise<void> {
     return this.#run(async (isCurrent) => {
-      const page = await initialHistoryPage(this.#page.memory, () => this.#read(FIRST_PAGE));
+      const page = await initialHistoryPage(this.#page.memory, () =>
+        this.#read(FIRST_HISTORY_PAGE),
+      );
       if (isCurrent()) this.#accept(page);
     });
   }
@@ -86,7 +88,7 @@ export class ChatHistory {
   readonly loadOlder = (): Promise<void> =>
     this.#run(async (isCurrent) => {
       const { olderCursor } = this.#page.state();
-      const page = await this.#read(olderCursor ? OLDER_PAGE : FIRST_PAGE, olderCursor);
+      const page = await this.#read(olderCursor ? OLDER_PAGE : FIRST_HISTORY_PAGE, olderCursor);
       if (!isCurrent()) return;
       if (olderCursor !== undefined && page.nextCursor === olderCursor) throw stuckCursor();
       this.#accept(page);
@@ -100,7 +102,7 @@ export class ChatHistory {
         const bridge = startHistoryBridgeTiming(memory.historyBridge, this.timer);
         memory.historyBridge = bridge;
         const { cursor } = bridge;
-        const page = await this.#read(cursor ? OLDER_PAGE : FIRST_PAGE, cursor);
+        const page = await this.#read(cursor ? OLDER_PAGE : FIRST_HISTORY_PAGE, cursor);
         if (!isCurrent()) return true;
         this.#setBridge(advanceHistoryBridge(bridge, page, this.timer));
         return memory.historyBridge === undefined;

@@ -24,6 +24,9 @@ export type BridgeCompletion = "confirmed-boundary" | "source-ended";
 export type BridgeTimer = HistoryRecoveryTimer<BridgeCompletion>;
 export type HistoryPage = SessionPage<ChatMessage>;
 
+/** How many messages a chat loads first. */
+export const FIRST_HISTORY_PAGE = 10;
+
 /** The chat list reads first pages ahead; the chat joins a read that is under way. */
 export function initialHistoryPage(
   memory: ChatMemory,

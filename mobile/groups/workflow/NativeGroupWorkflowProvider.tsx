@@ -35,7 +35,9 @@ export function NativeGroupWorkflowProvider({
     () => new NativeGroupWorkflowStore(session),
     [session, generation, scopeKey],
   );
-  useEffect(() => store.attach(), [store]);
+  useEffect(() => {
+    return store.attach();
+  }, [store]);
   useEffect(() => {
     let phase: SessionPhase | undefined;
     return session.subscribe((snapshot) => {

@@ -59,7 +59,9 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
     [session, store, groupId, readKey],
   );
   const read = useSyncExternalStore(reader.subscribe, reader.current, reader.current);
-  useEffect(() => reader.enter(identity, isReadable), [reader, identity, isReadable]);
+  useEffect(() => {
+    return reader.enter(identity, isReadable);
+  }, [reader, identity, isReadable]);
 
   const refresh = useCallback(() => reader.refresh(identity), [reader, identity]);
   const run = useCallback(

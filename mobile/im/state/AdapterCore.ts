@@ -20,6 +20,7 @@ import {
   type OpenImMessage,
   OpenImMessageState,
   type SyncTiming,
+  withDeadline,
 } from "../../../core";
 import type { AppStateDoor, DigestDoor } from "../../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
@@ -185,7 +186,10 @@ export class AdapterCore {
   async nativeCall<Result>(start: () => Promise<Result>): Promise<Result> {
     const operation = this.nativeMutation(start);
     try {
-      return await deadline(operation);
+      return await withDeadline(() => operation, {
+        timeoutMs: NATIVE_CALL_TIMEOUT_MS,
+        timedOut: () => new Error("通讯操作超时。结果可能仍在处理；请先退出账号。"),
+      });
     } catch (failure) {
       if (this.pending.has(operation)) {
         this.cleanupRequired = true;
@@ -289,17 +293,6 @@ export class AdapterCore {
       throw failure;
     }
   }
-}
-
-/** Fails when the operation outlives the common deadline; the operation itself goes on. */
-export function deadline<Result>(operation: Promise<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(
-      () => reject(new Error("通讯操作超时。结果可能仍在处理；请先退出账号。")),
-      NATIVE_CALL_TIMEOUT_MS,
-    );
-    operation.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
 }
 
 function failureCode(failure: unknown): string | number {

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { type GlyphName, MotionModal, NativeIcon, s } from "../../ui/controls";
+import { type GlyphName, NativeIcon, s } from "../../ui/controls";
+import { ModalWindow } from "../../ui/feedback/ModalWindow";
 import { PHONE_WIDTH } from "../../ui/theme/phoneWidth";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
@@ -18,48 +19,35 @@ export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: Cha
   const { choose, rtl } = useLocale();
   const title = choose("聊天菜单", "Chat menu");
   return (
-    <MotionModal
-      transparent
-      visible={top !== undefined}
-      aria-label={title}
-      onRequestClose={onClose}
-    >
-      <View
-        onStartShouldSetResponder={() => true}
-        onResponderRelease={onClose}
-        style={styles.window}
-      >
-        <View style={[styles.column, { pointerEvents: "box-none" }]}>
-          <View
-            role="menu"
-            aria-label={title}
-            // A tap between the entries is not one beside the menu.
-            onStartShouldSetResponder={() => true}
-            style={[
-              styles.panel,
-              { top, [rtl ? "right" : "left"]: 18 },
-              {
-                backgroundColor: theme.dark ? theme.field : theme.surface,
-                borderColor: theme.fieldBorder,
-              },
-            ]}
-          >
-            <MenuEntry
-              icon="check-circle"
-              label={choose("选择对话", "Select chats")}
-              onPress={onSelect}
-            />
-            <View style={[styles.line, { backgroundColor: theme.line }]} />
-            <MenuEntry
-              icon="check"
-              label={choose("全部已读", "Read all")}
-              disabled={!canReadAll}
-              onPress={onReadAll}
-            />
-          </View>
+    <ModalWindow visible={top !== undefined} label={title} onClose={onClose} style={styles.window}>
+      <View style={styles.column}>
+        <View
+          role="menu"
+          aria-label={title}
+          style={[
+            styles.panel,
+            { top, [rtl ? "right" : "left"]: 18 },
+            {
+              backgroundColor: theme.dark ? theme.field : theme.surface,
+              borderColor: theme.fieldBorder,
+            },
+          ]}
+        >
+          <MenuEntry
+            icon="check-circle"
+            label={choose("选择对话", "Select chats")}
+            onPress={onSelect}
+          />
+          <View style={[styles.line, { backgroundColor: theme.line }]} />
+          <MenuEntry
+            icon="check"
+            label={choose("全部已读", "Read all")}
+            disabled={!canReadAll}
+            onPress={onReadAll}
+          />
         </View>
       </View>
-    </MotionModal>
+    </ModalWindow>
   );
 }
 
@@ -91,8 +79,8 @@ function MenuEntry({ icon, label, disabled = false, onPress }: MenuEntryProps) {
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, alignItems: "center", direction: "ltr" },
-  column: { flex: 1, width: "100%", maxWidth: PHONE_WIDTH },
+  window: { direction: "ltr" },
+  column: { flex: 1, width: "100%", maxWidth: PHONE_WIDTH, pointerEvents: "box-none" },
   panel: {
     position: "absolute",
     width: 200,

@@ -44,5 +44,7 @@ export function useTidyHome(
     else state.closeFolder();
     return true;
   }, [state]);
-  useEffect(() => (takesBack ? backButton.subscribe(leave) : undefined), [takesBack, leave]);
+  useEffect(() => {
+    return takesBack ? backButton.subscribe(leave) : undefined;
+  }, [takesBack, leave]);
 }

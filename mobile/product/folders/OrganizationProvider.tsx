@@ -60,7 +60,9 @@ export function ChatOrganizationProvider({
   const store = made?.login === login ? made.store : undefined;
 
   // After either change groups may have other names.
-  useEffect(() => store?.invalidateGroupNames(), [store, groupsRevision, recoveryRevision]);
+  useEffect(() => {
+    store?.invalidateGroupNames();
+  }, [store, groupsRevision, recoveryRevision]);
 
   // After a recovery the organization is read anew.
   useEffect(() => {

@@ -43,10 +43,9 @@ export function useFolderCandidates(tab: MembersTab, store: MobileOrganizationSt
   );
   const friendItems = useMemo(() => friends.items.map(friendItem), [friends.items]);
   const groupItems = useMemo(() => groups.items.map(groupItem), [groups.items]);
-  useEffect(
-    () => store?.rememberTargets([...friendItems, ...groupItems]),
-    [store, friendItems, groupItems],
-  );
+  useEffect(() => {
+    store?.rememberTargets([...friendItems, ...groupItems]);
+  }, [store, friendItems, groupItems]);
   return {
     friends: { ...friends, items: friendItems },
     groups: { ...groups, items: groupItems },

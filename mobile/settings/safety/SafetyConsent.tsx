@@ -40,7 +40,9 @@ export function PublicPolicyView({ api, close }: PublicPolicyViewProps) {
   const read = () => void runRead((signal) => api.safety.policy(signal), setPolicy);
   const readFirst = useEffectEvent(read);
   // Read once for every server.
-  useEffect(() => readFirst(), [api]);
+  useEffect(() => {
+    readFirst();
+  }, [api]);
   return (
     <PolicyPage
       title={choose("服务器使用规则与隐私政策", "Server terms and privacy policy")}

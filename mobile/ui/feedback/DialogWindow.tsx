@@ -1,45 +1,29 @@
-import type { ReactNode } from "react";
-import { Pressable, StyleSheet, View } from "react-native";
-import { useLocale } from "../../i18n/LocaleContext";
-import { MotionModal } from "./MotionModal";
+import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
+import { ModalWindow, type ModalWindowProps } from "./ModalWindow";
 
-export interface DialogWindowProps {
-  readonly visible: boolean;
-  /** Read out when it opens. */
-  readonly label: string;
-  readonly onClose: () => void;
-  readonly children: ReactNode;
-}
+export type DialogWindowProps = Omit<ModalWindowProps, "style">;
 
-/** A card in the middle of the screen; a tap beside it closes it. */
-export function DialogWindow({ visible, label, onClose, children }: DialogWindowProps) {
-  const { choose } = useLocale();
+/** A card in the middle of the dimmed screen; it scrolls when it is too high. A press beside it closes it. */
+export function DialogWindow({ shade = "#0006", children, ...window }: DialogWindowProps) {
+  const { height } = useWindowDimensions();
   return (
-    <MotionModal transparent visible={visible} aria-label={label} onRequestClose={onClose}>
-      <View style={styles.window}>
-        <Pressable
-          role="button"
-          aria-label={choose("关闭", "Close")}
-          onPress={onClose}
-          style={styles.backdrop}
-        />
-        <View accessibilityViewIsModal style={styles.card}>
+    <ModalWindow {...window} shade={shade} style={styles.window}>
+      <View accessibilityViewIsModal style={[styles.card, { maxHeight: height * 0.8 }]}>
+        <ScrollView
+          bounces={false}
+          showsVerticalScrollIndicator={false}
+          contentContainerStyle={styles.content}
+        >
           {children}
-        </View>
+        </ScrollView>
       </View>
-    </MotionModal>
+    </ModalWindow>
   );
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, alignItems: "center", justifyContent: "center", padding: 24 },
-  backdrop: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
-    backgroundColor: "#0006",
-  },
-  card: { width: "100%", maxWidth: 380, maxHeight: "100%" },
+  window: { justifyContent: "center", paddingHorizontal: 24 },
+  // As wide as the widest card and its shadow, which scrolling would cut off: what lies beside it closes.
+  card: { width: "100%", maxWidth: 412 },
+  content: { paddingVertical: 16 },
 });

@@ -1,18 +1,10 @@
 import { createContext, type RefObject, useContext, useEffect, useRef } from "react";
-import {
-  type ModalProps,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-} from "react-native";
+import { type ModalProps, Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { s } from "../theme/styles";
 import { useTheme } from "../theme/ThemeContext";
+import { DialogWindow } from "./DialogWindow";
 import { FeedbackCard } from "./FeedbackCard";
-import { MotionModal } from "./MotionModal";
 
 export interface PromptButton {
   readonly text: string;
@@ -58,7 +50,6 @@ export interface PromptWindowProps {
 
 export function PromptWindow({ prompt, close }: PromptWindowProps) {
   const { choose } = useLocale();
-  const { height } = useWindowDimensions();
   const { title, message, options } = prompt;
   const buttons = prompt.buttons.length > 0 ? prompt.buttons : [{ text: choose("知道了", "OK") }];
   const firstChoice = useRef<View>(null);
@@ -74,46 +65,29 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
     options.onDismiss?.();
   };
   return (
-    <MotionModal
+    <DialogWindow
       visible
-      transparent
-      aria-label={title}
+      label={title}
       animationType={options.animationType ?? "fade"}
-      onRequestClose={cancel}
+      onClose={cancel}
     >
-      <View style={styles.window}>
-        {/* Not a button: the first focus belongs to the choices. */}
-        <View
-          onStartShouldSetResponder={() => true}
-          onResponderRelease={cancel}
-          style={styles.backdrop}
-        />
-        <View accessibilityViewIsModal style={[styles.card, { maxHeight: height * 0.8 }]}>
-          <ScrollView
-            bounces={false}
-            showsVerticalScrollIndicator={false}
-            contentContainerStyle={styles.content}
-          >
-            <FeedbackCard title={title} message={message}>
-              <View style={styles.buttons}>
-                {buttons.map((button, index) => (
-                  <PromptChoice
-                    // biome-ignore lint/suspicious/noArrayIndexKey: the buttons of a question are fixed
-                    key={index}
-                    ref={index === 0 ? firstChoice : undefined}
-                    button={button}
-                    press={() => {
-                      close();
-                      button.onPress?.();
-                    }}
-                  />
-                ))}
-              </View>
-            </FeedbackCard>
-          </ScrollView>
+      <FeedbackCard title={title} message={message}>
+        <View style={styles.buttons}>
+          {buttons.map((button, index) => (
+            <PromptChoice
+              // biome-ignore lint/suspicious/noArrayIndexKey: the buttons of a question are fixed
+              key={index}
+              ref={index === 0 ? firstChoice : undefined}
+              button={button}
+              press={() => {
+                close();
+                button.onPress?.();
+              }}
+            />
+          ))}
         </View>
-      </View>
-    </MotionModal>
+      </FeedbackCard>
+    </DialogWindow>
   );
 }
 
@@ -145,18 +119,6 @@ function PromptChoice({ ref, button, press }: PromptChoiceProps) {
 }
 
 const styles = StyleSheet.create({
-  window: { flex: 1, justifyContent: "center", paddingHorizontal: 24 },
-  backdrop: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
-    backgroundColor: "#0006",
-  },
-  // As wide as the card and its shadow, which scrolling would cut off: a tap beside it is a cancel.
-  card: { alignSelf: "center", width: "100%", maxWidth: 412 },
-  content: { paddingVertical: 16 },
   buttons: { gap: 8 },
   button: {
     minHeight: 44,

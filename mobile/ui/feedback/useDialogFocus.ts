@@ -6,6 +6,8 @@ import { holdFocus } from "../../../platform/dialogFocus";
 export function useDialogFocus(): RefObject<View | null> {
   const dialog = useRef<View>(null);
   // It ends after the dialog has gone and before another one begins, which then gives the focus back as well.
-  useEffect(() => (dialog.current ? holdFocus(dialog.current) : undefined), []);
+  useEffect(() => {
+    return dialog.current ? holdFocus(dialog.current) : undefined;
+  }, []);
   return dialog;
 }

@@ -20,18 +20,16 @@ export const FailurePage = () => (
 export function PromptPage() {
   const prompt = usePrompt();
   const { choose, t } = useLocale();
-  useEffect(
-    () =>
-      prompt(
-        choose("退出登录", "Sign out"),
-        choose("退出后需要重新输入密码。", "You will need your password to sign in again."),
-        [
-          { text: t("取消"), style: "cancel" },
-          { text: choose("稍后", "Later") },
-          { text: t("退出登录"), style: "destructive" },
-        ],
-      ),
-    [prompt, choose, t],
-  );
+  useEffect(() => {
+    return prompt(
+      choose("退出登录", "Sign out"),
+      choose("退出后需要重新输入密码。", "You will need your password to sign in again."),
+      [
+        { text: t("取消"), style: "cancel" },
+        { text: choose("稍后", "Later") },
+        { text: t("退出登录"), style: "destructive" },
+      ],
+    );
+  }, [prompt, choose, t]);
   return <RowPage />;
 }
