@@ -88,7 +88,7 @@ import type {
 export type * from "./http";
 
 /**
- * The road to one home server. Members are plain functions: any of them may be taken from the object and
+ * All calls to one home server. Members are plain functions: any of them may be taken from the object and
  * called alone. All but the captures and `clearSession` give promises that reject with a `CoreError`; input
  * that breaks its record rejects with the validator's failure before anything is sent.
  */
