@@ -1,6 +1,6 @@
 export { productErrorMessage } from "./failureTexts";
 export { type Locale, localeOf } from "./locale";
-export { isRtlLanguage, type LocalizedText, localize, type TextValues } from "./localize";
+export { type LocalizedText, localize, type TextValues } from "./localize";
 export {
   bilingual,
   renderLocalizedText,

@@ -1,22 +1,12 @@
+import { accountLanguages } from "../kernel/languages";
 import { loadBlocks, loadedBlocks } from "./loadedBlocks";
 
-/** The languages with a column in the translation rows, in column order. */
-export const translationLanguages: readonly string[] = [
-  "zh-TW",
-  "ja",
-  "ko",
-  "th",
-  "es",
-  "pt",
-  "ar",
-  "fr",
-  "de",
-  "ru",
-  "vi",
-  "id",
-];
-
 const isWrittenInCode = (language: string) => language === "zh-CN" || language === "en";
+
+/** The languages with a column in the translation rows, in column order. */
+export const translationLanguages: readonly string[] = accountLanguages.filter(
+  (language) => !isWrittenInCode(language),
+);
 
 /** What to wait for before a language is shown; nothing when its translations are there. */
 export function loadTranslations(language: string): Promise<unknown> | undefined {
