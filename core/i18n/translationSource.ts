@@ -8,7 +8,7 @@ export const translationLanguages: readonly string[] = accountLanguages.filter(
   (language) => !isWrittenInCode(language),
 );
 
-/** What to wait for before a language is shown; nothing when its translations are there. */
+/** What to wait for before a language is shown; undefined when its translations are there. */
 export function loadTranslations(language: string): Promise<unknown> | undefined {
   return isWrittenInCode(language) ? undefined : loadBlocks();
 }
