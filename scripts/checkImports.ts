@@ -11,7 +11,7 @@ interface Room {
 
 const rooms: Readonly<Record<string, Room>> = {
   lib: { rooms: [], packages: [], node: false },
-  core: { rooms: ["lib"], packages: ["zod"], node: false },
+  core: { rooms: ["lib"], packages: ["zod", "language-files"], node: false },
   platform: { rooms: ["lib", "core"], packages: "any", node: false },
   mobile: { rooms: ["lib", "core", "platform", "assets"], packages: "any", node: false },
   server: { rooms: ["lib", "core"], packages: "any", node: true },

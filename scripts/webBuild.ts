@@ -18,6 +18,7 @@ const sources = [
   "metro.config.js",
   "package-lock.json",
   "scripts/compressFiles.ts",
+  "scripts/languageFiles.ts",
   "scripts/webBuild.ts",
 ];
 

@@ -10,4 +10,5 @@ export {
 } from "./localizedText";
 export { chatMessageText, invitationShareResultLabel, messagePinText } from "./messageTexts";
 export { localDayBounds, selectMessageTime, timeText } from "./messageTime";
-export { loadTranslations, translationLanguages, translationSource } from "./translationSource";
+export { translationLanguages } from "./translationLanguages";
+export { loadTranslations, translationSource } from "./translationSource";
