@@ -60,7 +60,7 @@ describe("Subscribable", () => {
     const seen: string[] = [];
     let leave: () => void = () => undefined;
     store.subscribe(() => {
-      seen.push(`first ${store.current()}`);
+      seen.push(`first ${store.getSnapshot()}`);
       leave();
     });
     leave = store.subscribe(() => seen.push("second"));

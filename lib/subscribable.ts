@@ -1,5 +1,12 @@
 export type Listener = () => void;
 
+/** A value that can be read and followed. Both functions are bound, so that they can be handed on. */
+export interface Store<Value> {
+  /** The same object until the value changes. */
+  readonly getSnapshot: () => Value;
+  readonly subscribe: (listener: Listener) => () => void;
+}
+
 /** A set of listeners; one that is removed during a notification is not called any more. */
 export class Listeners {
   readonly #listeners = new Set<{ call: Listener }>();
@@ -29,8 +36,8 @@ export class Listeners {
   }
 }
 
-/** One immutable value with listeners. `current` and `subscribe` are bound, so they fit an external store hook. */
-export class Subscribable<T> {
+/** A store of one immutable value. */
+export class Subscribable<T> implements Store<T> {
   readonly #listeners = new Listeners();
   #value: T;
 
@@ -38,7 +45,7 @@ export class Subscribable<T> {
     this.#value = initial;
   }
 
-  current = (): T => this.#value;
+  getSnapshot = (): T => this.#value;
 
   subscribe = this.#listeners.subscribe;
 

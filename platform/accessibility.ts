@@ -10,7 +10,7 @@ const listeners = new Set<() => void>();
 let watching = false;
 
 export const accessibility: AccessibilityDoor = {
-  current() {
+  getSnapshot() {
     watch();
     return settings;
   },

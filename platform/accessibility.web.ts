@@ -6,7 +6,7 @@ const transparency = matchMedia("(prefers-reduced-transparency: reduce)");
 let settings = read();
 
 export const accessibility: AccessibilityDoor = {
-  current: () => settings,
+  getSnapshot: () => settings,
   subscribe(listener) {
     const report = () => {
       const next = read();

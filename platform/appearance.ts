@@ -2,10 +2,12 @@ import { Appearance } from "react-native";
 import type { AppearanceDoor } from "./doors";
 
 export const appearance: AppearanceDoor = {
-  isDark: () => Appearance.getColorScheme() === "dark",
-  subscribe(listener) {
-    const subscription = Appearance.addChangeListener(listener);
-    return () => subscription.remove();
+  isDark: {
+    getSnapshot: () => Appearance.getColorScheme() === "dark",
+    subscribe(listener) {
+      const subscription = Appearance.addChangeListener(listener);
+      return () => subscription.remove();
+    },
   },
   override: (theme) => Appearance.setColorScheme(theme === "system" ? "unspecified" : theme),
 };

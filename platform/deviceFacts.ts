@@ -6,16 +6,18 @@ import type { DeviceFactsDoor } from "./doors";
 let tags = readTags();
 
 export const deviceFacts: DeviceFactsDoor = {
-  localeTags: () => tags,
-  /** Languages change in the system's settings: they are read again when the person comes back. */
-  subscribeLocales: (listener) =>
-    appState.subscribe((active) => {
-      if (!active) return;
-      const next = readTags();
-      if (next.join() === tags.join()) return;
-      tags = next;
-      listener();
-    }),
+  locales: {
+    getSnapshot: () => tags,
+    /** Languages change in the system's settings: they are read again when the person comes back. */
+    subscribe: (listener) =>
+      appState.subscribe((active) => {
+        if (!active) return;
+        const next = readTags();
+        if (next.join() === tags.join()) return;
+        tags = next;
+        listener();
+      }),
+  },
   applicationId: applicationId ?? "",
   version: nativeApplicationVersion ?? "",
 };

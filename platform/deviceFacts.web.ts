@@ -5,14 +5,16 @@ import type { DeviceFactsDoor } from "./doors";
 let tags = navigator.languages;
 
 export const deviceFacts: DeviceFactsDoor = {
-  localeTags: () => tags,
-  subscribeLocales(listener) {
-    const report = () => {
-      tags = navigator.languages;
-      listener();
-    };
-    addEventListener("languagechange", report);
-    return () => removeEventListener("languagechange", report);
+  locales: {
+    getSnapshot: () => tags,
+    subscribe(listener) {
+      const report = () => {
+        tags = navigator.languages;
+        listener();
+      };
+      addEventListener("languagechange", report);
+      return () => removeEventListener("languagechange", report);
+    },
   },
   // The same build settings that name the Android app.
   applicationId: Constants.expoConfig?.android?.package ?? "",

@@ -1,6 +1,6 @@
 import type { View } from "react-native";
 
-/** A phone's screen reader keeps to the dialog by itself. Gives the function that ends it. */
+/** A phone's screen reader keeps to the dialog by itself. Returns the function that ends it. */
 export const holdFocus =
   (_dialog: View): (() => void) =>
   () =>

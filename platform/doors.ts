@@ -1,5 +1,6 @@
 import type { ReactNode, RefObject } from "react";
 import type { StyleProp, TextProps, View, ViewProps, ViewStyle } from "react-native";
+import type { Store } from "../lib/subscribable";
 
 /** What the program needs of the device. Each door has two forms: `<door>.ts` and `<door>.web.ts`. */
 
@@ -17,17 +18,13 @@ export interface AccessibilitySettings {
   readonly screenReader: boolean;
 }
 
-export interface AccessibilityDoor {
-  /** The same record until a setting changes. */
-  readonly current: () => AccessibilitySettings;
-  readonly subscribe: (listener: () => void) => Unsubscribe;
+export interface AccessibilityDoor extends Store<AccessibilitySettings> {
   /** How long content that goes away by itself should stay; absent where the device does not say. */
   readonly recommendedTimeout?: (milliseconds: number) => Promise<number>;
 }
 
 export interface AppearanceDoor {
-  readonly isDark: () => boolean;
-  readonly subscribe: (listener: () => void) => Unsubscribe;
+  readonly isDark: Store<boolean>;
   /** Makes the system's own dialogs and keyboards follow the chosen theme. */
   readonly override: (theme: "light" | "dark" | "system") => void;
 }
@@ -119,11 +116,11 @@ export interface BackdropBlurProps {
 export interface FilesDoor {
   /** Ends with "/"; absent where the device offers none. */
   readonly documentDirectory: string | undefined;
-  /** Nothing for a path where nothing is. */
+  /** Undefined for a path where nothing is. */
   readonly info: (
     path: string,
   ) => Promise<{ readonly size: number; readonly isDirectory: boolean } | undefined>;
-  /** Nothing for a file that does not exist. */
+  /** Undefined for a file that does not exist. */
   readonly readText: (path: string) => Promise<string | undefined>;
   /** Replaces the file. */
   readonly writeText: (path: string, text: string) => Promise<void>;
@@ -160,9 +157,8 @@ export interface DigestDoor {
 }
 
 export interface DeviceFactsDoor {
-  /** The person's languages, the preferred one first. The same list until it changes. */
-  readonly localeTags: () => readonly string[];
-  readonly subscribeLocales: (listener: () => void) => Unsubscribe;
+  /** Tags of the person's languages, the preferred one first. */
+  readonly locales: Store<readonly string[]>;
   readonly applicationId: string;
   readonly version: string;
 }

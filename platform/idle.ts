@@ -6,7 +6,7 @@ type Idle = typeof globalThis & {
 const device = globalThis as Idle;
 const LATER_MS = 200;
 
-/** Runs a task when nothing else is to be done; gives the function that calls it off. */
+/** Runs a task when nothing else is to be done; returns the function that calls it off. */
 export function whenIdle(task: () => void): () => void {
   const { requestIdleCallback, cancelIdleCallback } = device;
   if (requestIdleCallback && cancelIdleCallback) {

@@ -21,7 +21,7 @@ export interface MessageListHandle {
   readonly scrollToOffset: (offset: number) => void;
   /** `position` is 0 for the list's top and 0.5 for its middle; the row lands `offset` above that. */
   readonly scrollToIndex: (index: number, position: number, offset?: number) => void;
-  /** Nothing for a row that was never measured. */
+  /** Undefined for a row that was never measured. */
   readonly layout: (index: number) => RowLayout | undefined;
   /** The first row's top edge from the top of the content. */
   readonly firstItemOffset: () => number;
@@ -29,7 +29,7 @@ export interface MessageListHandle {
   readonly visibleRange: () => { readonly first: number; readonly last: number };
   /** Called before rows are taken out, so that the others can move up smoothly. */
   readonly prepareRemoval: () => void;
-  /** Where the content and the list end in the window; nothing while they can't be measured. */
+  /** Where the content and the list end in the window; undefined while they can't be measured. */
   readonly edges: () => { readonly content: Edges; readonly container: Edges } | undefined;
 }
 

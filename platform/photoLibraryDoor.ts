@@ -8,7 +8,7 @@ export interface PickedPhoto {
 }
 
 export interface PhotoLibraryDoor {
-  /** Lets the person choose one photo; nothing when they choose none. */
+  /** Lets the person choose one photo; undefined when they choose none. */
   readonly pick: () => Promise<PickedPhoto | undefined>;
   readonly readBase64: (uri: string) => Promise<string>;
   /** Succeeds when nothing is there. */

@@ -88,7 +88,7 @@ import type {
 export type * from "./http";
 
 /**
- * The operations of one home server. Members are plain functions: any of them may be taken from the object and
+ * All calls to one home server. Members are plain functions: any of them may be taken from the object and
  * called alone. All but the captures and `clearSession` give promises that reject with a `CoreError`; input
  * that breaks its record rejects with the validator's failure before anything is sent.
  */
@@ -130,7 +130,7 @@ export interface CaptureOperations {
   captureSessionRevocation(scope: AccountScope): SessionRevocationCapture;
   captureNotificationRelaySession(): NotificationRelaySessionPort;
   capturePushDeviceSession(): PushDeviceSessionPort;
-  /** Undefined when the server collects no timings or the scope is not the signed-in account's. */
+  /** Nothing when the server collects no timings or the scope is not the signed-in account's. */
   captureClientMetricsReporter(scopeKey: string): ClientMetricsReporter | undefined;
 }
 
@@ -234,7 +234,7 @@ export interface SocialOperations {
   listBlockedUsers(input: PageInput, signal?: AbortSignal): Promise<ContactPage>;
   getPeerRelationship(userId: string, signal?: AbortSignal): Promise<PeerRelationship>;
   listMutualGroups(input: MutualGroupsRequest, signal?: AbortSignal): Promise<MutualGroupsPage>;
-  /** Undefined when the server keeps no history windows. */
+  /** Nothing when the server keeps no history windows. */
   getGroupHistoryWindow(
     groupId: string,
     signal?: AbortSignal,
@@ -295,7 +295,7 @@ export interface MediaOperations {
     variant: "original" | "preview",
     signal?: AbortSignal,
   ): Promise<PrivateAttachmentAccess>;
-  /** Undefined when the server has no built-in stickers: the sticker then goes the way of any attachment. */
+  /** Nothing when the server has no built-in stickers: the sticker then goes the way of any attachment. */
   retainBuiltinSticker(
     input: RetainBuiltinStickerInput,
     signal?: AbortSignal,

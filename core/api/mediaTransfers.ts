@@ -20,7 +20,7 @@ export function mediaRequest<Schema extends z.ZodTypeAny>(
   return sessionRequest(core, "会话已切换，已丢弃图片操作结果。", build);
 }
 
-/** What happens to one media item: prepare, upload, retain or cancel, and the address to read it at. */
+/** The steps of one media item: prepare, upload, retain or cancel, and the address to read it at. */
 export function mediaTransfers<
   Input extends MediaTarget,
   Reference extends MediaReference,

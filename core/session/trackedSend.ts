@@ -80,7 +80,7 @@ export async function sendTracked<Message extends SentMessage>(
       const { conversationId, clientMsgId, sentAtMs } = message;
       const copy =
         messageById(core, conversationId, clientMsgId, sentAtMs) ?? findHeldMessage(core, message);
-      // The confirmation came in another way.
+      // The confirmation came another way.
       if (copy && confirmsSend(core, message, copy)) return copy;
       const timedOut = failure instanceof CoreError && failure.code === "REQUEST_TIMEOUT";
       if (timedOut && pendingSends.get(key) === entry) entry.uncertain = true;

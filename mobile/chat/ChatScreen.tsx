@@ -1,11 +1,4 @@
-import {
-  useCallback,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useRef,
-  useSyncExternalStore,
-} from "react";
+import { useEffect, useEffectEvent, useMemo, useRef } from "react";
 import {
   type ChatMessage,
   type ConversationSummary,
@@ -15,6 +8,7 @@ import {
   snapshotUnreadCount,
 } from "../../core/index";
 import { ChatPageContext, useChatPageValue, useProduct } from "../ui/page/productContext";
+import { useStore } from "../ui/page/useStore";
 import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
 import type { ChatMemory } from "./state/ChatMemory";
@@ -43,17 +37,19 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const { drafts, media } = memory;
 
   // The shell's messages lag a little. What was just sent may not: its field or upload is gone already.
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const ends = [session.subscribe(listener), media.subscribe(listener)];
-      return () => {
-        for (const end of ends) end();
-      };
-    },
+  const changes = useMemo(
+    () => ({
+      subscribe(listener: () => void) {
+        const ends = [session.subscribe(listener), media.subscribe(listener)];
+        return () => {
+          for (const end of ends) end();
+        };
+      },
+    }),
     [session, media],
   );
   const justSent = useRef<string>(undefined);
-  const history = useSyncExternalStore(subscribe, () => {
+  const history = useStore(changes, () => {
     const live = session.snapshot;
     return lacks(snapshot, live, justSent.current)
       ? live.messages

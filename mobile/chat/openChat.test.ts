@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { type ChatMessage, PinnedChat, selectChatMessages } from "../../core/index";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp, start, textOf } from "../im/roadFixtures";
+import { befriend, type Person, signUp, start, textOf } from "../im/peopleFixtures";
 import type { ChatPageValue } from "../ui/page/contracts";
 import { deleteMessages } from "./actions/deleteMessages";
 import { ChatHistory } from "./state/ChatHistory";
@@ -66,7 +66,7 @@ async function openChat() {
   });
   const history = new ChatHistory(page, () => performance.now());
   const texts = () => page.messages.filter(({ kind }) => kind === "text").map(textOf);
-  const settled = () => expect.poll(() => page.state().historyLoading).toBe(false);
+  const settled = () => expect.poll(() => page.getSnapshot().historyLoading).toBe(false);
   return { page, history, memory, texts, settled };
 }
 
@@ -82,7 +82,7 @@ describe("the history of an open chat", () => {
     const { page, history, memory, texts, settled } = await openChat();
     history.follow();
     await settled();
-    expect(page.state().historyInitialized).toBe(true);
+    expect(page.getSnapshot().historyInitialized).toBe(true);
     expect(texts().at(-1)).toBe("Text 60");
     expect(texts().length).toBeLessThan(60);
     while (history.canLoadOlder) await history.loadOlder();
@@ -95,18 +95,18 @@ describe("the history of an open chat", () => {
     service.hub.switches.set({ on: "getAdvancedHistoryMessageList", code: 500, times: 1 });
     history.follow();
     await settled();
-    expect(page.state()).toMatchObject({ historyFailed: true, historyInitialized: false });
+    expect(page.getSnapshot()).toMatchObject({ historyFailed: true, historyInitialized: false });
 
     history.retry();
     page.value = { ...page.value, active: false };
     history.pause();
     await new Promise((resolve) => setTimeout(resolve, 50));
-    expect(page.state()).toMatchObject({ historyInitialized: false, historyLoading: false });
+    expect(page.getSnapshot()).toMatchObject({ historyInitialized: false, historyLoading: false });
 
     page.value = { ...page.value, active: true };
     history.follow();
     await settled();
-    expect(page.state()).toMatchObject({ historyFailed: false, historyInitialized: true });
+    expect(page.getSnapshot()).toMatchObject({ historyFailed: false, historyInitialized: true });
   });
 
   it("closes the gap of an interruption before anything older is read", async () => {
@@ -114,10 +114,10 @@ describe("the history of an open chat", () => {
     history.follow();
     await settled();
     history.leaveFront();
-    expect(page.state().bridging).toBe(true);
+    expect(page.getSnapshot().bridging).toBe(true);
     expect(history.canLoadOlder).toBe(false);
     history.follow();
-    await expect.poll(() => page.state().bridging).toBe(false);
+    await expect.poll(() => page.getSnapshot().bridging).toBe(false);
     await settled();
     expect(memory.historyBridge).toBeUndefined();
     expect(history.timer.snapshot).toMatchObject({ completion: "confirmed-boundary" });
@@ -133,8 +133,8 @@ describe("the history of an open chat", () => {
     const recovered = { ...snapshot, recoveryRevision: snapshot.recoveryRevision + 1 };
     page.value = { ...page.value, snapshot: recovered };
     history.follow();
-    expect(page.state().bridging).toBe(true);
-    await expect.poll(() => page.state().bridging).toBe(false);
+    expect(page.getSnapshot().bridging).toBe(true);
+    await expect.poll(() => page.getSnapshot().bridging).toBe(false);
     expect(memory.historyBridge).toBeUndefined();
   });
 
@@ -145,7 +145,7 @@ describe("the history of an open chat", () => {
     page.change({ picker: { day: 0, busy: false, failed: false } });
     await history.loadUntil(0);
     expect(texts()).toHaveLength(60);
-    expect(page.state()).toMatchObject({ olderCursor: undefined, picker: { busy: false } });
+    expect(page.getSnapshot()).toMatchObject({ olderCursor: undefined, picker: { busy: false } });
   });
 });
 
@@ -180,12 +180,12 @@ it("deleted messages leave together, and those that could not be deleted come ba
   const messages = page.messages.filter(({ kind }) => kind === "text");
   const hidden = new Set<string>();
   page.subscribe(() => {
-    for (const id of page.state().removedIds) hidden.add(id);
+    for (const id of page.getSnapshot().removedIds) hidden.add(id);
   });
   const result = await deleteMessages(page, messages, true);
   expect(result).toMatchObject({ deleted: 2, failed: 1, lastError: expect.anything() });
   expect(hidden.size).toBe(3);
   expect(texts()).toEqual(["Text 1"]);
-  expect(page.state().removedIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
-  expect(page.state().deletingIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+  expect(page.getSnapshot().removedIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+  expect(page.getSnapshot().deletingIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
 });

@@ -39,7 +39,7 @@ export function useChatDates(
   }, [page, history]);
   const jump = (day: number) => {
     const { messages, timeline } = page;
-    if (page.state().picker?.busy) return;
+    if (page.getSnapshot().picker?.busy) return;
     const sorted = timeline?.messages === messages && timeline.chronologicalDays;
     const first = firstMessageOnDay(messages, day, sorted);
     if (!first) return;

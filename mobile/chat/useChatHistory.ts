@@ -29,7 +29,7 @@ export function useChatHistory(
     () =>
       appState.subscribe((isActive) => {
         if (!isActive) history.leaveFront();
-        const { appActive: wasActive, calendarRevision } = page.state();
+        const { appActive: wasActive, calendarRevision } = page.getSnapshot();
         if (isActive === wasActive) return;
         const revision = isActive ? calendarRevision + 1 : calendarRevision;
         page.change({ appActive: isActive, calendarRevision: revision });

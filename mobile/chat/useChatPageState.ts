@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import type { ChatMessage, ConversationSummary, PinnedChat } from "../../core/index";
 import { appState } from "../../platform/appState";
 import type { ChatPageValue } from "../ui/page/contracts";
+import { useStore } from "../ui/page/useStore";
 import type { ChatMemory } from "./state/ChatMemory";
 import { ChatPage } from "./state/ChatPage";
 import { NO_IDS } from "./state/chatState";
@@ -25,7 +26,7 @@ export function useChatPageState(
   const [page] = useState(
     () => new ChatPage({ conversation, memory, pins, isInFront: appState.isActive }, value),
   );
-  const state = useSyncExternalStore(page.subscribe, page.state, page.state);
+  const state = useStore(page);
   // Before the effects of everything else on the page, which read it.
   useLayoutEffect(() => {
     page.value = value;

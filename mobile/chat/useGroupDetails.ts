@@ -10,7 +10,7 @@ import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { ChatMemory } from "./state/ChatMemory";
 
-/** The group of a chat; nothing for a chat with one person. Reads it anew whenever it may have changed. */
+/** The group of a chat; undefined for a chat with one person. Reads it anew whenever it may have changed. */
 export function useGroupDetails(
   { session, ready, active, snapshot }: ChatPageValue,
   conversation: { readonly id: string; readonly recipient: { kind: string; id: string } },

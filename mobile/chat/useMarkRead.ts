@@ -10,7 +10,7 @@ export interface ReadPosition {
   readonly unreadCount: number | undefined;
 }
 
-/** Marks the chat read while its newest messages are on the screen; gives the retry of a failed mark. */
+/** Marks the chat read while its newest messages are on the screen; returns the retry of a failed mark. */
 export function useMarkRead(
   page: ChatPage,
   { active, ready, snapshot }: ChatPageValue,
@@ -48,7 +48,7 @@ function createVisibleReadQueue(page: ChatPage): VisibleConversationReadQueue {
   const { id } = page.conversation;
   return new VisibleConversationReadQueue(
     () => {
-      const { atBottom, historyInitialized } = page.state();
+      const { atBottom, historyInitialized } = page.getSnapshot();
       if (!page.isLive || !atBottom || !historyInitialized) return undefined;
       if (page.hasPinnedWindow || page.memory.historyBridge) return undefined;
       const row = findSnapshotConversation(page.session.snapshot.conversations, id);

@@ -6,7 +6,7 @@ type ContactMatchRoute = Extract<ProductRoute, { kind: "contact-match" }>;
 
 const NO_RELATIONSHIP: PeerRelationship = { isFriend: false, isBlocked: false };
 
-/** Looks an account up for the page that shows it; nothing when the name now belongs to somebody else. */
+/** Looks an account up for the page that shows it; undefined when the name now belongs to somebody else. */
 export async function findContact(
   api: Pick<ApiClient, "findUser" | "getPeerRelationship">,
   own: User,

@@ -1,6 +1,6 @@
 import { UsernameSchema } from "../../core/index";
 
-/** The username that a typed text names, or nothing. People also write it the way it is shown, with an "@". */
+/** The username that a typed text names, or undefined. People also write it the way it is shown, with an "@". */
 export function typedUsername(text: string): string | undefined {
   const name = UsernameSchema.safeParse(text.trim().replace(/^@/, ""));
   return name.success ? name.data : undefined;

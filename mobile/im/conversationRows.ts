@@ -77,7 +77,7 @@ export function conversationHead(core: AdapterCore, value: unknown): unknown {
   return head;
 }
 
-/** Nothing for a head that was cleared with the rest of the conversation. */
+/** Undefined for a head that was cleared with the rest of the conversation. */
 export function visibleConversationHead(
   core: AdapterCore,
   raw: WireRecord,

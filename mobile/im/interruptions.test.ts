@@ -7,13 +7,13 @@ import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
 import { directFetch } from "../../server/answer";
 import { Hub } from "../../server/Hub";
 import { directTransport } from "../../server/im/service";
-import { befriend, type Person, signUp, textOf } from "./roadFixtures";
+import { befriend, type Person, signUp, textOf } from "./peopleFixtures";
 
 const MESSAGES = 500;
 const CUTS = 20;
 
 it("loses and doubles no text and no notice while connections break and the server restarts", async () => {
-  const dataDir = await mkdtemp(join(tmpdir(), "road-"));
+  const dataDir = await mkdtemp(join(tmpdir(), "interruptions-"));
   let hub = new Hub({ dataDir });
   const libraries: OpenImLibrary[] = [];
   const transport: OpenImTransport = {

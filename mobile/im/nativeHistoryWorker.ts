@@ -29,7 +29,7 @@ type Messages = readonly ChatMessage[];
 
 let lastWorkerId = 0;
 
-/** Nothing where the device has no planner: the session then merges at once. */
+/** Undefined where the device has no planner: the session then merges at once. */
 export function createNativeHistoryWorker(
   planner: VelmarHistoryWorker | undefined,
 ): HistoryWorker | undefined {

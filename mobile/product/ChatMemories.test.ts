@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { type ConversationSummary, createReplyReference } from "../../core";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp } from "../im/roadFixtures";
+import { befriend, type Person, signUp } from "../im/peopleFixtures";
 import { ChatMemories } from "./ChatMemories";
 import { NavigationStore } from "./NavigationStore";
 import { pageOperations } from "./pageOperations";
@@ -89,15 +89,15 @@ it("lets only the page on top move the person on", () => {
   const navigation = new NavigationStore();
   const { api } = ann.account;
   const product = () => ({ api, session: ann.session });
-  const surroundings = { navigation, memories, dismissKeyboard: () => undefined, product };
-  const home = pageOperations(surroundings, 0);
-  const kinds = () => navigation.current().stacks.chats.map(({ route }) => route.kind);
+  const tools = { navigation, memories, dismissKeyboard: () => undefined, product };
+  const home = pageOperations(tools, 0);
+  const kinds = () => navigation.getSnapshot().stacks.chats.map(({ route }) => route.kind);
 
   home.openChat(chat);
   home.push({ kind: "chat-folders" });
   home.back();
   expect(kinds()).toEqual(["root", "chat"]);
-  const page = pageOperations(surroundings, 3);
+  const page = pageOperations(tools, 3);
   // A page that this build does not have.
   page.push({ kind: "my-qr" });
   page.push({ kind: "chat-folders" }, "replace");

@@ -17,7 +17,7 @@ type Session = Pick<
 >;
 type DisposeSelection = Parameters<NativeMediaDraftStore["releaseSentGifs"]>[0];
 
-export interface ChatMemorySurroundings {
+export interface ChatMemoryDevice {
   readonly appState: AppStateDoor;
   readonly disposeSelection: DisposeSelection;
   readonly log: (line: string) => void;
@@ -28,12 +28,12 @@ const FIRST_PAGE = 10;
 /** What the chats of one signed-in account keep while the app runs. Only fields are reset, never a chat. */
 export class ChatMemories {
   readonly #memories = new Map<string, ChatMemory>();
-  readonly #surroundings: ChatMemorySurroundings;
+  readonly #device: ChatMemoryDevice;
   /** Rises whenever history may have been missed: what was being read before is no first page any more. */
   #epoch = 0;
 
-  constructor(surroundings: ChatMemorySurroundings) {
-    this.#surroundings = surroundings;
+  constructor(device: ChatMemoryDevice) {
+    this.#device = device;
   }
 
   of(conversationId: string): ChatMemory {
@@ -95,7 +95,7 @@ export class ChatMemories {
     };
   }
 
-  /** Keeps the memories true while the session and the app go on; gives the function that ends it. */
+  /** Keeps the memories true while the session and the app go on; returns the function that ends it. */
   follow(session: Session): () => void {
     let previous = session.snapshot;
     const unsubscribe = session.subscribe((snapshot) => {
@@ -103,7 +103,7 @@ export class ChatMemories {
       previous = snapshot;
       this.#followChange(before, snapshot);
     });
-    const stop = this.#surroundings.appState.subscribe((active) => {
+    const stop = this.#device.appState.subscribe((active) => {
       if (active) return;
       this.#releasePreviews();
       this.#interrupt(session.snapshot);
@@ -117,7 +117,7 @@ export class ChatMemories {
 
   /** Gives back what unsent media holds on the device. */
   dispose(): void {
-    const { disposeSelection, log } = this.#surroundings;
+    const { disposeSelection, log } = this.#device;
     for (const { media } of this.#memories.values()) {
       try {
         for (const selection of media.selections()) disposeSelection(selection);
@@ -130,7 +130,7 @@ export class ChatMemories {
   }
 
   #canRead(phase: SessionPhase): boolean {
-    return phase === "ready" && this.#surroundings.appState.isActive();
+    return phase === "ready" && this.#device.appState.isActive();
   }
 
   #followChange(before: SessionSnapshot, after: SessionSnapshot): void {
@@ -150,7 +150,7 @@ export class ChatMemories {
   #releasePreviews(): void {
     for (const memory of this.#memories.values()) {
       memory.entryGroup = undefined;
-      memory.media.releaseSentGifs(this.#surroundings.disposeSelection);
+      memory.media.releaseSentGifs(this.#device.disposeSelection);
     }
   }
 

@@ -26,7 +26,7 @@ function device() {
 
 async function settled(contacts: LocalContacts) {
   for (let round = 0; round < 12; round += 1) await pause();
-  const { deletedFriends, dismissedFriendRequests } = contacts.current();
+  const { deletedFriends, dismissedFriendRequests } = contacts.getSnapshot();
   return [[...deletedFriends], [...dismissedFriendRequests]];
 }
 

@@ -39,7 +39,7 @@ export class LocalContacts {
     this.#doors = doors;
   }
 
-  readonly current = this.#state.current;
+  readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
   /** Begins anew with what is stored for the account. */

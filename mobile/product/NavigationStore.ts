@@ -20,11 +20,11 @@ export class NavigationStore {
     this.#onMotion = onMotion;
   }
 
-  readonly current: () => NavigationState = this.#state.current;
+  readonly getSnapshot: () => NavigationState = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
   readonly dispatch = (action: NavigationAction): void => {
-    const before = this.current();
+    const before = this.getSnapshot();
     const next = navigate(before, action);
     const { motion } = next;
     if (motion && motion !== before.motion) {
@@ -45,6 +45,6 @@ export class NavigationStore {
 
   /** Only the page that is seen may take the person somewhere. */
   isOnTop(pageKey: number): boolean {
-    return frontPage(this.current())?.key === pageKey;
+    return frontPage(this.getSnapshot())?.key === pageKey;
   }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { Keyboard, type LayoutChangeEvent, StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import { useSharedValue } from "react-native-reanimated";
@@ -12,8 +12,9 @@ import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../ui/GlassTabBar";
 import { PresenceProvider } from "../ui/PresenceProvider";
 import type { GroupCreationReceipt, ProductAppProps, Tab } from "../ui/page/contracts";
 import { useLatest } from "../ui/page/useLatest";
+import { useStore } from "../ui/page/useStore";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { productSurroundings } from "./accountDevice";
+import { chatMemoryDevice } from "./accountDevice";
 import { useAccountState } from "./accountState";
 import { useHardwareBack, useSwipeBack } from "./backNavigation";
 import { ChatMemories } from "./ChatMemories";
@@ -90,8 +91,8 @@ function ProductShell({ props, account }: ProductShellProps) {
   const tabBarBottom = Math.max(18, insets.bottom + 10);
 
   const motion = usePageMotionValues();
-  const { navigation, surroundings } = usePageSurroundings(props, motion);
-  const state = useSyncExternalStore(navigation.subscribe, navigation.current, navigation.current);
+  const { navigation, tools } = usePageTools(props, motion);
+  const state = useStore(navigation);
   useHardwareBack(navigation);
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
@@ -100,7 +101,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   const pages: PagesValue = {
     ...motion,
     state,
-    surroundings,
+    tools,
     product,
     rtl,
     width,
@@ -155,7 +156,7 @@ function usePageMotionValues() {
   );
 }
 
-function usePageSurroundings(
+function usePageTools(
   { api, session }: ProductAppProps,
   { dragProgress, dragPageKey, transitionProgress }: ReturnType<typeof usePageMotionValues>,
 ) {
@@ -166,12 +167,12 @@ function usePageSurroundings(
       const isSwiped = kind === "exit" && dragPageKey.value === entry.key;
       transitionProgress.value = isSwiped ? dragProgress.value : 0;
     });
-    const memories = new ChatMemories(productSurroundings);
+    const memories = new ChatMemories(chatMemoryDevice);
     const dismissKeyboard = () => Keyboard.dismiss();
     return {
       navigation,
       memories,
-      surroundings: { navigation, memories, dismissKeyboard, product: () => product.current },
+      tools: { navigation, memories, dismissKeyboard, product: () => product.current },
     };
   });
   const { memories } = made;

@@ -15,14 +15,14 @@ import { useTheme } from "../ui/theme/ThemeContext";
 import type { SwipeBackValues } from "./backNavigation";
 import { NativePageSurface } from "./NativePageSurface";
 import { frontPage, frontStack } from "./navigation";
-import { type PageSurroundings, pageOperations } from "./pageOperations";
+import { type PageTools, pageOperations } from "./pageOperations";
 import { RetainedPageContent } from "./RetainedPageContent";
 import { renderScreen } from "./screens";
 
 /** All that is the same for every page of one drawing. */
 export interface PagesValue extends SwipeBackValues {
   readonly state: NavigationState;
-  readonly surroundings: PageSurroundings;
+  readonly tools: PageTools;
   readonly product: Omit<
     ProductContextValue,
     keyof ReturnType<typeof pageOperations> | "active" | "ready"
@@ -41,8 +41,8 @@ export interface ProductPageProps {
 }
 
 export function ProductPage({ pages, tab, entry }: ProductPageProps) {
-  const { state, surroundings, product, tabBarSpace } = pages;
-  const { navigation, memories } = surroundings;
+  const { state, tools, product, tabBarSpace } = pages;
+  const { navigation, memories } = tools;
   const theme = useTheme();
   const insets = useSafeAreaInsets();
   const { reduceMotion, screenReader } = useReducedEffects();
@@ -51,7 +51,7 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
   const { isTop, isUnderlay, motion, otherMotion } = place;
   const isRoot = route.kind === "root";
 
-  const operations = useMemo(() => pageOperations(surroundings, key), [surroundings, key]);
+  const operations = useMemo(() => pageOperations(tools, key), [tools, key]);
   const value: ProductContextValue = {
     ...product,
     ...operations,

@@ -22,7 +22,7 @@ import { createNativeTextEditJournal } from "../shell/account/nativeTextEditJour
 import { buildSettings } from "../shell/device/buildSettings";
 import { mobileMonotonicClock } from "../shell/device/clock";
 import { logLine } from "../shell/device/logLine";
-import type { ChatMemorySurroundings } from "./ChatMemories";
+import type { ChatMemoryDevice } from "./ChatMemories";
 import { LocalContacts } from "./LocalContacts";
 
 /** The instances that need the device and an account. The first sign-in makes them. */
@@ -50,7 +50,7 @@ export const nativeImClient = new NativeImClient(
 export const localContacts = new LocalContacts({ files, sha256Hex });
 
 /** What the chats of a signed-in account run on. */
-export const productSurroundings: ChatMemorySurroundings = {
+export const chatMemoryDevice: ChatMemoryDevice = {
   appState,
   disposeSelection,
   log: logLine,

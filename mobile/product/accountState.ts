@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { selectUnreadExcludingUsers, snapshotUnreadCount } from "../../core/index";
 import { useLoadedLanguage, useLocale } from "../i18n/LocaleContext";
 import type { ProductAppProps, ProductContextValue } from "../ui/page/contracts";
+import { useStore } from "../ui/page/useStore";
 import { localContacts } from "./accountDevice";
 import { useAccountPreferences } from "./useAccountPreferences";
 import { useFriendRequestBadge } from "./useFriendRequestBadge";
@@ -30,11 +31,7 @@ export function useAccountState({
   const scopeKey = snapshot.scope?.scopeKey;
   // Every session begins with what is stored.
   useLayoutEffect(() => localContacts.open(scopeKey), [scopeKey, generation]);
-  const { deletedFriends, dismissedFriendRequests } = useSyncExternalStore(
-    localContacts.subscribe,
-    localContacts.current,
-    localContacts.current,
-  );
+  const { deletedFriends, dismissedFriendRequests } = useStore(localContacts);
   const pendingFriendRequests = useFriendRequestBadge(session, snapshot, dismissedFriendRequests);
 
   // The running total belongs to one session.

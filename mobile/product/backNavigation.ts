@@ -15,7 +15,7 @@ export function useHardwareBack(navigation: NavigationStore): void {
   useEffect(
     () =>
       backButton.subscribe(() => {
-        const state = navigation.current();
+        const state = navigation.getSnapshot();
         if (showsTabBar(state) && state.tab === "chats") return false;
         Keyboard.dismiss();
         navigation.dispatch({ type: "back" });
@@ -103,7 +103,7 @@ export function useSwipeBack(
 }
 
 /** Where a tapped notification leads. */
-export function notificationRoads(navigation: NavigationStore, session: SessionController) {
+export function notificationTargets(navigation: NavigationStore, session: SessionController) {
   return {
     onConversation(conversationId: string) {
       const { conversations } = session.snapshot;

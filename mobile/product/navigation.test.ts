@@ -203,13 +203,13 @@ describe("navigation", () => {
 it("keeps a page whose place another takes until it is covered", () => {
   const navigation = new NavigationStore();
   const kinds = () =>
-    navigation.layers(navigation.current(), "chats").map(({ route }) => route.kind);
+    navigation.layers(navigation.getSnapshot(), "chats").map(({ route }) => route.kind);
   navigation.dispatch(push({ kind: "new-chat" }));
   navigation.dispatch(push({ kind: "create-group" }));
   navigation.dispatch({ type: "replace", route: { kind: "account" } });
   expect(kinds()).toEqual(["root", "new-chat", "create-group", "account"]);
 
-  const { motion } = navigation.current();
+  const { motion } = navigation.getSnapshot();
   if (motion) navigation.dispatch({ type: "finish-motion", motion });
   expect(kinds()).toEqual(["root", "new-chat", "account"]);
 });

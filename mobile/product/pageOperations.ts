@@ -10,7 +10,7 @@ import type { ProductContextValue, ProductRoute } from "../ui/page/contracts";
 import type { ChatMemories } from "./ChatMemories";
 import type { NavigationStore } from "./NavigationStore";
 
-export interface PageSurroundings {
+export interface PageTools {
   readonly navigation: NavigationStore;
   readonly memories: ChatMemories;
   readonly dismissKeyboard: () => void;
@@ -34,7 +34,7 @@ type Operations = Pick<
  * its late answers are ignored.
  */
 export function pageOperations(
-  { navigation, memories, dismissKeyboard, product }: PageSurroundings,
+  { navigation, memories, dismissKeyboard, product }: PageTools,
   pageKey: number,
 ): Operations {
   const isOnTop = () => navigation.isOnTop(pageKey);
@@ -70,7 +70,7 @@ export function pageOperations(
 
 /** Begins to read the profile that the next page shows, so that it often opens complete. */
 function warmProfile(
-  { api, session }: ReturnType<PageSurroundings["product"]>,
+  { api, session }: ReturnType<PageTools["product"]>,
   route: ProductRoute,
 ): void {
   if (session.snapshot.phase !== "ready") return;

@@ -21,7 +21,7 @@ import { ChatFoldersScreen } from "./folders/ChatFoldersScreen";
 import { PrivateNoteScreen } from "./folders/PrivateNoteScreen";
 
 /** What a screen needs of its page beside the product context. */
-export interface ScreenSurroundings {
+export interface ScreenNeeds {
   readonly tab: Tab;
   readonly pageKey: number;
   readonly generation: number;
@@ -39,7 +39,7 @@ export interface ScreenSurroundings {
 type Screens = {
   readonly [Kind in AvailableScreen]: (
     route: Extract<ProductRoute, { kind: Kind }>,
-    page: ScreenSurroundings,
+    page: ScreenNeeds,
   ) => ReactNode;
 };
 
@@ -86,10 +86,7 @@ const screens: Screens = {
   "private-note": ({ kind: _kind, ...note }) => <PrivateNoteScreen {...note} />,
 };
 
-export function renderScreen(route: AvailableRoute, page: ScreenSurroundings): ReactNode {
-  const screen = screens[route.kind] as (
-    route: AvailableRoute,
-    page: ScreenSurroundings,
-  ) => ReactNode;
+export function renderScreen(route: AvailableRoute, page: ScreenNeeds): ReactNode {
+  const screen = screens[route.kind] as (route: AvailableRoute, page: ScreenNeeds) => ReactNode;
   return screen(route, page);
 }

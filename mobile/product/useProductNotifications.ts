@@ -2,15 +2,15 @@ import { useLayoutEffect, useMemo, useState } from "react";
 import { findSnapshotConversation } from "../../core/index";
 import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/page/contracts";
 import type { useAccountState } from "./accountState";
-import { notificationRoads } from "./backNavigation";
+import { notificationTargets } from "./backNavigation";
 import type { NavigationStore } from "./NavigationStore";
 import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
-import { frontPage } from "./navigation";
 import {
   type MessageNotificationsInput,
   useBackgroundOnline,
   useNativeMessageNotifications,
-} from "./notificationSeam";
+} from "./nativeNotifications";
+import { frontPage } from "./navigation";
 
 /** Tells the notifications what the person sees, and lets a tapped one lead to its page. */
 export function useProductNotifications(
@@ -22,7 +22,7 @@ export function useProductNotifications(
   const { session, snapshot, messageReceptions, user, remoteClickPending } = props;
   const { unread, shared, reportIssue } = account;
   useNotificationOpening(props, account, navigation);
-  const roads = useMemo(() => notificationRoads(navigation, session), [navigation, session]);
+  const targets = useMemo(() => notificationTargets(navigation, session), [navigation, session]);
   const route = frontPage(state)?.route;
   useNativeMessageNotifications({
     session,
@@ -35,7 +35,7 @@ export function useProductNotifications(
     suppressedUserIds: shared.deletedFriends,
     badgeCount: unread + shared.pendingFriendRequests,
     remoteClickPending,
-    ...roads,
+    ...targets,
     onError: reportIssue,
   });
   return useBackgroundOnline();

@@ -21,7 +21,7 @@ import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./Ro
 export const SAVED_LOGIN_MS = 5000;
 
 /** What the root needs of the rest of the program and of the device. */
-export interface RootSurroundings {
+export interface RootDevice {
   /** This build may speak plain http to servers on this machine or its network. */
   readonly allowInsecureHttp: boolean;
   /** Messages come over the app's own connection: a person may keep the device signed in for them. */
@@ -57,7 +57,7 @@ export interface RootOperation {
 
 /** The state that all operations of the root share, and the rules for running one. */
 export class RootCore {
-  readonly device: RootSurroundings;
+  readonly device: RootDevice;
   readonly recentServers: RecentServerHistory;
   readonly #state: Subscribable<RootState>;
   readonly subscribe: (listener: () => void) => () => void;
@@ -69,7 +69,7 @@ export class RootCore {
   credentialEdits = 0;
   autoFilledUsername: string | undefined;
 
-  constructor(device: RootSurroundings) {
+  constructor(device: RootDevice) {
     this.device = device;
     this.#state = new Subscribable(initialState(device.initialServerAddress));
     this.subscribe = this.#state.subscribe;
@@ -79,7 +79,7 @@ export class RootCore {
   }
 
   get state(): RootState {
-    return this.#state.current();
+    return this.#state.getSnapshot();
   }
 
   change(change: Partial<RootState>): void {

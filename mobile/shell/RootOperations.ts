@@ -7,7 +7,7 @@ import { updateKeepSignedIn } from "./keepSignedIn";
 import * as launch from "./launchRestore";
 import { logout, releaseSelectedServer } from "./logout";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
-import { RootCore, type RootSurroundings } from "./RootCore";
+import { RootCore, type RootDevice } from "./RootCore";
 import type { RootState } from "./RootState";
 
 /** Everything around the signed-in app: choosing a server, signing in, staying signed in, leaving. */
@@ -19,16 +19,16 @@ export class RootOperations {
   #phase: SessionSnapshot["phase"] | undefined;
   #following = false;
 
-  constructor(device: RootSurroundings) {
+  constructor(device: RootDevice) {
     this.#core = new RootCore(device);
     this.#filler = new credentials.PasswordFiller(this.#core);
     this.#pushTarget = new PushTargetFollower(this.#core);
   }
 
-  readonly state = (): RootState => this.#core.state;
+  readonly getSnapshot = (): RootState => this.#core.state;
   readonly subscribe = (listener: () => void): (() => void) => this.#core.subscribe(listener);
 
-  /** Begins the work of the root; gives the operation that ends it. */
+  /** Begins the work of the root; returns the operation that ends it. */
   mount(): () => void {
     const core = this.#core;
     const { appState, pushSession, relayCleanup } = core.device;

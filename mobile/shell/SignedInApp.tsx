@@ -9,7 +9,7 @@ import { ProductScreen } from "./productScreen";
 import { WaitingView } from "./RestoringView";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
-import { rootSurroundings } from "./rootDevice";
+import { rootDevice } from "./rootDevice";
 
 export interface SignedInAppProps {
   readonly root: RootOperations;
@@ -52,7 +52,7 @@ export function SignedInApp({
     didSignInInteractively: false,
     notificationChat: notificationLogin.chat,
     remoteClickPending: notificationLogin.pending,
-    backgroundLogin: rootSurroundings.backgroundOnly
+    backgroundLogin: rootDevice.backgroundOnly
       ? { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn }
       : undefined,
     updateUser: root.updateUser,

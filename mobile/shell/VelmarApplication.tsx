@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { StatusBar, StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import {
@@ -11,15 +11,16 @@ import { appearance as deviceAppearance } from "../../platform/appearance";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
+import { useStore } from "../ui/page/useStore";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
-import { useSystemLanguage } from "./device/deviceGates";
 import { prepareProductScreen } from "./productScreen";
 import { RestoringView } from "./RestoringView";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
-import { rootSurroundings } from "./rootDevice";
+import { rootDevice } from "./rootDevice";
 import { SignedInApp } from "./SignedInApp";
 import { SignInScreen } from "./SignInScreen";
+import { useSystemLanguage } from "./useSystemLanguage";
 
 /** A browser tells its insets only after the first drawing; hardly any has some. */
 const UNMEASURED: Metrics = {
@@ -46,8 +47,8 @@ export function VelmarApplication() {
 }
 
 export function VelmarApp() {
-  const [root] = useState(() => new RootOperations(rootSurroundings));
-  const state = useSyncExternalStore(root.subscribe, root.state);
+  const [root] = useState(() => new RootOperations(rootDevice));
+  const state = useStore(root);
   // The device's storage answers while the first frame is drawn.
   useLayoutEffect(() => root.mount(), [root]);
   const needsProduct = state.selected !== undefined || state.restoring === "found";
@@ -91,7 +92,7 @@ function RootView({ root, state, notificationLogin }: RootViewProps) {
     );
   }
   if (restoring === "found") return <RestoringView />;
-  const { allowInsecureHttp } = rootSurroundings;
+  const { allowInsecureHttp } = rootDevice;
   return (
     // Drawn while a saved sign-in is looked for, but shown only when there is none.
     <View style={[styles.fill, restoring === "looking" && styles.unseen]}>
@@ -102,7 +103,7 @@ function RootView({ root, state, notificationLogin }: RootViewProps) {
 
 function useRootTheme({ theme, colorScheme, wallpaper }: RootState["appearance"]) {
   useEffect(() => deviceAppearance.override(theme), [theme]);
-  const deviceIsDark = useSyncExternalStore(deviceAppearance.subscribe, deviceAppearance.isDark);
+  const deviceIsDark = useStore(deviceAppearance.isDark);
   const dark = theme === "system" ? deviceIsDark : theme === "dark";
   return useMemo(
     () => resolveMobileTheme(dark, colorScheme, wallpaper),

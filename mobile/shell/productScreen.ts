@@ -13,7 +13,7 @@ export function ProductScreen(props: ProductAppProps) {
   return createElement(Screen, props);
 }
 
-/** Loads it in an idle moment; gives the function that calls this off. */
+/** Loads it in an idle moment; returns the function that calls this off. */
 export function prepareProductScreen(): () => void {
   if (typeof requestIdleCallback === "undefined") {
     const timer = setTimeout(() => void product.load());

@@ -20,7 +20,7 @@ import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
 import { uploadNativeMedia } from "./device/uploadNativeMedia";
-import type { RootSurroundings } from "./RootCore";
+import type { RootDevice } from "./RootCore";
 
 /**
  * The instances that need the device; accountDevice.ts has those of a signed-in account. Everything
@@ -46,7 +46,7 @@ export const { readRememberedPassword, saveRememberedPassword, forgetRememberedP
 const allowInsecureHttp = allowsLocalTestServers();
 
 /** What the root runs on. */
-export const rootSurroundings: RootSurroundings = {
+export const rootDevice: RootDevice = {
   allowInsecureHttp,
   backgroundOnly: usesBackgroundOnlyNotifications("android", buildSettings.androidNotificationMode),
   initialServerAddress: buildSettings.initialServerAddress,

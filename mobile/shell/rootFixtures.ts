@@ -15,7 +15,7 @@ import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { createNativeTextEditJournal } from "./account/nativeTextEditJournal";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
 import { createRememberedPasswords } from "./account/rememberedPassword";
-import type { RootSurroundings } from "./RootCore";
+import type { RootDevice } from "./RootCore";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
 
@@ -72,7 +72,7 @@ export interface RunningRoot {
 export function startRoot(
   service: Pick<TestService, "fetch" | "library">,
   device = new TestDevice(),
-  change: Partial<RootSurroundings> = {},
+  change: Partial<RootDevice> = {},
 ): RunningRoot {
   const { files, secureStore } = device;
   const library = service.library();
@@ -124,7 +124,7 @@ export function startRoot(
     root,
     log,
     get state() {
-      return root.state();
+      return root.getSnapshot();
     },
     until: (show) => until(root, show),
     close,
@@ -134,7 +134,7 @@ export function startRoot(
 function until(root: RootOperations, show: (state: RootState) => unknown): Promise<RootState> {
   return new Promise((resolve, reject) => {
     const look = () => {
-      const state = root.state();
+      const state = root.getSnapshot();
       if (!show(state)) return;
       clearTimeout(timer);
       stop();
@@ -143,7 +143,7 @@ function until(root: RootOperations, show: (state: RootState) => unknown): Promi
     const stop = root.subscribe(look);
     const timer = setTimeout(() => {
       stop();
-      const { busy, form, error, notice, failure, snapshot } = root.state();
+      const { busy, form, error, notice, failure, snapshot } = root.getSnapshot();
       const phase = snapshot?.phase;
       const shown = { busy, phase, form, error, notice, failure: String(failure?.cause) };
       reject(new Error(`Never shown: ${JSON.stringify(shown)}`));

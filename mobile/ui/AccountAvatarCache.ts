@@ -11,7 +11,7 @@ import { ChatRowSubscriptions } from "./lists/ChatRowSubscriptions";
 
 export type { AvatarApi, AvatarEntry } from "./avatarReads";
 
-export interface AvatarSurroundings {
+export interface AvatarDevice {
   readonly download: AvatarDownload;
   readonly diagnose: (stage: string, details: () => Record<string, unknown>) => void;
 }
@@ -43,7 +43,7 @@ export class AccountAvatarCache {
   groupRevision: number;
   readonly #api: AvatarApi;
   readonly #options: AvatarCacheOptions;
-  readonly #surroundings: AvatarSurroundings;
+  readonly #device: AvatarDevice;
   /** Least recently used first. */
   readonly #photos = new Map<string, AvatarEntry>();
   #photoBytes = 0;
@@ -55,10 +55,10 @@ export class AccountAvatarCache {
   #running = 0;
   #closed = false;
 
-  constructor(api: AvatarApi, options: AvatarCacheOptions, surroundings: AvatarSurroundings) {
+  constructor(api: AvatarApi, options: AvatarCacheOptions, device: AvatarDevice) {
     this.#api = api;
     this.#options = options;
-    this.#surroundings = surroundings;
+    this.#device = device;
     cachesMade += 1;
     this.diagnosticId = cachesMade;
     this.groupRevision = options.groupRevision ?? 0;
@@ -151,7 +151,7 @@ export class AccountAvatarCache {
     this.#pending.set(key, load);
     this.#running += 1;
     this.#trace("load", key);
-    const { download } = this.#surroundings;
+    const { download } = this.#device;
     try {
       const entry = isGroup(key)
         ? await readGroupAvatar(
@@ -261,7 +261,7 @@ export class AccountAvatarCache {
   }
 
   #trace(stage: string, key?: string, error?: unknown): void {
-    this.#surroundings.diagnose(stage, () => ({
+    this.#device.diagnose(stage, () => ({
       cache: this.diagnosticId,
       entries: this.#photos.size + this.#others.size,
       pending: this.#running,

@@ -1,13 +1,11 @@
 import {
   createContext,
   type ReactNode,
-  useCallback,
   useContext,
   useEffect,
   useLayoutEffect,
   useMemo,
   useState,
-  useSyncExternalStore,
 } from "react";
 import type { ApiClient } from "../../core/index";
 import { digest } from "../../platform/digest";
@@ -16,6 +14,7 @@ import { downloadPrivateToCache } from "../chat/media/privateFiles";
 import { avatarCacheDiagnostic } from "../shell/device/deviceGates";
 import { AccountAvatarCache, type AvatarEntry } from "./AccountAvatarCache";
 import { useLatest } from "./page/useLatest";
+import { useStore } from "./page/useStore";
 
 interface AvatarSource {
   readonly cache: AccountAvatarCache | undefined;
@@ -122,17 +121,18 @@ export function usePrivateAvatar(
   const mayLoad = enabled && readEnabled && (isOwn || source.enabled);
 
   const listens = visible && readEnabled;
-  const subscribe = useCallback(
-    (listener: () => void) =>
-      cache && key !== undefined && listens ? cache.subscribe(key, listener) : () => undefined,
+  const photo = useMemo(
+    () =>
+      cache && key !== undefined && listens
+        ? { subscribe: (listener: () => void) => cache.subscribe(key, listener) }
+        : undefined,
     [cache, key, listens],
   );
-  const current = () => {
+  const entry = useStore(photo, () => {
     if (!cache || key === undefined) return undefined;
     if (isGroup && cache.groupRevision !== revision) return undefined;
     return cache.peek(key);
-  };
-  const entry = useSyncExternalStore(subscribe, current, current);
+  });
 
   // After a change of the groups their photos load anew.
   useEffect(() => {

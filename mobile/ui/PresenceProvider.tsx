@@ -1,14 +1,7 @@
-import {
-  createContext,
-  type ReactNode,
-  useCallback,
-  useContext,
-  useEffect,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { type ApiClient, type UserPresence, VisiblePresence } from "../../core/index";
 import { appState } from "../../platform/appState";
+import { useStore } from "./page/useStore";
 
 const PresenceContext = createContext<VisiblePresence | undefined>(undefined);
 
@@ -47,13 +40,16 @@ export function usePresence(userId: string | undefined, enabled = true): UserPre
   const watcher = useContext(PresenceContext);
   const watched = enabled ? userId : undefined;
   useWatched(watcher, watched);
-  const subscribe = useCallback(
-    (listener: () => void) =>
-      watcher && watched !== undefined ? watcher.subscribePeer(watched, listener) : () => undefined,
+  const peer = useMemo(
+    () =>
+      watcher && watched !== undefined
+        ? { subscribe: (listener: () => void) => watcher.subscribePeer(watched, listener) }
+        : undefined,
     [watcher, watched],
   );
-  const current = () => (watched === undefined ? undefined : watcher?.snapshot().get(watched));
-  return useSyncExternalStore(subscribe, current, current);
+  return useStore(peer, () =>
+    watched === undefined ? undefined : watcher?.snapshot().get(watched),
+  );
 }
 
 /** Whether the server tells who is online; unknown before it has answered. */
@@ -63,12 +59,7 @@ export function usePresenceAvailability(
 ): boolean | undefined {
   const watcher = useContext(PresenceContext);
   useWatched(watcher, enabled ? userId : undefined);
-  const subscribe = useCallback(
-    (listener: () => void) => watcher?.subscribe(listener) ?? (() => undefined),
-    [watcher],
-  );
-  const current = () => watcher?.enabledSnapshot();
-  return useSyncExternalStore(subscribe, current, current);
+  return useStore(watcher, () => watcher?.enabledSnapshot());
 }
 
 function useWatched(watcher: VisiblePresence | undefined, userId: string | undefined): void {

@@ -7,7 +7,7 @@ import {
   withoutQuote,
 } from "../../core/index";
 
-/** What a new message needs from its surroundings. */
+/** What it takes to make a new message. */
 export interface NewMessageOptions {
   ownUserID: string;
   newId(): string;

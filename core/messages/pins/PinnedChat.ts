@@ -73,7 +73,7 @@ export class PinnedChat {
     this.#preview = preview;
   }
 
-  getSnapshot = (): PinnedChatState => this.#state.current();
+  getSnapshot = (): PinnedChatState => this.#state.getSnapshot();
 
   subscribe = (listener: () => void): (() => void) => this.#state.subscribe(listener);
 

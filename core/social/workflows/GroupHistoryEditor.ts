@@ -33,11 +33,11 @@ export class GroupHistoryEditor {
     this.#groupCreatedAtMs = groupCreatedAtMs;
   }
 
-  readonly getSnapshot = this.#state.current;
+  readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
   get snapshot(): GroupHistoryEditorState {
-    return this.#state.current();
+    return this.#state.getSnapshot();
   }
 
   get canSave(): boolean {

@@ -29,7 +29,7 @@ export class GroupMentionSearch {
     this.#read = read;
   }
 
-  readonly getSnapshot = this.#state.current;
+  readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
   readonly more = async (): Promise<void> => {

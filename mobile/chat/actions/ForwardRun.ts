@@ -35,7 +35,7 @@ export class ForwardRun {
     this.#forward = forward;
   }
 
-  readonly getSnapshot = this.#state.current;
+  readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
   /** Gives the result when there is one to tell; a sheet that stays open shows the state. */

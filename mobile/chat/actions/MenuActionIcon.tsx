@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { View } from "react-native";
-import { cleanColor, svgUri } from "../../ui/icons/encodeSvg";
+import { lineIconSource } from "../../ui/icons/iconSources";
 import { NativeImage } from "../../ui/icons/NativeImage";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -21,21 +21,6 @@ const STROKES = {
 
 export type MenuActionIconName = keyof typeof STROKES;
 
-const MOST_SOURCES = 64;
-const sources = new Map<string, string>();
-
-function iconSource(name: MenuActionIconName, size: number, color: string): string {
-  const key = `${name}:${size}:${color}`;
-  const known = sources.get(key);
-  if (known) return known;
-  const source = svgUri(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" stroke="${cleanColor(color)}" stroke-width="1.85" stroke-linecap="round" stroke-linejoin="round">${STROKES[name]}</svg>`,
-  );
-  if (sources.size >= MOST_SOURCES) sources.clear();
-  sources.set(key, source);
-  return source;
-}
-
 export interface MenuActionIconProps {
   readonly name: MenuActionIconName;
   readonly color: string;
@@ -52,7 +37,7 @@ export const MenuActionIcon = memo(function MenuActionIcon({
   return (
     <View {...decoration} style={[box, { pointerEvents: "none" }]}>
       <NativeImage
-        source={iconSource(name, size, iconColor(theme, color))}
+        source={lineIconSource(STROKES[name], 1.85, size, iconColor(theme, color))}
         style={box}
         memoryCache
       />

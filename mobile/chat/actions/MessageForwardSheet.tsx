@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import {
   ActivityIndicator,
   FlatList,
@@ -34,6 +34,7 @@ import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
+import { useStore } from "../../ui/page/useStore";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { useChatKeyboard } from "../composer/keyboardArea";
@@ -70,11 +71,7 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
   const { visibleKeys, viewabilityConfig, onViewableItemsChanged } = useRowVisibility();
 
   const [run] = useState(() => new ForwardRun(forwardNativeMessages));
-  const { progress, failure } = useSyncExternalStore(
-    run.subscribe,
-    run.getSnapshot,
-    run.getSnapshot,
-  );
+  const { progress, failure } = useStore(run);
   const { shown, close } = useSheetMotion(run, reduceMotion, props.onClose);
   const choice = useLatest(async (target: ShareTarget) => {
     if (!ready) return;

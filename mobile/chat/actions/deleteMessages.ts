@@ -13,7 +13,7 @@ export const isDeletable = ({ status, sequence }: ChatMessage): boolean =>
 
 /** Adds ids to the rows that are leaving, or takes them back; the same set when nothing changes. */
 export function markDeleting(page: ChatPage, ids: readonly string[], deleting: boolean): void {
-  const { deletingIds } = page.state();
+  const { deletingIds } = page.getSnapshot();
   if (ids.every((id) => deletingIds.has(id) === deleting)) return;
   const next = new Set(deletingIds);
   for (const id of ids) {
@@ -25,7 +25,7 @@ export function markDeleting(page: ChatPage, ids: readonly string[], deleting: b
 
 /**
  * Lets the rows of the messages leave and deletes one message after the other. Rows whose message
- * could not be deleted come back. Nothing when the page is gone before there is a result to tell.
+ * could not be deleted come back. Undefined when the page is gone before there is a result to tell.
  */
 export async function deleteMessages(
   page: ChatPage,
@@ -46,7 +46,7 @@ export async function deleteMessages(
   }
   if (!isCurrent()) return undefined;
   page.list?.prepareRemoval();
-  page.change({ removedIds: new Set([...page.state().removedIds, ...ids]) });
+  page.change({ removedIds: new Set([...page.getSnapshot().removedIds, ...ids]) });
 
   const remaining = new Set(ids);
   let [deleted, failed, lastError]: [number, number, unknown] = [0, 0, undefined];
@@ -68,7 +68,9 @@ export async function deleteMessages(
   }
   if (!page.mounted) return undefined;
   if (remaining.size > 0) {
-    const removedIds = new Set([...page.state().removedIds].filter((id) => !remaining.has(id)));
+    const removedIds = new Set(
+      [...page.getSnapshot().removedIds].filter((id) => !remaining.has(id)),
+    );
     page.change({ removedIds });
     markDeleting(page, [...remaining], false);
   }

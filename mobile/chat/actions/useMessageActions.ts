@@ -295,7 +295,7 @@ export function useMessageActions(input: MessageActionsInput) {
   /** Opens the menu beside a bubble, whose rectangle is in the window. */
   const showActions = useMemo(
     () => (message: ChatMessage, anchor: BubbleRect) => {
-      const { selectMode } = page.state();
+      const { selectMode } = page.getSnapshot();
       const target = nativeMessageActionTarget(
         messageActionContext(page, message.clientMsgId),
         messageActionKey(page, message),

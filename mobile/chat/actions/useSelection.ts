@@ -29,7 +29,7 @@ export function useSelection(
   );
   const toggle = useCallback(
     (clientMsgId: string, sentAtMs: number) => {
-      const next = new Map(page.state().selection);
+      const next = new Map(page.getSnapshot().selection);
       if (!next.delete(clientMsgId)) next.set(clientMsgId, sentAtMs);
       page.change({ selection: next });
     },
@@ -39,7 +39,7 @@ export function useSelection(
   // A selected message that left the chat is no longer selected.
   useEffect(() => {
     if (!selectMode || messages.length === selection.size) return;
-    if (page.state().selection !== selection) return;
+    if (page.getSnapshot().selection !== selection) return;
     page.change({
       selection: new Map(messages.map(({ clientMsgId, sentAtMs }) => [clientMsgId, sentAtMs])),
     });

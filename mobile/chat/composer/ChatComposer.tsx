@@ -6,7 +6,6 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
-  useSyncExternalStore,
 } from "react";
 import { Keyboard, Pressable, StyleSheet, Text, type TextInput, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -21,6 +20,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useChatPage } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
+import { useStore } from "../../ui/page/useStore";
 import { ComposerDockBlur } from "../../ui/theme/ComposerBackdrop";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { s } from "../../ui/theme/styles";
@@ -77,7 +77,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const { session, user, active } = useChatPage();
   const { reduceMotion } = useReducedEffects();
   const { bottom } = useSafeAreaInsets();
-  const draft = useSyncExternalStore(drafts.subscribe, drafts.getSnapshot, drafts.getSnapshot);
+  const draft = useStore(drafts);
   const field = useRef<TextInput>(null);
   const { input } = props;
   useLayoutEffect(() => {

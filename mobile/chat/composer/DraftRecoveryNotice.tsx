@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from "react";
 import { useLocale } from "../../i18n/LocaleContext";
+import { useStore } from "../../ui/page/useStore";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
 import { NoticeCard } from "./NoticeCard";
 
@@ -11,8 +11,7 @@ export interface DraftRecoveryNoticeProps {
 /** Tells of texts that could not be sent, and gives them back one by one. */
 export function DraftRecoveryNotice({ drafts, onRestore }: DraftRecoveryNoticeProps) {
   const { choose } = useLocale();
-  const { getSnapshot, subscribe } = drafts;
-  const { text, reply, recoveries } = useSyncExternalStore(subscribe, getSnapshot, getSnapshot);
+  const { text, reply, recoveries } = useStore(drafts);
   if (recoveries.length === 0) return null;
   return (
     <NoticeCard

@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useState } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import {
   type GroupMention,
@@ -9,6 +9,7 @@ import {
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
+import { useStore } from "../../ui/page/useStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { mentionChoices } from "./mentionChoices";
@@ -37,7 +38,7 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const [search] = useState(
     () => new GroupMentionSearch((request) => session.listGroupMembers(request)),
   );
-  const found = useSyncExternalStore(search.subscribe, search.getSnapshot, search.getSnapshot);
+  const found = useStore(search);
   useEffect(() => {
     const timer = setTimeout(() => void search.search(queryKey, groupId, query), TYPING_PAUSE_MS);
     return () => {

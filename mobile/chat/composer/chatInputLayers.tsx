@@ -1,12 +1,13 @@
-import { type ReactNode, useSyncExternalStore } from "react";
+import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { FeedbackLayer } from "../../ui/feedback/feedback";
 import type { ChatViewValue } from "../../ui/lists/VisibleKeyStore";
+import { useStore } from "../../ui/page/useStore";
 
 /** The height that the keyboard or a panel of the composer covers at the bottom of the chat. */
 export type PanelInset = ChatViewValue<number>;
 
-const useInset = (inset: PanelInset) => useSyncExternalStore(inset.subscribe, inset.get, inset.get);
+const useInset = (inset: PanelInset) => useStore(inset, inset.get);
 
 interface ChatInputFeedbackProps {
   readonly inset: PanelInset;

@@ -10,7 +10,7 @@ export function useInputDismissal(page: ChatPage, closePickers: () => void) {
   return useMemo(() => {
     let start: { x: number; y: number; at: number } | undefined;
     const press = (x: number, y: number) => {
-      const { selectMode, menu } = page.state();
+      const { selectMode, menu } = page.getSnapshot();
       start = selectMode || menu ? undefined : { x, y, at: Date.now() };
     };
     const release = (x: number, y: number) => {

@@ -1,5 +1,6 @@
-import { useEffect, useSyncExternalStore } from "react";
+import { useEffect } from "react";
 import { type ChatMessage, createReplyReference, sameReplyReference } from "../../../core/index";
+import { useStore } from "../../ui/page/useStore";
 import { findMessageNearTime } from "../state/messageActionRules";
 import { canBeQuoted, type NativeDraftStore } from "../state/NativeDraftStore";
 
@@ -8,8 +9,7 @@ import { canBeQuoted, type NativeDraftStore } from "../state/NativeDraftStore";
  * the old text of an edited one would be refused.
  */
 export function useReplyCleanup(drafts: NativeDraftStore, shown: readonly ChatMessage[]): void {
-  const current = () => drafts.getSnapshot().reply;
-  const reply = useSyncExternalStore(drafts.subscribe, current, current);
+  const reply = useStore(drafts, () => drafts.getSnapshot().reply);
   const source =
     reply &&
     findMessageNearTime(

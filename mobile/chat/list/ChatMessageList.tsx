@@ -149,7 +149,7 @@ function openingPlace(
   const { rows: all } = rows.timeline;
   const { focusId } = page.pins.getSnapshot();
   if (isWindow && focusId !== undefined) {
-    const initialTop = page.state().listHeight / 2;
+    const initialTop = page.getSnapshot().listHeight / 2;
     return { initialIndex: scroll.indexOf(focusId, all), initialTop, opensAt: "middle" };
   }
   const { openingRow } = scroll;
@@ -197,7 +197,7 @@ function useRenderRow({
       }
       if (pinned) return null;
       const rowId = chatRowId(item, page.ownUserId, page.memory.media);
-      const { sentRow } = page.state();
+      const { sentRow } = page.getSnapshot();
       return (
         <ChatRow
           item={item}

@@ -1,12 +1,18 @@
-import { memo, useCallback, useMemo, useSyncExternalStore } from "react";
+import { memo, useMemo } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import type { ChatMessage, ImRecipient } from "../../../core/index";
+import type { Store } from "../../../lib/subscribable";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
-import type { ChatRowHighlights, RowHighlight } from "../../ui/lists/ChatRowHighlights";
+import type {
+  ChatRowHighlights,
+  RowHighlight,
+  RowSnapshot,
+} from "../../ui/lists/ChatRowHighlights";
 import type { ChatViewValue, VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import type { ProductRoute } from "../../ui/page/contracts";
 import { messageText } from "../../ui/page/texts";
+import { useStore } from "../../ui/page/useStore";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatCellSource } from "../state/chatCellSource";
@@ -93,19 +99,18 @@ export const ChatRow = memo(function ChatRow(props: ChatRowProps) {
 });
 
 function useHighlight(highlights: ChatRowHighlights, key: string) {
-  const current = useMemo(() => highlights.rowSnapshot(key), [highlights, key]);
-  const subscribe = useCallback(
-    (listener: () => void) => highlights.subscribe(key, listener),
+  const row = useMemo<Store<RowSnapshot>>(
+    () => ({
+      getSnapshot: highlights.rowSnapshot(key),
+      subscribe: (listener) => highlights.subscribe(key, listener),
+    }),
     [highlights, key],
   );
-  return useSyncExternalStore(subscribe, current, current);
+  return useStore(row);
 }
 
-const ignore = () => () => {};
-
 function useFlag(value: ChatViewValue<boolean> | undefined, otherwise: boolean): boolean {
-  const current = value?.get ?? (() => otherwise);
-  return useSyncExternalStore(value?.subscribe ?? ignore, current, current);
+  return useStore(value, value?.get ?? (() => otherwise));
 }
 
 interface HighlightedProps {

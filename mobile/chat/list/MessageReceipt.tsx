@@ -1,9 +1,10 @@
-import { memo, useSyncExternalStore } from "react";
+import { memo } from "react";
 import { Pressable, View } from "react-native";
 import type { AccountLanguage } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { usePrompt } from "../../ui/feedback/feedback";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { useStore } from "../../ui/page/useStore";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatCell } from "../state/chatCellSource";
 import type { ChatItem } from "../state/rowKinds";
@@ -24,7 +25,7 @@ export const NativeMessageReceipt = memo(function NativeMessageReceipt({
   group,
   color,
 }: NativeMessageReceiptProps) {
-  const message = useSyncExternalStore(source.subscribe, source.get, source.get);
+  const message = useStore(source, source.get);
   const theme = useTheme();
   const { t, choose, language } = useLocale();
   const prompt = usePrompt();

@@ -71,7 +71,7 @@ export class RowStores {
     const { list } = this.#page;
     const { rows, friendNoticeIndices } = this.timeline;
     const day = rows[this.#pinnedIndex];
-    if (this.#page.state().fittingHeight > 0 || day?.kind !== "day" || !list) {
+    if (this.#page.getSnapshot().fittingHeight > 0 || day?.kind !== "day" || !list) {
       this.hiddenDay.update([]);
       return;
     }
@@ -92,7 +92,7 @@ export class RowStores {
     this.visible.update(shown.flatMap(({ item }) => this.#visibleKey(item) ?? []));
   };
 
-  /** Nothing for rows that look the same whether they are seen or not. */
+  /** Undefined for rows that look the same whether they are seen or not. */
   #visibleKey(row: ChatTimelineRow): string | undefined {
     if (row.kind === "day" || row.kind === "voice-upload") return undefined;
     if (row.kind === "gif-upload") return row.clientMsgId;

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import type { ChatMessage } from "../../../core/index";
+import { useStore } from "../../ui/page/useStore";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { ChatPage } from "../state/ChatPage";
 import type { ChatState } from "../state/chatState";
@@ -18,7 +19,7 @@ export function useChatList(
   const { removedIds, deletingIds, selection, menu, highlight, calendarRevision } = state;
   const { reduceMotion } = useReducedEffects();
   const { media } = page.memory;
-  const mediaDraft = useSyncExternalStore(media.subscribe, media.getTimelineSnapshot);
+  const mediaDraft = useStore(media, media.getTimelineSnapshot);
   const [rows] = useState(() => new RowStores(page));
 
   const kept = useMemo(

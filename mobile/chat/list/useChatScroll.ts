@@ -96,7 +96,7 @@ function useHistoryFill(
         page.openedAtBottom &&
         listLoaded &&
         !entering &&
-        !page.state().focus &&
+        !page.getSnapshot().focus &&
         !scroll.restore.pending &&
         !page.dragged;
       const isShort = bottom <= space + 1;

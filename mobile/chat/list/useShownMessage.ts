@@ -1,10 +1,11 @@
-import { useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
+import { useStore } from "../../ui/page/useStore";
 import type { ChatCell } from "../state/chatCellSource";
 import { type ChatItem, isMessageRow } from "../state/rowKinds";
 
 /** The message of a row as far as the row must know it: its read state concerns only the receipt. */
 export function useShownMessage(cell: ChatCell): ChatItem {
-  const current = useMemo(() => {
+  const read = useMemo(() => {
     let shown = cell.get();
     return () => {
       const next = cell.get();
@@ -12,7 +13,7 @@ export function useShownMessage(cell: ChatCell): ChatItem {
       return shown;
     };
   }, [cell]);
-  return useSyncExternalStore(cell.subscribe, current, current);
+  return useStore(cell, read);
 }
 
 function changesRow(shown: ChatItem, next: ChatItem): boolean {

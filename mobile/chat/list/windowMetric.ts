@@ -1,11 +1,11 @@
-import { useSyncExternalStore } from "react";
 import { Dimensions } from "react-native";
-import { Listeners } from "../../../lib/subscribable";
+import { Listeners, type Store } from "../../../lib/subscribable";
+import { useStore } from "../../ui/page/useStore";
 
 type Metric = "width" | "fontScale";
 
 /** One listener of the window serves all bubbles that follow a metric. */
-class WindowMetric {
+class WindowMetric implements Store<number> {
   readonly #listeners = new Listeners();
   readonly #metric: Metric;
   #seen = 0;
@@ -15,11 +15,11 @@ class WindowMetric {
     this.#metric = metric;
   }
 
-  readonly current = (): number => Dimensions.get("window")[this.#metric];
+  readonly getSnapshot = (): number => Dimensions.get("window")[this.#metric];
 
   readonly subscribe = (listener: () => void): (() => void) => {
     if (!this.#watch) {
-      this.#seen = this.current();
+      this.#seen = this.getSnapshot();
       this.#watch = Dimensions.addEventListener("change", ({ window }) => {
         if (window[this.#metric] === this.#seen) return;
         this.#seen = window[this.#metric];
@@ -39,6 +39,5 @@ class WindowMetric {
 const metrics = { width: new WindowMetric("width"), fontScale: new WindowMetric("fontScale") };
 
 export function useBubbleWindowMetric(metric: Metric): number {
-  const { subscribe, current } = metrics[metric];
-  return useSyncExternalStore(subscribe, current, current);
+  return useStore(metrics[metric]);
 }

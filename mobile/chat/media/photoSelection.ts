@@ -6,7 +6,7 @@ const PHOTO_TYPES = ["image/jpeg", "image/png", "image/webp"];
 
 const refused = (message: string) => new CoreError("INVALID_MESSAGE", message);
 
-/** Lets the person choose one photo; nothing when they choose none. Whoever gets it disposes of it. */
+/** Lets the person choose one photo; undefined when they choose none. Whoever gets it disposes of it. */
 export async function chooseNativeMedia(_kind: "image"): Promise<MediaSelection | undefined> {
   const photo = await photoLibrary.pick().catch(() => {
     throw refused("系统相册未能完成选择。请检查照片与视频权限，或重新选择文件。");

@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { useEffect, useMemo } from "react";
 import { type ConversationSummary, PinnedChat, type PinnedChatState } from "../../../core/index";
 import { appState } from "../../../platform/appState";
 import { useChatPage } from "../../ui/page/productContext";
+import { useStore } from "../../ui/page/useStore";
 
 export interface ChatPins {
   readonly store: PinnedChat;
@@ -22,7 +23,7 @@ export function useMessagePins({
       new PinnedChat(api, session, { conversationId: id, recipient: { kind, id: recipientId } }),
     [api, session, generation, id, kind, recipientId],
   );
-  const view = useSyncExternalStore(store.subscribe, store.getSnapshot, store.getSnapshot);
+  const view = useStore(store);
 
   const isWanted = active && ready && instance.capabilities?.messagePinProtocol === 1;
   useEffect(() => {

@@ -1,5 +1,6 @@
-import { useCallback, useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
 import { type ChatMessage, type PinnedChatState, selectPinnedWindow } from "../../../core/index";
+import { useStore } from "../../ui/page/useStore";
 import type { ChatPage } from "../state/ChatPage";
 
 /** The live messages of the history around a pin, while that is what the chat shows. */
@@ -8,16 +9,15 @@ export function usePinnedMessages(
   window: PinnedChatState["window"],
 ): readonly ChatMessage[] | undefined {
   const items = window?.items;
-  const select = useMemo(
-    () => (items ? selectPinnedWindow(session, items) : none),
+  const messages = useMemo(
+    () =>
+      items && {
+        getSnapshot: selectPinnedWindow(session, items),
+        subscribe: (listener: () => void) => session.subscribe(listener),
+      },
     [session, items],
   );
-  const subscribe = useCallback(
-    (listener: () => void) => (items ? session.subscribe(listener) : ignore()),
-    [session, items],
-  );
-  return useSyncExternalStore(subscribe, select, select);
+  return useStore(messages, messages?.getSnapshot ?? none);
 }
 
 const none = () => undefined;
-const ignore = () => () => undefined;

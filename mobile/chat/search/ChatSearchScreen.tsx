@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { ActivityIndicator, FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
 import {
   type ChatSearchHit,
@@ -16,6 +16,7 @@ import { Header } from "../../ui/Header";
 import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
+import { useStore } from "../../ui/page/useStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { selectMessageTime } from "../list/chatCalendar";
@@ -50,7 +51,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
     [session, id, generation, messageDeletionRevision],
   );
   useEffect(() => history.stop, [history]);
-  const pass = useSyncExternalStore(history.subscribe, history.getSnapshot, history.getSnapshot);
+  const pass = useStore(history);
   const { busy, done, failed } = pass;
 
   const canStart = keyword !== "" && !done && !busy;

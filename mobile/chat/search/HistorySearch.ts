@@ -2,7 +2,7 @@ import type { SessionController } from "../../../core/index";
 import { Subscribable } from "../../../lib/subscribable";
 
 export interface HistorySearchState {
-  /** Where the next pass starts; nothing before the first and after the end of the history. */
+  /** Where the next pass starts; undefined before the first and after the end of the history. */
   readonly cursor: string | undefined;
   /** A pass has finished. */
   readonly done: boolean;
@@ -35,7 +35,7 @@ export class HistorySearch {
     this.#generation = session.snapshot.generation;
   }
 
-  readonly getSnapshot = this.#state.current;
+  readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
   /** Whether older messages than those searched may exist. */

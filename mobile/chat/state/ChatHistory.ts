@@ -36,7 +36,7 @@ export class ChatHistory {
 
   /** Whether an older page may be loaded without being asked for. */
   get canLoadOlder(): boolean {
-    const { historyInitialized, olderCursor, historyFailed, bridging } = this.#page.state();
+    const { historyInitialized, olderCursor, historyFailed, bridging } = this.#page.getSnapshot();
     return (
       this.#page.isLive &&
       !this.#isLoading &&
@@ -58,7 +58,7 @@ export class ChatHistory {
     }
     this.#wasReady = phase === "ready";
     if (!page.isLive) return;
-    if (!page.state().historyInitialized) {
+    if (!page.getSnapshot().historyInitialized) {
       void this.loadFirst();
     } else if (this.#seenRevision !== recoveryRevision || page.memory.historyBridge) {
       // Whatever is being read began before the gap.
@@ -70,7 +70,7 @@ export class ChatHistory {
   }
 
   readonly retry = (): void => {
-    const { historyInitialized, bridging } = this.#page.state();
+    const { historyInitialized, bridging } = this.#page.getSnapshot();
     if (!historyInitialized) void this.loadFirst();
     else if (bridging) void this.recover();
     else void this.loadOlder();
@@ -85,7 +85,7 @@ export class ChatHistory {
 
   readonly loadOlder = (): Promise<void> =>
     this.#run(async (isCurrent) => {
-      const { olderCursor } = this.#page.state();
+      const { olderCursor } = this.#page.getSnapshot();
       const page = await this.#read(olderCursor ? OLDER_PAGE : FIRST_PAGE, olderCursor);
       if (!isCurrent()) return;
       if (olderCursor !== undefined && page.nextCursor === olderCursor) throw stuckCursor();
@@ -111,7 +111,7 @@ export class ChatHistory {
   /** Loads older pages until one reaches back before the time; for the date picker. */
   readonly loadUntil = async (time: number): Promise<void> => {
     const page = this.#page;
-    const { olderCursor, historyInitialized, bridging, picker } = page.state();
+    const { olderCursor, historyInitialized, bridging, picker } = page.getSnapshot();
     if (!picker || !olderCursor || !historyInitialized || bridging) return;
     if (this.#isLoading || !page.isLive) return;
     if (page.messages.some(({ sentAtMs }) => sentAtMs < time)) return;
@@ -128,7 +128,7 @@ export class ChatHistory {
       failed = isCurrent();
     }
     if (epoch === this.#epoch) this.#isLoading = false;
-    const open = page.state().picker;
+    const open = page.getSnapshot().picker;
     if (open && turn === this.#pickerTurn)
       page.change({ picker: { ...open, busy: false, failed } });
   };

@@ -13,7 +13,7 @@ export interface ChatMemory {
   readingRow?: ReadingRow | undefined;
   /** The first page of the history has been read. */
   initialized: boolean;
-  /** Where the next older page starts; nothing once the history is exhausted. */
+  /** Where the next older page starts; undefined once the history is exhausted. */
   cursor?: string | undefined;
   /** The session's recovery revision up to which the chat's history is known. */
   recoveryRevision?: number | undefined;

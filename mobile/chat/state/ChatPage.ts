@@ -62,7 +62,7 @@ export class ChatPage {
   pagingArmed = false;
 
   readonly #state: Subscribable<ChatState>;
-  readonly state: () => ChatState;
+  readonly getSnapshot: () => ChatState;
   readonly subscribe: (listener: () => void) => () => void;
 
   constructor({ conversation, memory, pins, isInFront }: ChatIdentity, value: ChatPageValue) {
@@ -83,15 +83,15 @@ export class ChatPage {
       bridging: memory.historyBridge !== undefined,
       atBottom: this.openedAtBottom,
     });
-    this.state = this.#state.current;
+    this.getSnapshot = this.#state.getSnapshot;
     this.subscribe = this.#state.subscribe;
   }
 
   /** Publishes only real changes. */
   change(change: Partial<ChatState>): void {
-    const state: Readonly<Record<string, unknown>> = { ...this.state() };
+    const state: Readonly<Record<string, unknown>> = { ...this.getSnapshot() };
     const isChange = Object.entries(change).some(([field, value]) => state[field] !== value);
-    if (isChange) this.#state.publish({ ...this.state(), ...change });
+    if (isChange) this.#state.publish({ ...this.getSnapshot(), ...change });
   }
 
   /** The person can see this page, of the login that it was opened in. */
@@ -118,12 +118,12 @@ export class ChatPage {
     return this.pins.getSnapshot().window !== undefined;
   }
 
-  /** Gives the function that ends the highlight early. */
+  /** Returns the function that ends the highlight early. */
   highlightFor(clientMsgId: string, milliseconds: number): () => void {
     this.change({ highlight: clientMsgId });
     const end = () => {
       clearTimeout(timer);
-      if (this.state().highlight === clientMsgId) this.change({ highlight: undefined });
+      if (this.getSnapshot().highlight === clientMsgId) this.change({ highlight: undefined });
     };
     const timer = setTimeout(end, milliseconds);
     return end;

@@ -50,7 +50,7 @@ export class ChatScroll {
       nextFrame,
       canScroll,
       scroll: (distance) => {
-        const height = page.contentHeight - page.state().listHeight;
+        const height = page.contentHeight - page.getSnapshot().listHeight;
         if (distance <= 0) page.list?.scrollToEnd(false);
         else page.list?.scrollToOffset(Math.max(0, height - distance));
       },
@@ -83,7 +83,7 @@ export class ChatScroll {
 
   /** Called when the rows have changed. */
   seek(): void {
-    const { focus } = this.#page.state();
+    const { focus } = this.#page.getSnapshot();
     if (focus && this.indexOf(focus.id) >= 0) this.anchor.focus(focus.id);
   }
 
@@ -149,7 +149,7 @@ export class ChatScroll {
 
   readonly onLayout = (height: number): void => {
     const page = this.#page;
-    const before = page.state().listHeight;
+    const before = page.getSnapshot().listHeight;
     this.restore.layout(height);
     if (height === before) return;
     page.change({ listHeight: height });
@@ -209,7 +209,7 @@ export class ChatScroll {
 
   #show(index: number): void {
     const { timeline, list } = this.#page;
-    const { focus } = this.#page.state();
+    const { focus } = this.#page.getSnapshot();
     if (!timeline || !list || !focus) return;
     this.#page.change({ focus: undefined });
     if (!focus.startsDay) {

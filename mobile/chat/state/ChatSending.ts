@@ -80,10 +80,10 @@ export class ChatSending {
 
   /** Shows the bubble that waits for its place. */
   reveal(): void {
-    this.#page.state().sentRow?.visibility?.set(true);
+    this.#page.getSnapshot().sentRow?.visibility?.set(true);
   }
 
-  /** Keeps the newest bubble hidden until it stands above the composer; gives the function that ends this. */
+  /** Keeps the newest bubble hidden until it stands above the composer; returns the function that ends this. */
   watchBubble(): () => void {
     const measure = () => {
       const { list } = this.#page;
@@ -108,7 +108,7 @@ export class ChatSending {
 
   /** The target, while it is still to be reached. */
   get pending(): SentRow | undefined {
-    const { sentRow } = this.#page.state();
+    const { sentRow } = this.#page.getSnapshot();
     return this.#target && this.#target === sentRow ? sentRow : undefined;
   }
 

@@ -40,7 +40,7 @@ export class NativeDraftStore {
   /** Stays the same object while `pending` may lose its reply. */
   #pendingReceipt: DraftReceipt | undefined;
 
-  readonly getSnapshot = this.#draft.current;
+  readonly getSnapshot = this.#draft.getSnapshot;
   readonly subscribe = this.#draft.subscribe;
 
   readonly setText = (text: string): void => {
@@ -50,7 +50,7 @@ export class NativeDraftStore {
     this.#draft.publish({ ...rest, text, ...withSpans(spans) });
   };
 
-  /** Gives the new place of the caret, or nothing when the text has changed since it was read. */
+  /** Returns the new place of the caret, or undefined when the text has changed since it was read. */
   readonly insertMention = (
     expectedText: string,
     range: { readonly start: number; readonly end: number },
@@ -85,7 +85,7 @@ export class NativeDraftStore {
     if (changed) this.#draft.publish({ ...next, pending, recoveries });
   };
 
-  /** Takes the text out of the composer; nothing when there is no text that may be sent now. */
+  /** Takes the text out of the composer; undefined when there is no text that may be sent now. */
   readonly submit = (): DraftReceipt | undefined => {
     const { text, reply, mentionSpans, pending, recoveries } = this.getSnapshot();
     if (pending || text.trim() === "" || recoveries.length >= MOST_RECOVERIES) return undefined;

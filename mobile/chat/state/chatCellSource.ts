@@ -113,7 +113,7 @@ export function createChatCellSource(): ChatCellSource {
   };
 }
 
-/** The positions of the cells whose messages changed; nothing when all have to look. */
+/** The positions of the cells whose messages changed; undefined when all have to look. */
 function changedCells(
   previous: ChatTimeline,
   next: ChatTimeline,

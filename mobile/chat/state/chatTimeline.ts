@@ -125,7 +125,7 @@ function patch(
   return { ...kept, rows: added.length > 0 ? patched.concat(added) : patched, messages };
 }
 
-/** Adds an older or a newer page to the rows; nothing when their days overlap. */
+/** Adds an older or a newer page to the rows; undefined when their days overlap. */
 function join(
   timeline: ChatTimeline,
   messages: readonly ChatItem[],

@@ -85,7 +85,7 @@ export function pauseHistoryBridge({ timing: _timing, ...bridge }: HistoryBridge
   return bridge;
 }
 
-/** The bridge after one more page; nothing once it is closed. */
+/** The bridge after one more page; undefined once it is closed. */
 export function advanceHistoryBridge(
   bridge: HistoryBridge,
   { items, nextCursor }: HistoryPage,

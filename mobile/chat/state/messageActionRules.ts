@@ -99,7 +99,7 @@ export function nativeMessageCanEdit(
   );
 }
 
-/** What a report of the message names; nothing for own messages and those the server can't find. */
+/** What a report of the message names; undefined for own messages and those the server can't find. */
 export function nativeMessageReportTarget(
   message: ChatMessage,
   ownUserId: string,

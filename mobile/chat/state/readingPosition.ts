@@ -75,7 +75,7 @@ export function createReadingRowIndex(rowId: RowId) {
   };
 }
 
-/** Runs a task before the next frame; gives the function that cancels it. */
+/** Runs a task before the next frame; returns the function that cancels it. */
 export type NextFrame = (task: () => void) => () => void;
 
 interface AnchorDoors {
@@ -86,7 +86,7 @@ interface AnchorDoors {
 }
 
 export interface ReadingAnchor {
-  /** Scrolls to the row on the next frame; gives the function that calls this target off. */
+  /** Scrolls to the row on the next frame; returns the function that calls this target off. */
   readonly focus: (id: string) => () => void;
   readonly interrupt: () => void;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { type Contact, createPagedContactSearch } from "../../../core/index";
-import { type LetterJumpStep, type LetterJumpSurroundings, letterJumpStep } from "./letterJump";
+import { type LetterJumpList, type LetterJumpStep, letterJumpStep } from "./letterJump";
 
 const PAGE = 30;
 
@@ -54,7 +54,7 @@ describe("a jump to a letter", () => {
 });
 
 describe("a jump on its way", () => {
-  const way: LetterJumpSurroundings = {
+  const way: LetterJumpList = {
     query: "an",
     scope: "friends",
     enabled: true,
@@ -64,7 +64,7 @@ describe("a jump on its way", () => {
     cursor: "30",
     requested: undefined,
   };
-  const cases: [string, Partial<LetterJumpSurroundings>, LetterJumpStep["kind"]][] = [
+  const cases: [string, Partial<LetterJumpList>, LetterJumpStep["kind"]][] = [
     ["asks for the next page", {}, "load"],
     ["waits while a page is read", { busy: true }, "wait"],
     ["ends when the same page comes again", { requested: "30" }, "end"],

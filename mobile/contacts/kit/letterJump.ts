@@ -9,7 +9,7 @@ export interface LetterJump {
   readonly scope: string;
 }
 
-export interface LetterJumpSurroundings {
+export interface LetterJumpList {
   readonly query: string;
   readonly scope: string;
   readonly enabled: boolean;
@@ -31,7 +31,7 @@ export type LetterJumpStep =
 const END: LetterJumpStep = { kind: "end" };
 
 /** What to do next on the way to a letter. Every page is asked for once, so that the way has an end. */
-export function letterJumpStep(jump: LetterJump, now: LetterJumpSurroundings): LetterJumpStep {
+export function letterJumpStep(jump: LetterJump, now: LetterJumpList): LetterJumpStep {
   const isSameList = jump.query === now.query && jump.scope === now.scope;
   if (!isSameList || !now.enabled || now.failed) return END;
   const position = now.starts.get(jump.letter);
@@ -41,7 +41,7 @@ export function letterJumpStep(jump: LetterJump, now: LetterJumpSurroundings): L
   return { kind: "load", cursor: now.cursor };
 }
 
-export interface LetterJumpOptions extends Omit<LetterJumpSurroundings, "query" | "requested"> {
+export interface LetterJumpOptions extends Omit<LetterJumpList, "query" | "requested"> {
   readonly draft: SearchDraft;
   readonly more: () => void;
   readonly scrollTo: (position: number) => void;

@@ -34,14 +34,14 @@ function create(groupId = "g") {
 it("counts only what was read for the present circumstances", async () => {
   const { reader, snapshot, answer } = create();
   const leave = reader.enter("a", true);
-  expect([reader.current().loading, reader.isFresh("a")]).toEqual([true, false]);
+  expect([reader.getSnapshot().loading, reader.isFresh("a")]).toEqual([true, false]);
   leave();
   snapshot.groupsRevision = 1;
   reader.enter("b", true);
   await answer(0, groupDetails("owner"));
-  expect(reader.current()).toMatchObject({ loading: true, details: undefined });
+  expect(reader.getSnapshot()).toMatchObject({ loading: true, details: undefined });
   await answer(1, groupDetails("admin"));
-  expect(reader.current()).toMatchObject({ loading: false, details: groupDetails("admin") });
+  expect(reader.getSnapshot()).toMatchObject({ loading: false, details: groupDetails("admin") });
   expect([reader.isFresh("b"), reader.isFresh("a")]).toEqual([true, false]);
   expect(await reader.refresh("a")).toBeUndefined();
 });
@@ -51,9 +51,9 @@ it("keeps the reason of a failure until it reads again", async () => {
   reader.enter("a", true);
   const cause = new Error("lost");
   await answer(0, cause);
-  expect(reader.current()).toMatchObject({ loading: false, failure: { readFor: "a", cause } });
+  expect(reader.getSnapshot()).toMatchObject({ loading: false, failure: { readFor: "a", cause } });
   void reader.refresh("a");
-  expect(reader.current().failure).toBeUndefined();
+  expect(reader.getSnapshot().failure).toBeUndefined();
 });
 
 it("reads nothing without a group, or while it may not", () => {
@@ -63,7 +63,7 @@ it("reads nothing without a group, or while it may not", () => {
   ] as const) {
     const { reader, answers } = create(groupId);
     reader.enter("a", isReadable);
-    expect([answers.length, reader.current().loading]).toEqual([0, false]);
+    expect([answers.length, reader.getSnapshot().loading]).toEqual([0, false]);
   }
 });
 

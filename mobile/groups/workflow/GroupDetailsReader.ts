@@ -48,7 +48,7 @@ export class GroupDetailsReader {
     });
   }
 
-  readonly current = (): GroupDetailsState => this.#state.current();
+  readonly getSnapshot = (): GroupDetailsState => this.#state.getSnapshot();
   readonly subscribe = (listener: () => void): (() => void) => this.#state.subscribe(listener);
 
   /** Begins to read under new circumstances, when they allow it. Returns the function that ends it. */
@@ -72,7 +72,7 @@ export class GroupDetailsReader {
 
   /** Whether the details were read under these very circumstances. */
   isFresh(identity: string): boolean {
-    return this.isLatest(identity) && this.current().readFor === identity;
+    return this.isLatest(identity) && this.getSnapshot().readFor === identity;
   }
 
   async refresh(identity: string): Promise<GroupDetails | undefined> {
@@ -97,7 +97,7 @@ export class GroupDetailsReader {
   #awaitMuteEnd(): void {
     clearTimeout(this.#muteTimer);
     const identity = this.#identity;
-    const end = this.current().details?.selfMember?.muteUntilMs;
+    const end = this.getSnapshot().details?.selfMember?.muteUntilMs;
     const remaining = (end ?? 0) - Date.now();
     const endsLater = end !== undefined && end !== PERMANENT_GROUP_MUTE_END_MS && remaining >= 0;
     if (identity === undefined || !endsLater) return;
@@ -113,6 +113,6 @@ export class GroupDetailsReader {
   }
 
   #change(change: Partial<GroupDetailsState>): void {
-    this.#state.publish({ ...this.current(), ...change });
+    this.#state.publish({ ...this.getSnapshot(), ...change });
   }
 }

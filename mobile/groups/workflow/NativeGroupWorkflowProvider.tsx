@@ -1,17 +1,11 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useSyncExternalStore,
-} from "react";
+import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
 import type {
   GroupAdmissionDrafts,
   GroupManagementDrafts,
   SessionController,
   SessionPhase,
 } from "../../../core/index";
+import { useStore } from "../../ui/page/useStore";
 import { NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";
 
 const WorkflowContext = createContext<NativeGroupWorkflowStore | undefined>(undefined);
@@ -51,7 +45,7 @@ export function NativeGroupWorkflowProvider({
 export function useGroupWorkflowStore(): NativeGroupWorkflowStore {
   const store = useContext(WorkflowContext);
   if (!store) throw new Error("Native group workflow provider is required");
-  useSyncExternalStore(store.subscribe, store.getSnapshot, store.getSnapshot);
+  useStore(store);
   return store;
 }
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useMemo } from "react";
 import type {
   GroupDetails,
   GroupManagementDraft,
@@ -8,6 +8,7 @@ import type {
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
+import { useStore } from "../../ui/page/useStore";
 import { GroupDetailsReader } from "./GroupDetailsReader";
 import type { GroupSettingsKey } from "./groupSettingsSwitch";
 import { type NativeGroupDrafts, useGroupWorkflowStore } from "./NativeGroupWorkflowProvider";
@@ -58,7 +59,7 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
     () => new GroupDetailsReader(session, groupId, () => store.current()),
     [session, store, groupId, readKey],
   );
-  const read = useSyncExternalStore(reader.subscribe, reader.current, reader.current);
+  const read = useStore(reader);
   useEffect(() => reader.enter(identity, isReadable), [reader, identity, isReadable]);
 
   const refresh = useCallback(() => reader.refresh(identity), [reader, identity]);

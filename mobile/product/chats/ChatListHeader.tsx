@@ -1,10 +1,10 @@
-import { useSyncExternalStore } from "react";
 import type { SessionPhase } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeader, type MainHeaderProps } from "../../ui/MainHeader";
 import { useProduct } from "../../ui/page/productContext";
 import { PHASE_LABELS } from "../../ui/page/texts";
+import { useStore } from "../../ui/page/useStore";
 
 export interface ChatListHeaderProps
   extends Omit<MainHeaderProps, "updating" | "resetUpdating" | "status"> {
@@ -25,7 +25,7 @@ const BUSY_PHASES: readonly SessionPhase[] = [
 export function ChatListHeader({ history, reading, ...header }: ChatListHeaderProps) {
   const { active, snapshot } = useProduct();
   const { t } = useLocale();
-  const isPreparing = useSyncExternalStore(history.subscribe, history.isBusy, history.isBusy);
+  const isPreparing = useStore(history, history.isBusy);
   const { phase } = snapshot;
   const isSyncing = phase === "syncing";
   const hasStatus = active && phase !== "ready" && !isSyncing;

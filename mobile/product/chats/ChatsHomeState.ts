@@ -27,7 +27,7 @@ export class ChatsHomeState {
   });
   #selectionEpoch = 0;
 
-  readonly current = this.#value.current;
+  readonly getSnapshot = this.#value.getSnapshot;
   readonly subscribe = this.#value.subscribe;
 
   /** Another number means that the selection was begun anew. */
@@ -42,11 +42,11 @@ export class ChatsHomeState {
 
   readonly openFolder = (folderId: string): void => {
     this.search.setText("");
-    const returnFilter = this.current().filter;
+    const returnFilter = this.getSnapshot().filter;
     this.#change({ filter: folderId, returnFilter, ...this.#noSelection() });
   };
 
-  readonly closeFolder = (): void => this.showFilter(this.current().returnFilter);
+  readonly closeFolder = (): void => this.showFilter(this.getSnapshot().returnFilter);
 
   /** The open folder is gone. */
   readonly leaveLostFolder = (): void => this.#change({ filter: "all", ...this.#noSelection() });
@@ -55,7 +55,7 @@ export class ChatsHomeState {
     this.#change({ selecting, menuTop: undefined, ...this.#noSelection() });
 
   readonly toggleSelected = (id: string): void => {
-    const selected = new Set(this.current().selected);
+    const selected = new Set(this.getSnapshot().selected);
     if (!selected.delete(id)) selected.add(id);
     this.#change({ selected });
   };
@@ -68,7 +68,7 @@ export class ChatsHomeState {
 
   /** Without an id, whatever row is open. */
   readonly closeSwipe = (id?: string): void => {
-    const { openRow } = this.current();
+    const { openRow } = this.getSnapshot();
     if (openRow !== undefined && (id === undefined || id === openRow)) {
       this.#change({ openRow: undefined });
     }
@@ -77,16 +77,16 @@ export class ChatsHomeState {
   readonly openMenu = (menuTop: number): void => this.#change({ menuTop });
 
   readonly closeMenu = (): void => {
-    if (this.current().menuTop !== undefined) this.#change({ menuTop: undefined });
+    if (this.getSnapshot().menuTop !== undefined) this.#change({ menuTop: undefined });
   };
 
   #noSelection(): Pick<ChatsHomeValue, "selected"> {
     this.#selectionEpoch += 1;
-    const { selected } = this.current();
+    const { selected } = this.getSnapshot();
     return { selected: selected.size === 0 ? selected : NOBODY };
   }
 
   #change(change: Partial<ChatsHomeValue>): void {
-    this.#value.publish({ ...this.current(), ...change });
+    this.#value.publish({ ...this.getSnapshot(), ...change });
   }
 }

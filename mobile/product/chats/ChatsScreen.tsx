@@ -1,4 +1,4 @@
-import { useMemo, useState, useSyncExternalStore } from "react";
+import { useMemo, useState } from "react";
 import { Keyboard, ScrollView, View } from "react-native";
 import {
   type ConversationSummary,
@@ -14,6 +14,7 @@ import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
+import { useStore } from "../../ui/page/useStore";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useOrganizationDirectory } from "../folders/OrganizationProvider";
@@ -50,7 +51,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   const locale = useLocale();
   const { generation, phase, recoveryRevision } = snapshot;
   const [state] = useState(() => new ChatsHomeState());
-  const home = useSyncExternalStore(state.subscribe, state.current, state.current);
+  const home = useStore(state);
   const directory = useOrganizationDirectory();
   const chats = useChatRows(state, directory);
   const action = useAction();
@@ -90,7 +91,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     selected,
   });
   const pressRow = (conversation: ConversationSummary) => {
-    const { openRow, selecting } = state.current();
+    const { openRow, selecting } = state.getSnapshot();
     if (openRow !== undefined) state.closeSwipe();
     else if (selecting) state.toggleSelected(conversation.id);
     else {
@@ -100,7 +101,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     }
   };
   const prepareRow = (conversationId: string) => {
-    const { openRow, selecting } = state.current();
+    const { openRow, selecting } = state.getSnapshot();
     if (!selecting && openRow === undefined) void preparation.prepare(conversationId);
   };
   const rowActions = useLatest({

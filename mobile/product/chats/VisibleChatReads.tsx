@@ -1,10 +1,11 @@
-import { useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
 import type { ChatOrganizationLookup } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action, Feedback } from "../../ui/controls";
 import { type HistoryPrefetcher, useVisibleHistoryPrefetch } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { useProduct } from "../../ui/page/productContext";
+import { useStore } from "../../ui/page/useStore";
 import { useOrganizationFriendNames } from "../folders/OrganizationProvider";
 import type { ChatListRow } from "./chatListRows";
 
@@ -33,11 +34,7 @@ export function VisibleChatReads({
   const { session, snapshot, active, ready } = useProduct();
   const { choose } = useLocale();
   const isReading = active && ready;
-  const keys = useSyncExternalStore(
-    visibility.subscribeToList,
-    visibility.getSnapshot,
-    visibility.getSnapshot,
-  );
+  const keys = useStore(visibility.keys, visibility.getSnapshot);
   const { chats, noted } = useMemo(
     () => readsOf(isReading ? shownRows(keys, rows, rowIndex) : [], lookup),
     [isReading, keys, rows, rowIndex, lookup],

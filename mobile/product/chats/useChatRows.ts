@@ -1,4 +1,4 @@
-import { useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
 import {
   ATTENTION_FOLDER_ID,
   type ChatListFilter,
@@ -16,7 +16,9 @@ import {
   selectMissingFolderTargets,
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
+import { useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import { useProduct } from "../../ui/page/productContext";
+import { useStore } from "../../ui/page/useStore";
 import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import { type ChatListRow, type ConversationRow, chatRowKey, chatRowText } from "./chatListRows";
@@ -34,11 +36,7 @@ export function useChatRows(
   const { session, snapshot, deletedFriends } = useProduct();
   const { generation, conversations, leftGroupIds } = snapshot;
   const { organization, lookup } = directory;
-  const filter = useSyncExternalStore(
-    state.subscribe,
-    () => state.current().filter,
-    () => state.current().filter,
-  );
+  const filter = useStore(state, () => state.getSnapshot().filter);
   const folders = useFolderChoice(organization?.folders, filter);
 
   // Each session has its own lists.
@@ -120,7 +118,7 @@ function useFolderChoice(
   }, [all, filter]);
 }
 
-/** The rows that fit the typed text; nothing while no text is typed. */
+/** The rows that fit the typed text; undefined while no text is typed. */
 function useChatSearch(
   { search }: ChatsHomeState,
   rows: readonly ChatListRow[],
@@ -139,6 +137,5 @@ function useChatSearch(
       createListSearch(rows, (row) => chatRowText(row, { title, originalTitle }, language), texts),
     [rows, title, originalTitle, language, texts],
   );
-  const read = () => select(search.getText());
-  return useSyncExternalStore(search.subscribe, read, read);
+  return useSearchSnapshot(search, select);
 }

@@ -13,7 +13,7 @@ export function useTidyHome(
   busy: boolean,
 ): void {
   const { active, ready, snapshot } = useProduct();
-  const { selecting, openRow } = state.current();
+  const { selecting, openRow } = state.getSnapshot();
 
   // Any of these changes closes both.
   useEffect(() => {
@@ -40,7 +40,7 @@ export function useTidyHome(
 
   const takesBack = active && (isFolder || selecting);
   const leave = useCallback(() => {
-    if (state.current().selecting) state.setSelecting(false);
+    if (state.getSnapshot().selecting) state.setSelecting(false);
     else state.closeFolder();
     return true;
   }, [state]);

@@ -296,7 +296,7 @@ const refusal = (cause: unknown) => ({
   mutationFailure: { cause },
 });
 
-/** What the failure says about the change; nothing when it may still have been applied. */
+/** What the failure says about the change; undefined when it may still have been applied. */
 function refusalOf(error: unknown): "conflict" | "failed" | undefined {
   if (!(error instanceof CoreError)) return undefined;
   const { code, serverCode, status = 0 } = error;

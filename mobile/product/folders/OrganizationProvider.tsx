@@ -1,11 +1,4 @@
-import {
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import {
   type AccountLanguage,
   type ApiClient,
@@ -15,6 +8,7 @@ import {
 } from "../../../core/index";
 import { appState } from "../../../platform/appState";
 import { useLocale } from "../../i18n/LocaleContext";
+import { useStore } from "../../ui/page/useStore";
 import { ChatOrganizationContext } from "./ChatOrganizationContext";
 import {
   MobileOrganizationStore,
@@ -86,13 +80,11 @@ export function ChatOrganizationProvider({
 }
 
 const NO_STORE: OrganizationState = { ...EMPTY_ORGANIZATION, loading: true };
-const subscribeToNothing = () => () => undefined;
 
 /** Titles and folders, for screens that draw lists; wakes for nothing else. */
 export function useOrganizationDirectory() {
   const { store } = useContext(ChatOrganizationContext);
-  const read = () => store?.getDirectory() ?? NO_STORE;
-  const directory = useSyncExternalStore(store?.subscribe ?? subscribeToNothing, read, read);
+  const directory = useStore(store, () => store?.getDirectory() ?? NO_STORE);
   const titles = useTitles(directory);
   return useMemo(() => {
     const { organization, lookup, labels } = directory;
@@ -104,8 +96,7 @@ export function useOrganizationDirectory() {
 export function useChatOrganization() {
   const { store, available } = useContext(ChatOrganizationContext);
   const { language } = useLocale();
-  const read = () => store?.getSnapshot() ?? NO_STORE;
-  const state = useSyncExternalStore(store?.subscribe ?? subscribeToNothing, read, read);
+  const state = useStore(store, () => store?.getSnapshot() ?? NO_STORE);
   const titles = useTitles(state);
   return useMemo(
     () => ({

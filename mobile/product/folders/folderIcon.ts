@@ -1,7 +1,7 @@
 import type { ApiClient } from "../../../core/index";
 import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/photoSelection";
 
-/** Lets the person choose a photo and has the server make a folder's picture of it; nothing when they choose none. */
+/** Lets the person choose a photo and has the server make a folder's picture of it; undefined when they choose none. */
 export async function chooseFolderIcon(
   api: Pick<ApiClient, "prepareFolderIcon">,
   signal: AbortSignal,

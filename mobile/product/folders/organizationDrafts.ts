@@ -43,7 +43,7 @@ export function editFolder(
   return { ...putFolder(state, { ...draft, folder, dirty: true }), notice: undefined };
 }
 
-/** The folder's chats with one more or one less; nothing when no more fit. */
+/** The folder's chats with one more or one less; undefined when no more fit. */
 export function toggledTargets(
   { folder }: FolderDraft,
   target: ChatOrganizationTarget,

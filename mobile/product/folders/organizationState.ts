@@ -68,7 +68,7 @@ export interface OrganizationState extends OrganizationDirectory {
   readonly mutationFailure?: Failure | undefined;
 }
 
-/** A change of the state; nothing when there is nothing to change. */
+/** A change of the state; undefined when there is nothing to change. */
 export type OrganizationPatch = Partial<OrganizationState> | undefined;
 
 export const EMPTY_ORGANIZATION: OrganizationState = {

@@ -50,7 +50,7 @@ export function StartupStoreUpdate() {
   return null;
 }
 
-/** Asks for a newer version; nothing in builds that come without a store. */
+/** Asks for a newer version; undefined in builds that come without a store. */
 export function StoreUpdateSettingsRow() {
   const { language, choose } = useLocale();
   const [running, setRunning] = useState(false);

@@ -10,7 +10,7 @@ export const UNKNOWN_LISTING = Symbol("unknown listing");
 
 type Listing = Readonly<Record<string, unknown>>;
 
-/** A newer version that runs on this system; nothing when there is none. */
+/** A newer version that runs on this system; undefined when there is none. */
 export function availableStoreVersion(
   catalog: unknown,
   identity: AppStoreIdentity,

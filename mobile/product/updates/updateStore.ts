@@ -33,7 +33,7 @@ function findStore(): UpdateStore | undefined {
 
 let productPage: string | undefined;
 
-/** Asks the store; nothing when this is the newest version. */
+/** Asks the store; undefined when this is the newest version. */
 export async function availableStoreVersion(signal: AbortSignal): Promise<string | undefined> {
   if (updateStore === "Google Play") return availablePlayBuild();
   if (updateStore !== "App Store" || !deviceFacts.version) {

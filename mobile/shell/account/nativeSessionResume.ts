@@ -125,7 +125,7 @@ function allowsKeeping(consent: ResumeConsent | undefined): boolean {
   );
 }
 
-/** Nothing for a text that is too long or no JSON. */
+/** Undefined for a text that is too long or no JSON. */
 function parseJson(text: string): unknown {
   if (text.length > MAX_LENGTH) return undefined;
   try {

@@ -6,7 +6,7 @@ import {
   type UnmeasurableReason,
 } from "../../../core";
 
-/** Milliseconds that never go back; nothing where the device offers no such clock. */
+/** Milliseconds that never go back; undefined where the device offers no such clock. */
 export function mobileMonotonicClock(): (() => number) | undefined {
   try {
     const source = globalThis.performance;

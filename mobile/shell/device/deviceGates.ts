@@ -1,10 +1,3 @@
-import { useMemo, useSyncExternalStore } from "react";
-import {
-  type AccountLanguage,
-  type LanguagePreference,
-  resolveAccountLanguage,
-} from "../../../core";
-import { deviceFacts } from "../../../platform/deviceFacts";
 import { nativeModule } from "../../../platform/nativeModule";
 import { buildSettings } from "./buildSettings";
 import { createDiagnosticLines } from "./diagnosticLines";
@@ -22,9 +15,3 @@ export function allowsLocalTestServers(force = false): boolean {
 export const { mediaSendTiming, recordingBoundary, avatarCacheDiagnostic } = createDiagnosticLines(
   () => allowsLocalTestServers(),
 );
-
-/** The interface language by the device's list of languages; follows that list. */
-export function useSystemLanguage(preference: LanguagePreference = "system"): AccountLanguage {
-  const tags = useSyncExternalStore(deviceFacts.subscribeLocales, deviceFacts.localeTags);
-  return useMemo(() => resolveAccountLanguage(preference, tags), [preference, tags]);
-}

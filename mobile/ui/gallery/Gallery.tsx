@@ -1,19 +1,22 @@
-import { type ReactNode, useSyncExternalStore } from "react";
+import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { SafeAreaProvider } from "react-native-safe-area-context";
 import { accountLanguages, parseChatWallpaper, parseColorScheme } from "../../../core/index";
+import type { Store } from "../../../lib/subscribable";
 import { LocaleContext, useLoadedLanguage } from "../../i18n/LocaleContext";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../controls";
+import { useStore } from "../page/useStore";
 import { GlassMaterial } from "../theme/GlassMaterial";
 import { pages } from "./pages";
 
-const pageName = () => location.hash.slice(1);
-
-function onPageChange(listener: () => void): () => void {
-  addEventListener("hashchange", listener);
-  return () => removeEventListener("hashchange", listener);
-}
+const address: Store<string> = {
+  getSnapshot: () => location.hash.slice(1),
+  subscribe(listener) {
+    addEventListener("hashchange", listener);
+    return () => removeEventListener("hashchange", listener);
+  },
+};
 
 /** Shows the page of controls after the "#" of the address, in the theme and language before it. */
 export function Gallery(): ReactNode {
@@ -24,7 +27,7 @@ export function Gallery(): ReactNode {
     parseColorScheme(asked.get("scheme")),
     parseChatWallpaper(asked.get("wallpaper")),
   );
-  const name = useSyncExternalStore(onPageChange, pageName);
+  const name = useStore(address);
   const Page = pages[name];
   return (
     <GestureHandlerRootView style={styles.fill}>

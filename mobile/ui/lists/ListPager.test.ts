@@ -15,7 +15,7 @@ interface Request {
 let requests: Request[];
 let pager: ListPager<Item, string>;
 const view = () => ({ identity: pager.guard.identity, revision: pager.guard.revision });
-const ids = () => pager.state().items.map(({ id }) => id);
+const ids = () => pager.getSnapshot().items.map(({ id }) => id);
 
 beforeEach(() => {
   requests = [];
@@ -37,10 +37,10 @@ async function answer(items: readonly Item[], nextCursor?: string) {
 
 it("merges pages by key, a known item in its place", async () => {
   await answer([{ id: "a" }, { id: "b" }, { id: "a", name: "last" }], "2");
-  expect(pager.state()).toMatchObject({ loaded: true, busy: false, cursor: "2" });
+  expect(pager.getSnapshot()).toMatchObject({ loaded: true, busy: false, cursor: "2" });
   void pager.read(view(), "2");
   await answer([{ id: "b", name: "new" }, { id: "c" }]);
-  expect(pager.state().items).toEqual([
+  expect(pager.getSnapshot().items).toEqual([
     { id: "a", name: "last" },
     { id: "b", name: "new" },
     { id: "c" },
@@ -67,7 +67,7 @@ it("repeats the read that failed, but starts anew after the list was switched of
   void pager.read(view(), "2");
   requests.at(-1)?.fail(new Error("lost"));
   await new Promise((done) => setTimeout(done));
-  expect(pager.state()).toMatchObject({ busy: false, cursor: "2", failure: { cursor: "2" } });
+  expect(pager.getSnapshot()).toMatchObject({ busy: false, cursor: "2", failure: { cursor: "2" } });
   void pager.retry(view());
   expect(requests.at(-1)?.cursor).toBe("2");
   requests.at(-1)?.fail(new Error("lost again"));

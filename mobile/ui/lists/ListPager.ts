@@ -41,7 +41,7 @@ export interface PagerSource<Item, Cursor> {
 export class ListPager<Item, Cursor> {
   readonly guard: NativePageRequestState;
   readonly #state: Subscribable<PagerState<Item, Cursor>>;
-  readonly state: () => PagerState<Item, Cursor>;
+  readonly getSnapshot: () => PagerState<Item, Cursor>;
   readonly subscribe: (listener: () => void) => () => void;
   #resetTo: string;
   #index = new PageIndex<Item>();
@@ -52,7 +52,7 @@ export class ListPager<Item, Cursor> {
     this.#source = source;
     this.#resetTo = identity;
     this.#state = new Subscribable<PagerState<Item, Cursor>>(emptyState(identity));
-    this.state = this.#state.current;
+    this.getSnapshot = this.#state.getSnapshot;
     this.subscribe = this.#state.subscribe;
   }
 
@@ -61,21 +61,21 @@ export class ListPager<Item, Cursor> {
     const { identity, revision, enabled } = this.guard;
     this.guard.attach();
     if (identity === this.#resetTo) {
-      const { busy, failure } = this.state();
+      const { busy, failure } = this.getSnapshot();
       if (busy || failure) this.#change({ busy: false, failure: undefined });
     } else {
       this.#resetTo = identity;
       this.#index = new PageIndex<Item>();
       this.#change(emptyState(identity));
     }
-    if (enabled && !this.state().loaded) void this.read({ identity, revision });
+    if (enabled && !this.getSnapshot().loaded) void this.read({ identity, revision });
   }
 
   close(): void {
     this.guard.detach();
   }
 
-  /** Resolves with the page that was read, or with nothing when it was refused, dropped or failed. */
+  /** Resolves with the page that was read, or with undefined when it was refused, dropped or failed. */
   async read(
     view: PagerView,
     cursor?: Cursor,
@@ -88,7 +88,7 @@ export class ListPager<Item, Cursor> {
       const page = await (replacement ?? this.#source().load)(cursor);
       if (!this.guard.current(token)) return undefined;
       this.#change({
-        items: this.#merge(cursor === undefined ? [] : this.state().items, page),
+        items: this.#merge(cursor === undefined ? [] : this.getSnapshot().items, page),
         cursor: page.nextCursor,
         loaded: true,
         identity: view.identity,
@@ -106,7 +106,7 @@ export class ListPager<Item, Cursor> {
 
   /** Repeats the read that failed; after a change of the list, starts with the first page. */
   retry(view: PagerView): Promise<Page<Item, Cursor> | undefined> {
-    const { failure } = this.state();
+    const { failure } = this.getSnapshot();
     return this.read(view, failure?.revision === this.guard.revision ? failure.cursor : undefined);
   }
 
@@ -114,7 +114,7 @@ export class ListPager<Item, Cursor> {
     const { keyOf } = this.#source();
     if (!keyOf) return;
     this.#index.clear();
-    this.#change({ items: this.state().items.filter((item) => keyOf(item) !== key) });
+    this.#change({ items: this.getSnapshot().items.filter((item) => keyOf(item) !== key) });
   }
 
   #merge(rows: readonly Item[], page: Page<Item, Cursor>): readonly Item[] {
@@ -127,7 +127,7 @@ export class ListPager<Item, Cursor> {
   }
 
   #change(change: Partial<PagerState<Item, Cursor>>): void {
-    this.#state.publish({ ...this.state(), ...change });
+    this.#state.publish({ ...this.getSnapshot(), ...change });
   }
 }
 

@@ -1,6 +1,7 @@
-import { memo, type ReactNode, useCallback, useState, useSyncExternalStore } from "react";
+import { memo, type ReactNode, useCallback, useState } from "react";
 import { type StyleProp, StyleSheet, View, type ViewStyle } from "react-native";
 import { RetainedPane } from "../../../platform/RetainedPane";
+import { useStore } from "../page/useStore";
 import { SearchField, type SearchFieldProps } from "./SearchField";
 import type { SearchDraft } from "./searchDraft";
 
@@ -16,7 +17,7 @@ export const ListSearchField = memo(function ListSearchField({
   draft,
   ...field
 }: ListSearchFieldProps) {
-  const text = useSyncExternalStore(draft.subscribe, draft.getText, draft.getText);
+  const text = useStore(draft, draft.getText);
   return <SearchField {...field} value={text} onChangeText={draft.setText} />;
 });
 
@@ -26,7 +27,7 @@ export function useSearchSnapshot<Result>(
   selector: (text: string) => Result,
 ): Result {
   const read = useCallback(() => selector(draft.getText()), [draft, selector]);
-  return useSyncExternalStore(draft.subscribe, read, read);
+  return useStore(draft, read);
 }
 
 export interface SearchListLayersProps {

@@ -11,7 +11,7 @@ export interface ChatViewValue<Value> {
 export function createChatViewValue<Value>(initial: Value): ChatViewValue<Value> {
   const value = new Subscribable(initial);
   return {
-    get: value.current,
+    get: value.getSnapshot,
     set: (next) => value.publish(next),
     subscribe: value.subscribe,
   };
@@ -19,19 +19,19 @@ export function createChatViewValue<Value>(initial: Value): ChatViewValue<Value>
 
 /** The rows that a list shows now. */
 export class VisibleKeyStore extends ChatRowSubscriptions {
-  readonly #keys = createChatViewValue<ReadonlySet<string>>(new Set());
-  readonly getSnapshot = this.#keys.get;
-  readonly subscribeToList = this.#keys.subscribe;
+  readonly keys = createChatViewValue<ReadonlySet<string>>(new Set());
+  readonly getSnapshot = this.keys.get;
+  readonly subscribeToList = this.keys.subscribe;
 
   has(key: string): boolean {
-    return this.#keys.get().has(key);
+    return this.keys.get().has(key);
   }
 
   update(keys: readonly string[]): void {
-    const before = this.#keys.get();
+    const before = this.keys.get();
     const after = new Set(keys);
     if (after.size === before.size && keys.every((key) => before.has(key))) return;
-    this.#keys.set(after);
+    this.keys.set(after);
     for (const key of before) if (!after.has(key)) this.notify(key);
     for (const key of after) if (!before.has(key)) this.notify(key);
   }

@@ -1,12 +1,6 @@
-import {
-  type ReactNode,
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { appState } from "../../../platform/appState";
+import { useStore } from "../page/useStore";
 import { VisibleKeyStore } from "./VisibleKeyStore";
 
 export interface RowVisibilityBundle {
@@ -35,12 +29,12 @@ export function useRowVisibility(): RowVisibilityBundle {
 }
 
 export function useVisibleKey(store: VisibleKeyStore, key: string, enabled = true): boolean {
-  const subscribe = useCallback(
-    (listener: () => void) => (enabled ? store.subscribe(key, listener) : () => undefined),
+  const row = useMemo(
+    () =>
+      enabled ? { subscribe: (listener: () => void) => store.subscribe(key, listener) } : undefined,
     [store, key, enabled],
   );
-  const current = () => enabled && store.has(key);
-  return useSyncExternalStore(subscribe, current, current);
+  return useStore(row, () => enabled && store.has(key));
 }
 
 export interface RowVisibilityProps {

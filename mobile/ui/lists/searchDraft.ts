@@ -10,7 +10,7 @@ export interface SearchDraft {
 export function createSearchDraft(): SearchDraft {
   const text = new Subscribable("");
   return {
-    getText: text.current,
+    getText: text.getSnapshot,
     setText: (next) => text.publish(next),
     subscribe: text.subscribe,
   };

@@ -1,7 +1,8 @@
-import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useLayoutEffect, useMemo, useState } from "react";
 import { useLocale } from "../../i18n/LocaleContext";
 import { errorText } from "../page/texts";
 import { useLatest } from "../page/useLatest";
+import { useStore } from "../page/useStore";
 import { ListPager, type PageLoader } from "./ListPager";
 
 export type { Page, PageLoader } from "./ListPager";
@@ -30,7 +31,7 @@ export function usePage<Item, Cursor = string>(
     return () => pager.close();
   }, [pager, revision]);
 
-  const state = useSyncExternalStore(pager.subscribe, pager.state, pager.state);
+  const state = useStore(pager);
   return useMemo(() => {
     const view = { identity, revision };
     const isShown = state.identity === identity;
@@ -45,7 +46,7 @@ export function usePage<Item, Cursor = string>(
       retry: () => pager.retry(view),
       refreshWith: (loader: PageLoader<Item, Cursor>) => pager.read(view, undefined, loader),
       more: async () => {
-        const next = pager.state().cursor;
+        const next = pager.getSnapshot().cursor;
         return next === undefined ? undefined : pager.read(view, next);
       },
       removeItem: (key: string) => pager.removeItem(key),

@@ -30,28 +30,28 @@ it("runs one action at a time, also from inside its own success", async () => {
     },
   );
   await runner.run(async () => seen.push("second"));
-  expect(runner.state().busy).toBe(true);
+  expect(runner.getSnapshot().busy).toBe(true);
   first.resolve("first");
   await running;
   expect(seen).toEqual(["first"]);
-  expect(runner.state().busy).toBe(false);
+  expect(runner.getSnapshot().busy).toBe(false);
 });
 
 it("keeps the failure of a task or of its success until the next action or text", async () => {
   const lost = new Error("lost");
   await runner.runRead(() => Promise.reject(lost));
-  expect(runner.state()).toMatchObject({ busy: false, failure: { cause: lost, read: true } });
+  expect(runner.getSnapshot()).toMatchObject({ busy: false, failure: { cause: lost, read: true } });
   await runner.run(
     async () => 1,
     () => {
       throw lost;
     },
   );
-  expect(runner.state().failure).toEqual({ cause: lost, read: false });
+  expect(runner.getSnapshot().failure).toEqual({ cause: lost, read: false });
   runner.setError("另一个错误");
-  expect(runner.state()).toMatchObject({ failure: undefined, error: "另一个错误" });
+  expect(runner.getSnapshot()).toMatchObject({ failure: undefined, error: "另一个错误" });
   await runner.run(async () => 1);
-  expect(runner.state().error).toBe("");
+  expect(runner.getSnapshot().error).toBe("");
 });
 
 it("lets what ran before a new beginning settle unseen", async () => {
@@ -68,11 +68,11 @@ it("lets what ran before a new beginning settle unseen", async () => {
   const following = runner.run(() => next.promise);
   old.reject(new Error("late"));
   await running;
-  expect(runner.state()).toMatchObject({ busy: true, failure: undefined });
+  expect(runner.getSnapshot()).toMatchObject({ busy: true, failure: undefined });
   next.resolve("");
   await following;
   expect(succeed).not.toHaveBeenCalled();
-  expect(runner.state().busy).toBe(false);
+  expect(runner.getSnapshot().busy).toBe(false);
 });
 
 it("does nothing on a page that is not in front", async () => {

@@ -24,7 +24,7 @@ const IDLE: ActionState = {
 /** Runs one action of a screen at a time and remembers what came of it. */
 export class ActionRunner {
   readonly #state = new Subscribable(IDLE);
-  readonly state = this.#state.current;
+  readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
   #running = false;
   #open = false;
@@ -98,6 +98,6 @@ export class ActionRunner {
   }
 
   #change(change: Partial<ActionState>): void {
-    this.#state.publish({ ...this.#state.current(), ...change });
+    this.#state.publish({ ...this.getSnapshot(), ...change });
   }
 }

@@ -1,10 +1,11 @@
-import { useContext, useLayoutEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useContext, useLayoutEffect, useMemo, useState } from "react";
 import { renderLocalizedText } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { ActionRunner } from "./ActionRunner";
 import { ChatPageContext, ProductContext } from "./productContext";
 import { errorText } from "./texts";
 import { useLatest } from "./useLatest";
+import { useStore } from "./useStore";
 
 export type { DisplayText } from "./ActionRunner";
 
@@ -28,7 +29,7 @@ export function useAction(resetKey?: unknown) {
     return () => runner.close();
   }, [runner, active, generation, resetKey]);
 
-  const state = useSyncExternalStore(runner.subscribe, runner.state, runner.state);
+  const state = useStore(runner);
   return useMemo(() => {
     const { busy, failure, error, readError, notice } = state;
     const failed = failure && errorText(failure.cause, language);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { GroupDetails, GroupMember } from "../../../core";
 import { createTestService, type TestService } from "../../../e2e/testService";
-import { befriend, type Person, signUp, start } from "../roadFixtures";
+import { befriend, type Person, signUp, start } from "../peopleFixtures";
 
 let service: TestService;
 let ann: Person;

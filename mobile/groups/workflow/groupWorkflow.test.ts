@@ -9,7 +9,7 @@ import {
   sendFriendInvitations,
 } from "../../../core";
 import { createTestService, type TestService } from "../../../e2e/testService";
-import { befriend, type Person, signUp, start } from "../../im/roadFixtures";
+import { befriend, type Person, signUp, start } from "../../im/peopleFixtures";
 import { NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";
 
 let now: number;

@@ -7,7 +7,7 @@ import {
   type TextMessage,
 } from "../../core";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp, start, textOf } from "./roadFixtures";
+import { befriend, type Person, signUp, start, textOf } from "./peopleFixtures";
 
 let service: TestService;
 let ann: Person;
