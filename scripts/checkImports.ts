@@ -39,7 +39,7 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     groups/workflow  contacts/kit  groups  chat/composer/emoji  contacts/sharing  contacts
     settings/safety  settings/appearance  settings
     chat/state  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
-    product/chats  product  shell
+    product/chats  product/pages  product  shell
   `),
 };
 

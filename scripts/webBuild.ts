@@ -4,6 +4,7 @@ import { readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join, relative, resolve } from "node:path";
 import { root, runPackage } from "./command";
 import { compressFiles } from "./compressFiles";
+import { joinSharedPart } from "./joinSharedPart";
 
 /** All that the bundle is made from. */
 const sources = [
@@ -18,6 +19,7 @@ const sources = [
   "metro.config.js",
   "package-lock.json",
   "scripts/compressFiles.ts",
+  "scripts/joinSharedPart.ts",
   "scripts/languageFiles.ts",
   "scripts/webBuild.ts",
 ];
@@ -39,6 +41,7 @@ export async function buildWebApp(): Promise<void> {
       { quiet: true, env: { CI: "1", EXPO_OFFLINE: "1", EXPO_PUBLIC_PREVIEW_BUILD: "1" } },
     );
     if (!build.ok) throw new Error(`${build.output}\nThe web app could not be built.`);
+    await joinSharedPart(fresh);
     await compressFiles(fresh);
     // Swapped in when complete, so that a running server never serves half a build.
     await rm(fingerprintFile, { force: true });

@@ -4,6 +4,7 @@ import { GestureDetector } from "react-native-gesture-handler";
 import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { canBrowseCachedHistory, isRtlLanguage } from "../../core/index";
+import { whenIdle } from "../../platform/idle";
 import { NativeGroupWorkflowProvider } from "../groups/workflow/NativeGroupWorkflowProvider";
 import { LocaleContext } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
@@ -23,6 +24,7 @@ import { OrganizationStatus, OrganizationToast } from "./folders/OrganizationSta
 import { NavigationStore } from "./NavigationStore";
 import { frontStack, showsTabBar, TABS } from "./navigation";
 import { type PagesValue, ProductPage } from "./ProductPage";
+import { prepareLaterScreens } from "./pages/laterScreens";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updates/StoreUpdate";
 import { useProductNotifications } from "./useProductNotifications";
@@ -94,6 +96,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   const { navigation, tools } = usePageTools(props, motion);
   const state = useStore(navigation);
   useHardwareBack(navigation);
+  useEffect(() => whenIdle(() => void prepareLaterScreens()), []);
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
   const backgroundOnline = useProductNotifications(props, account, navigation, state);

@@ -16,8 +16,8 @@ import type { SwipeBackValues } from "./backNavigation";
 import { NativePageSurface } from "./NativePageSurface";
 import { frontPage, frontStack } from "./navigation";
 import { type PageTools, pageOperations } from "./pageOperations";
+import { renderScreen } from "./pages/screens";
 import { RetainedPageContent } from "./RetainedPageContent";
-import { renderScreen } from "./screens";
 
 /** All that is the same for every page of one drawing. */
 export interface PagesValue extends SwipeBackValues {

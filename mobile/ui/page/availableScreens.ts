@@ -1,7 +1,9 @@
 import type { ProductRoute } from "./contracts";
 
-/** The pages that exist. Whatever is not listed here is reachable from nowhere. */
-export const AVAILABLE_SCREENS = [
+type Kinds = readonly ProductRoute["kind"][];
+
+/** Pages that come with the app; how each is drawn stands in `mobile/product/pages/screens.tsx`. */
+export const FIRST_SCREENS = [
   "root",
   "chat",
   "chat-search",
@@ -11,14 +13,29 @@ export const AVAILABLE_SCREENS = [
   "chat-folder-members",
   "private-note",
   "new-chat",
+] as const satisfies Kinds;
+
+/** Drawn by `contactScreens.tsx`. */
+export const CONTACT_SCREENS = [
   "add-contact",
   "contact-match",
   "requests",
   "contact",
-  "create-group",
-  "account",
-  "appearance",
-] as const satisfies readonly ProductRoute["kind"][];
+] as const satisfies Kinds;
+
+/** Drawn by `groupScreens.tsx`. */
+export const GROUP_SCREENS = ["create-group"] as const satisfies Kinds;
+
+/** Drawn by `settingsScreens.tsx`. */
+export const SETTINGS_SCREENS = ["account", "appearance"] as const satisfies Kinds;
+
+/** The pages that exist. Whatever is not listed here is reachable from nowhere. */
+const AVAILABLE_SCREENS = [
+  ...FIRST_SCREENS,
+  ...CONTACT_SCREENS,
+  ...GROUP_SCREENS,
+  ...SETTINGS_SCREENS,
+] as const;
 
 export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];
 export type AvailableRoute = Extract<ProductRoute, { kind: AvailableScreen }>;

@@ -1,0 +1,47 @@
+import { useEffect, useState } from "react";
+import { LazyPart } from "../../../lib/LazyPart";
+import type { AvailableScreen } from "../../ui/page/availableScreens";
+import type { ProductRoute } from "../../ui/page/contracts";
+import type { ScreenNeeds, ScreenTable } from "./screenTable";
+
+/** Screens that a browser fetches after the first ones; a phone has them already. */
+const laterParts = {
+  contacts: new LazyPart(async () => (await import("./contactScreens")).contactScreens),
+  groups: new LazyPart(async () => (await import("./groupScreens")).groupScreens),
+  settings: new LazyPart(async () => (await import("./settingsScreens")).settingsScreens),
+};
+
+export type LaterPart = keyof typeof laterParts;
+
+/** Fetches them all, one after another, so that opening one of their pages waits for nothing. */
+export async function prepareLaterScreens(): Promise<void> {
+  for (const part of Object.values(laterParts)) await part.load();
+}
+
+export function laterScreens<Kind extends AvailableScreen>(
+  part: LaterPart,
+  kinds: readonly Kind[],
+): ScreenTable<Kind> {
+  const draw = (route: ProductRoute, page: ScreenNeeds) => (
+    <LaterScreen part={part} route={route} page={page} />
+  );
+  return Object.fromEntries(kinds.map((kind) => [kind, draw])) as unknown as ScreenTable<Kind>;
+}
+
+interface LaterScreenProps {
+  readonly part: LaterPart;
+  readonly route: ProductRoute;
+  readonly page: ScreenNeeds;
+}
+
+function LaterScreen({ part, route, page }: LaterScreenProps) {
+  const [table, setTable] = useState<object | undefined>(laterParts[part].loaded);
+  useEffect(() => {
+    if (!table) void laterParts[part].load().then(setTable);
+  }, [part, table]);
+  if (!table) return null;
+  return (table as ScreenTable<AvailableScreen>)[route.kind as AvailableScreen](
+    route as never,
+    page,
+  );
+}
