@@ -10,6 +10,12 @@ const ignored = ["dist", ".data"].map(
 );
 config.resolver.blockList = [config.resolver.blockList ?? []].flat().concat(ignored);
 
+const languageFiles = path.join(__dirname, ".cache/languages");
+require("tsx/cjs/api")
+  .require("./scripts/languageFiles.ts", __filename)
+  .writeLanguageFiles(languageFiles);
+config.resolver.extraNodeModules = { "language-files": languageFiles };
+
 // A module runs when it is first used: most of the app has nothing to do with the first screen.
 config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: false, inlineRequires: true },

@@ -23,3 +23,25 @@ test("a phone in Arabic is Arabic from the first drawing on", async () => {
   expect(shown.filter((text) => text.includes("Continue"))).toEqual([]);
   expect(errors).toEqual([]);
 });
+
+test("English stands in for a language whose texts do not come, until they do", async () => {
+  const { page, errors } = await app.openPhone({ locale: "de" });
+  await page.getByRole("button", { name: "Weiter" }).waitFor();
+
+  const fetched: string[] = [];
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/\/(de|fr|ja|zh-TW)-[^/]+\.js$/, async (route) => {
+    fetched.push(new URL(route.request().url()).pathname);
+    await released;
+    await route.continue();
+  });
+  await page.reload();
+  await page.getByRole("button", { name: "Continue" }).waitFor();
+  release();
+  await page.getByRole("button", { name: "Weiter" }).waitFor();
+  expect(fetched).toEqual([expect.stringContaining("/de-")]);
+  expect(errors).toEqual([]);
+});

@@ -11,18 +11,18 @@ interface Room {
 
 const rooms: Readonly<Record<string, Room>> = {
   lib: { rooms: [], packages: [], node: false },
-  core: { rooms: ["lib"], packages: ["zod"], node: false },
+  core: { rooms: ["lib"], packages: ["zod", "language-files"], node: false },
   platform: { rooms: ["lib", "core"], packages: "any", node: false },
   mobile: { rooms: ["lib", "core", "platform", "assets"], packages: "any", node: false },
   server: { rooms: ["lib", "core"], packages: "any", node: true },
 };
 
 /**
- * The rooms inside a folder, from the ground up, a floor a line: a file imports from its own room and from those
+ * The rooms inside a folder, the lowest first, a level a line: a file imports from its own room and from those
  * before it. A new folder gets its place here on the day it is made.
  */
 export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
-  core: floors(`
+  core: namesIn(`
     kernel
     social/contacts  social  messages
     messages/history  messages/chats
@@ -30,7 +30,7 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     session/state  messages/pins  session/chat  session/groups  session
     social/workflows  notifications  openim/library  openim
   `),
-  mobile: floors(`
+  mobile: namesIn(`
     i18n
     im/state  im/groups  im
     shell/device  shell/account  chat/media
@@ -62,7 +62,7 @@ export function forbiddenImports(root: string): string[] {
   );
 }
 
-/** Why a file may not import something; nothing when it may. `file` is its path from the root. */
+/** Why a file may not import something; undefined when it may. `file` is its path from the root. */
 export function faultOf(file: string, specifier: string): string | undefined {
   const from = file.split("/")[0] ?? "";
   const allowed = rooms[from];
@@ -90,7 +90,7 @@ export function faultOf(file: string, specifier: string): string | undefined {
   return undefined;
 }
 
-/** Both paths lie in the same top folder; nothing when the import keeps the order of its rooms. */
+/** Both paths lie in the same top folder; undefined when the import keeps the order of its rooms. */
 function faultOfOrder(top: string, file: string, target: string): string | undefined {
   const order = orderOfRooms[top];
   if (!order || file === surface) return undefined;
@@ -111,7 +111,7 @@ function faultOfOrder(top: string, file: string, target: string): string | undef
 /** What the outside sees of `core/`: above all its rooms. */
 const surface = "core/index.ts";
 
-function floors(plan: string): string[] {
+function namesIn(plan: string): string[] {
   return plan.trim().split(/\s+/);
 }
 

@@ -20,6 +20,7 @@ const sources = [
   "package-lock.json",
   "scripts/compressFiles.ts",
   "scripts/joinSharedPart.ts",
+  "scripts/languageFiles.ts",
   "scripts/webBuild.ts",
 ];
 

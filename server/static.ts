@@ -50,7 +50,7 @@ interface StaticFile {
   size: number;
 }
 
-/** The file that an address names, or nothing when it is malformed or leads out of the folder. */
+/** The file that an address names, or undefined when it is malformed or leads out of the folder. */
 function filePath(folder: string, url: string): string | undefined {
   let pathname: string;
   try {

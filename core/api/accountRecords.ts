@@ -1,6 +1,6 @@
-import { accountLanguages } from "../kernel/accountLanguage";
 import { CoreError } from "../kernel/CoreError";
 import { boundedText, countNumber, hexDigest, positiveNumber, uuid, z } from "../kernel/fields";
+import { type AccountLanguage, accountLanguages } from "../kernel/languages";
 import {
   ClientPlatformSchema,
   DisplayNameSchema,
@@ -9,28 +9,11 @@ import {
   UserSchema,
 } from "../kernel/signInRecords";
 
-export { resolveAccountLanguage } from "../kernel/accountLanguage";
-
 export const MAX_AVATAR_BYTES = 5_242_880;
 
-export const AccountLanguageSchema = z.enum(accountLanguages);
-
-export const LANGUAGE_NAMES: Readonly<Record<z.infer<typeof AccountLanguageSchema>, string>> = {
-  "zh-CN": "简体中文",
-  en: "English",
-  "zh-TW": "繁體中文",
-  ja: "日本語",
-  ko: "한국어",
-  th: "ไทย",
-  es: "Español",
-  pt: "Português",
-  ar: "العربية",
-  fr: "Français",
-  de: "Deutsch",
-  ru: "Русский",
-  vi: "Tiếng Việt",
-  id: "Bahasa Indonesia",
-};
+export const AccountLanguageSchema = z.enum(
+  accountLanguages as [AccountLanguage, ...AccountLanguage[]],
+);
 
 export const LanguagePreferenceSchema = z.union([z.literal("system"), AccountLanguageSchema]);
 

@@ -11,7 +11,7 @@ import type { ApiCore, SignInSession } from "./ApiCore";
 import { mediaRequest, sameUploadTarget } from "./mediaTransfers";
 import { isMissingRoute } from "./serverFailures";
 
-/** Asks for a sticker that the server already holds; nothing when it holds none. */
+/** Asks for a sticker that the server already holds; undefined when it holds none. */
 export async function retainBuiltinSticker(
   core: ApiCore,
   rawInput: RetainBuiltinStickerInput,

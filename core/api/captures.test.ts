@@ -182,7 +182,7 @@ describe("client timings", () => {
     await vi.advanceTimersByTimeAsync(30_000);
     expect(requests.map((request) => request.body)).toEqual([{ samples: [sample] }]);
 
-    // The deadline has passed, but the request is still on the wire: a later sign-in's batch is dropped.
+    // The deadline has passed, but the request still runs: a later sign-in's batch is dropped.
     await vi.advanceTimersByTimeAsync(5000);
     const later = client.captureClientMetricsReporter(scope.scopeKey);
     later?.record(sample);

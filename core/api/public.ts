@@ -12,7 +12,6 @@ export {
   ChangePasswordInputSchema,
   ChangePasswordResultSchema,
   DEFAULT_ACCOUNT_PREFERENCES,
-  LANGUAGE_NAMES,
   LanguagePreferenceSchema,
   MAX_AVATAR_BYTES,
   ProfileInputSchema,

@@ -1,6 +1,6 @@
 import { boundedText, positiveNumber, uuid, z } from "../kernel/fields";
 
-/** Push-device requests that may be on the wire at once for one sign-in. */
+/** Push-device requests that may run at once for one sign-in. */
 export const MAX_PUSH_DEVICES_PER_SESSION = 8;
 // Limits that the server keeps.
 export const MAX_PUSH_DEVICES_PER_ACCOUNT = 64;

@@ -119,7 +119,7 @@ class Revocation {
     const core = this.#core;
     // Signed out here before the server hears of it.
     if (core.session === this.#session) core.resetSession();
-    // A logout that timed out may still be on the wire: until it has ended too, no second one is sent.
+    // A logout that timed out may still be running: until it has ended too, no second one is sent.
     let unfinished = 1;
     const finish = () => {
       unfinished -= 1;

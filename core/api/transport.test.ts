@@ -18,7 +18,7 @@ const PROFILE = "GET /v1/account/profile";
 const BLOCKED = "GET /v1/contacts/blocked";
 
 describe("requests", () => {
-  it("say who asks, and nothing of the surroundings", async () => {
+  it("say who asks, and nothing of the device or the program", async () => {
     const fetch = vi.fn(async () => reply({ user }));
     const { client, signIn, requests } = clientFor({ [PROFILE]: () => reply({ user }) });
     await signIn();

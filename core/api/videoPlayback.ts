@@ -150,7 +150,7 @@ function cancelled(): CoreError {
   return new CoreError("REQUEST_CANCELLED", "已取消下载。");
 }
 
-/** The length of the asked video, or nothing when the answer is anything else. */
+/** The length of the asked video, or undefined when the answer is anything else. */
 function promisedLength(answer: ApiResponse, reference: MediaLocation): number | undefined {
   const { headers } = answer;
   const lengthText = headers.get("Content-Length") ?? "";

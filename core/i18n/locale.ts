@@ -1,5 +1,5 @@
-import type { AccountLanguage } from "../kernel/accountLanguage";
-import { isRtlLanguage, localize, type TextValues } from "./localize";
+import { type AccountLanguage, isRtlLanguage } from "../kernel/languages";
+import { localize, type TextValues } from "./localize";
 import { translateClientText } from "./localizedText";
 
 /** What a screen needs to show texts and lay out rows in its language. */

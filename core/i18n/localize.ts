@@ -17,10 +17,6 @@ export function localize(zh: string, en: string, language: string, values?: Text
   return values ? fillPlaceholders(text, language, values) : text;
 }
 
-export function isRtlLanguage(language: string): boolean {
-  return language === "ar";
-}
-
 function translate(text: string, language: string): string {
   return (
     findTranslation(text, language) ??

@@ -1,6 +1,6 @@
 export { productErrorMessage } from "./failureTexts";
 export { type Locale, localeOf } from "./locale";
-export { isRtlLanguage, type LocalizedText, localize, type TextValues } from "./localize";
+export { type LocalizedText, localize, type TextValues } from "./localize";
 export {
   bilingual,
   renderLocalizedText,
@@ -10,4 +10,5 @@ export {
 } from "./localizedText";
 export { chatMessageText, invitationShareResultLabel, messagePinText } from "./messageTexts";
 export { localDayBounds, selectMessageTime, timeText } from "./messageTime";
-export { loadTranslations, translationLanguages, translationSource } from "./translationSource";
+export { translationLanguages } from "./translationLanguages";
+export { loadTranslations, translationSource } from "./translationSource";

@@ -1,50 +1,42 @@
-import { loadBlocks, loadedBlocks } from "./loadedBlocks";
+import { loadedRows, loadRows } from "./loadedRows";
+import { isWrittenInCode } from "./translationLanguages";
 
-/** The languages with a column in the translation rows, in column order. */
-export const translationLanguages: readonly string[] = [
-  "zh-TW",
-  "ja",
-  "ko",
-  "th",
-  "es",
-  "pt",
-  "ar",
-  "fr",
-  "de",
-  "ru",
-  "vi",
-  "id",
-];
-
-const isWrittenInCode = (language: string) => language === "zh-CN" || language === "en";
-
-/** What to wait for before a language is shown; nothing when its translations are there. */
+/** What to wait for before a language is shown; undefined when its translations are there. */
 export function loadTranslations(language: string): Promise<unknown> | undefined {
-  return isWrittenInCode(language) ? undefined : loadBlocks();
+  return isWrittenInCode(language) ? undefined : loadRows(language);
 }
 
 class TranslationSource {
   // An entry stays one unsplit text until its row is first used.
-  #index: Map<string, string | string[]> | undefined;
+  readonly #indexes = new Map<readonly string[], Map<string, string | string[]>>();
 
   /** The translation of a lower-cased English text, if there is one. */
   lookup(key: string, language: string): string | undefined {
-    if (isWrittenInCode(language)) return undefined;
-    const blocks = loadedBlocks();
-    if (!blocks) return undefined;
-    this.#index ??= indexRows(blocks);
-    let row = this.#index.get(key);
+    const rows = isWrittenInCode(language) ? undefined : loadedRows(language);
+    if (!rows) return undefined;
+    const index = this.#indexOf(rows.blocks);
+    let row = index.get(key);
     if (typeof row === "string") {
       row = row.split("|");
-      this.#index.set(key, row);
+      index.set(key, row);
     }
-    return row?.[translationLanguages.indexOf(language)];
+    return row?.[rows.languages.indexOf(language)];
+  }
+
+  #indexOf(blocks: readonly string[]): Map<string, string | string[]> {
+    let index = this.#indexes.get(blocks);
+    if (!index) {
+      index = indexRows(blocks);
+      this.#indexes.set(blocks, index);
+    }
+    return index;
   }
 }
 
 export const translationSource = new TranslationSource();
 
-function indexRows(blocks: readonly string[]): Map<string, string> {
+/** What follows the English key in each row, by that key in lower case. */
+export function indexRows(blocks: readonly string[]): Map<string, string> {
   const index = new Map<string, string>();
   for (const block of blocks) {
     for (const line of block.split("\n")) {

@@ -3,7 +3,8 @@ import { fixedTranslations } from "./fixedTranslations";
 import { tablesComplete } from "./tablesComplete";
 import { textAliases } from "./textAliases";
 import { translationBlocks } from "./translationBlocks";
-import { translationLanguages, translationSource } from "./translationSource";
+import { translationLanguages } from "./translationLanguages";
+import { translationSource } from "./translationSource";
 
 const rows = translationBlocks
   .flatMap((block) => block.split("\n"))

@@ -1,5 +1,11 @@
 import { describe, expect, it } from "vitest";
-import { parseChatWallpaper, parseColorScheme, parseWallpaperDimming } from "./appearance";
+import {
+  DEFAULT_APPEARANCE,
+  parseAppearance,
+  parseChatWallpaper,
+  parseColorScheme,
+  parseWallpaperDimming,
+} from "./appearance";
 
 describe("stored appearance choices", () => {
   it.each([
@@ -32,5 +38,18 @@ describe("stored appearance choices", () => {
     [12.5, 13],
   ])("reads the dimming %j as %i percent", (stored, percent) => {
     expect(parseWallpaperDimming(stored)).toBe(percent);
+  });
+
+  it("are taken from a record as far as they are known", () => {
+    expect(parseAppearance("dark")).toBe(DEFAULT_APPEARANCE);
+    expect(
+      parseAppearance({ theme: "auto", messageSize: "19", wallpaperDimming: 40.5, more: 1 }),
+    ).toEqual({ ...DEFAULT_APPEARANCE, wallpaperDimming: 41 });
+    expect(parseAppearance({ theme: "dark", messageSize: 21, wallpaperDimming: 250 })).toEqual({
+      ...DEFAULT_APPEARANCE,
+      theme: "dark",
+      messageSize: 21,
+      wallpaperDimming: 100,
+    });
   });
 });

@@ -1,4 +1,21 @@
-/** Colour schemes and chat wallpapers that a person can choose, and the readers of stored choices. */
+/** How the app looks on one device: what a person can choose, where it begins, and how a stored choice is read. */
+export interface Appearance {
+  readonly theme: AppearanceTheme;
+  /** Points. */
+  readonly messageSize: MessageSize;
+  readonly colorScheme: ColorSchemeId;
+  readonly wallpaper: ChatWallpaperId;
+  /** How much black lies over the wallpaper: a whole percentage. */
+  readonly wallpaperDimming: number;
+}
+
+export const APPEARANCE_THEMES = [
+  { id: "system", title: "跟随系统" },
+  { id: "light", title: "浅色" },
+  { id: "dark", title: "深色" },
+] as const;
+
+export const MESSAGE_SIZES = [15, 17, 19, 21] as const;
 
 export const COLOR_SCHEMES = [
   {
@@ -55,6 +72,8 @@ export const CHAT_WALLPAPERS = [
   { id: "minimal-magic", title: "星夜秘境", enTitle: "Starlight Magic" },
 ] as const;
 
+export type AppearanceTheme = (typeof APPEARANCE_THEMES)[number]["id"];
+export type MessageSize = (typeof MESSAGE_SIZES)[number];
 export type ColorSchemeId = (typeof COLOR_SCHEMES)[number]["id"];
 export type ChatWallpaperId = (typeof CHAT_WALLPAPERS)[number]["id"];
 
@@ -64,6 +83,28 @@ export const CHAT_WALLPAPER_IDS: readonly ChatWallpaperId[] = CHAT_WALLPAPERS.ma
 export const DEFAULT_COLOR_SCHEME: ColorSchemeId = "sunset-orange";
 export const DEFAULT_CHAT_WALLPAPER: ChatWallpaperId = "solid";
 export const DEFAULT_WALLPAPER_DIMMING = 40;
+
+export const DEFAULT_APPEARANCE: Appearance = {
+  theme: "system",
+  messageSize: 17,
+  colorScheme: DEFAULT_COLOR_SCHEME,
+  wallpaper: DEFAULT_CHAT_WALLPAPER,
+  wallpaperDimming: DEFAULT_WALLPAPER_DIMMING,
+};
+
+/** Whatever was stored, as a record that every screen can draw with. */
+export function parseAppearance(value: unknown): Appearance {
+  if (typeof value !== "object" || value === null) return DEFAULT_APPEARANCE;
+  const stored = value as Partial<Record<keyof Appearance, unknown>>;
+  return {
+    theme: APPEARANCE_THEMES.find(({ id }) => id === stored.theme)?.id ?? DEFAULT_APPEARANCE.theme,
+    messageSize:
+      MESSAGE_SIZES.find((size) => size === stored.messageSize) ?? DEFAULT_APPEARANCE.messageSize,
+    colorScheme: parseColorScheme(stored.colorScheme),
+    wallpaper: parseChatWallpaper(stored.wallpaper),
+    wallpaperDimming: parseWallpaperDimming(stored.wallpaperDimming),
+  };
+}
 
 export function parseColorScheme(value: unknown): ColorSchemeId {
   return COLOR_SCHEME_IDS.find((id) => id === value) ?? DEFAULT_COLOR_SCHEME;

@@ -1,20 +1,18 @@
-export {
-  type AccountLanguage,
-  accountLanguages,
-  type LanguagePreference,
-  resolveAccountLanguage,
-} from "./accountLanguage";
 export type * from "./accountScope";
 export { createAccountScope, isCanonicalAccountScopeKey } from "./accountScope";
 export type * from "./appearance";
 export {
+  APPEARANCE_THEMES,
   CHAT_WALLPAPER_IDS,
   CHAT_WALLPAPERS,
   COLOR_SCHEME_IDS,
   COLOR_SCHEMES,
+  DEFAULT_APPEARANCE,
   DEFAULT_CHAT_WALLPAPER,
   DEFAULT_COLOR_SCHEME,
   DEFAULT_WALLPAPER_DIMMING,
+  MESSAGE_SIZES,
+  parseAppearance,
   parseChatWallpaper,
   parseColorScheme,
   parseWallpaperDimming,
@@ -43,6 +41,14 @@ export {
   parseServerOrigin,
   supportsGroupMedia,
 } from "./instance";
+export {
+  type AccountLanguage,
+  accountLanguages,
+  isRtlLanguage,
+  LANGUAGE_NAMES,
+  type LanguagePreference,
+  resolveAccountLanguage,
+} from "./languages";
 export type * from "./PageIndex";
 export { isPageAppend, mergePagesBy, PageIndex, selectPageRows } from "./PageIndex";
 export type * from "./recentServers";

@@ -76,7 +76,7 @@ const AttachmentElementSchema = z
   })
   .strict();
 
-/** The image of a received custom message; nothing for any other message, or for a foreign image. */
+/** The image of a received custom message; undefined for any other message, or for a foreign image. */
 export function decodePrivateImageCustom(
   element: unknown,
   context: PrivateMediaContext,

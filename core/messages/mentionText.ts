@@ -41,7 +41,7 @@ export interface AtText {
   readonly quoteMessage?: unknown;
 }
 
-/** A received text with its mentions; nothing when the two do not fit together. */
+/** A received text with its mentions; undefined when the two do not fit together. */
 export function parseOpenImAtText(element: unknown): AtText | undefined {
   const parsed = OpenImAtTextSchema.safeParse(element);
   if (!parsed.success) return undefined;

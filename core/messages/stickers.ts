@@ -1,4 +1,5 @@
 import { groupId, userId, uuid, z } from "../kernel/fields";
+import type { AccountLanguage } from "../kernel/languages";
 import { WOBO_TITLES } from "./stickerTitles";
 
 export const BASIC_STICKER_IDS = ["velmar-smile", "velmar-heart", "velmar-star"] as const;
@@ -59,9 +60,6 @@ export function findBuiltinSticker(id: string): BuiltinSticker | undefined {
 
 export type WoboTitleKey = keyof typeof WOBO_TITLES;
 
-export function woboStickerLabel(
-  key: WoboTitleKey,
-  language: keyof (typeof WOBO_TITLES)["pack"],
-): string {
+export function woboStickerLabel(key: WoboTitleKey, language: AccountLanguage): string {
   return WOBO_TITLES[key][language];
 }

@@ -44,7 +44,7 @@ export function confirmedTextEdit(
 
 const REFUSALS: readonly number[] = [1001, 1002, 1201, 1202, 1203, 1204];
 
-/** The definite refusal that a failed edit tells of; nothing when its outcome is unknown. */
+/** The definite refusal that a failed edit tells of; undefined when its outcome is unknown. */
 export function textEditRefusal(failure: unknown): CoreError | undefined {
   const refusal = contentPublicationRefusal(failure) ?? notFriendRefusal(failure);
   if (refusal || !isWireRecord(failure)) return refusal;

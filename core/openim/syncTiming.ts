@@ -13,7 +13,7 @@ export type TimingRecord = TimingReading & {
 /** Follows numbered test messages through the client, to see where a burst spends its time. */
 export interface SyncTiming {
   clock(): TimingReading;
-  /** The number of a test message; nothing for any other text. */
+  /** The number of a test message; undefined for any other text. */
   number(text: string): number | undefined;
   mark(
     stage: string,
@@ -30,7 +30,7 @@ const MAX_STATES = 120;
 const SAMPLE_STEP = 200;
 const MAX_SAMPLE = 9000;
 
-/** Nothing without a trace tag, which only diagnostic builds have. */
+/** Undefined without a trace tag, which only diagnostic builds have. */
 export function createSyncTiming(
   traceTag: string | undefined,
   sink: (record: TimingRecord) => void,

@@ -45,7 +45,7 @@ export async function listConversations(
   return { ...page, items: await mergeReadConversations(core, lease, page.items) };
 }
 
-/** A chat that is not in the list yet is read; nothing for an unknown one. */
+/** A chat that is not in the list yet is read; undefined for an unknown one. */
 export async function loadConversationById(
   core: SessionCore,
   conversationId: string,

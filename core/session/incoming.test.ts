@@ -89,7 +89,7 @@ describe("incoming messages", () => {
     reads[2]?.answer();
     await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(1));
     expect(session.snapshot.backgroundReadError).toBeUndefined();
-    // The reading that the lost connection made worthless.
+    // The reading that the lost connection interrupted.
     reads[1]?.answer();
     await new Promise((resolve) => setTimeout(resolve));
     expect(session.snapshot.backgroundReadError).toBeUndefined();

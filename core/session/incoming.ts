@@ -30,7 +30,7 @@ import { projectStoredMessages, redactConversation, validateImageScope } from ".
 const PLAN_TIMEOUT_MS = 1000;
 
 /**
- * The way into the loaded history. Gives nothing when the messages were applied at once, else a
+ * The way into the loaded history. Returns undefined when the messages were applied at once, else a
  * promise that settles with them. `isHistoryPage`: a page of older history that a caller awaits; it
  * comes checked, and fails where a live batch would go on without the group whose window is missing.
  */
@@ -51,7 +51,7 @@ export function receiveBatch(
 
 /**
  * Reads the history windows that the items' groups still lack, and applies what was held back for
- * them. Gives nothing when no window has to be waited for.
+ * them. Returns undefined when no window has to be waited for.
  */
 export function prepareGroupHistory(
   core: SessionCore,
@@ -138,7 +138,7 @@ function readHeldWindows(core: SessionCore, lease: SessionLease, groupIds: Itera
 export function reportUnreadWindow(core: SessionCore, lease: SessionLease, failure: unknown): void {
   if (!core.scope.isCurrent(lease)) return;
   const error = toCoreError(failure);
-  // A reading that a reconnect or a new membership made worthless: another one takes its place.
+  // A reading that a reconnect or a new membership has outdated: another one takes its place.
   if (error.code === "STALE_SESSION") return;
   core.connection.unreadWindowError = error;
   core.publish({ backgroundReadError: error });

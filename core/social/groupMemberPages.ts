@@ -79,7 +79,7 @@ type MemberCursor = z.infer<typeof MemberCursorSchema>;
 
 export interface GroupMemberPagination {
   readonly params: { offset: number; count: number };
-  /** The cursor behind a page of so many rows; nothing behind the last page. */
+  /** The cursor behind a page of so many rows; undefined behind the last page. */
   nextCursor(rowCount: number): string | undefined;
 }
 

@@ -29,7 +29,7 @@ export interface GroupMutationConfirmationOptions {
   readonly timeoutMs: number;
   /** Fails when the account or session of the caller is gone. */
   readonly assertCurrent: () => void;
-  /** False takes the first reading that no change cut through, whatever it shows. */
+  /** False takes the first reading during which nothing changed, whatever it shows. */
   readonly waitForMatch?: boolean | undefined;
 }
 

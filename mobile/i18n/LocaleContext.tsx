@@ -1,4 +1,4 @@
-import { createContext, use, useContext, useDeferredValue } from "react";
+import { createContext, use, useContext, useDeferredValue, useEffect, useState } from "react";
 import {
   type AccountLanguage,
   type Locale,
@@ -6,6 +6,9 @@ import {
   localeOf,
   resolveAccountLanguage,
 } from "../../core";
+
+/** How long nothing is drawn because the texts of the first language are still on their way. */
+const FIRST_WAIT_MS = 1500;
 
 /** The interface language of the screens below. */
 export const LocaleContext = createContext<AccountLanguage>(resolveAccountLanguage("system", []));
@@ -15,12 +18,40 @@ export function useLocale(): Locale {
 }
 
 /**
- * The language to show. Nothing is drawn before the translations of the first one are there; the next
- * one takes over when its own are.
+ * The language to show: the wanted one as soon as its texts are there. Until then the last one stays, and English
+ * stands in where there was none.
  */
 export function useLoadedLanguage(language: AccountLanguage): AccountLanguage {
-  const shown = useDeferredValue(language);
-  const loading = loadTranslations(shown);
-  if (loading) use(loading);
-  return shown;
+  const [firstWait] = useState(() => shortWait(language));
+  if (firstWait) use(firstWait);
+
+  const loading = loadTranslations(language);
+  const [shown, setShown] = useState<AccountLanguage>(loading ? "en" : language);
+  useEffect(() => {
+    let isWanted = true;
+    const show = () => {
+      if (isWanted) setShown(language);
+    };
+    if (loading) void loading.then(show);
+    else show();
+    return () => {
+      isWanted = false;
+    };
+  }, [language, loading]);
+  return useDeferredValue(loading ? shown : language);
+}
+
+/** One promise for each language: a drawing that waited begins anew and must find the same one. */
+const shortWaits = new Map<AccountLanguage, Promise<unknown>>();
+
+function shortWait(language: AccountLanguage): Promise<unknown> | undefined {
+  const loading = loadTranslations(language);
+  if (!loading) return undefined;
+  let wait = shortWaits.get(language);
+  if (!wait) {
+    const timeout = new Promise((resolve) => setTimeout(resolve, FIRST_WAIT_MS));
+    wait = Promise.race([loading, timeout]);
+    shortWaits.set(language, wait);
+  }
+  return wait;
 }

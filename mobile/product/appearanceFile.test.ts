@@ -1,11 +1,6 @@
 import { expect, it } from "vitest";
-import type { Appearance } from "../ui/page/contracts";
-import {
-  DEFAULT_APPEARANCE,
-  parseAppearance,
-  readAppearance,
-  writeAppearance,
-} from "./appearanceFile";
+import { type Appearance, DEFAULT_APPEARANCE } from "../../core";
+import { readAppearance, writeAppearance } from "./appearanceFile";
 
 function filesWith(text?: string) {
   let stored = text;
@@ -18,19 +13,6 @@ function filesWith(text?: string) {
     stored: () => stored,
   };
 }
-
-it("takes of a stored record what it knows", () => {
-  expect(parseAppearance("dark")).toBe(DEFAULT_APPEARANCE);
-  expect(
-    parseAppearance({ theme: "auto", messageSize: "19", wallpaperDimming: 40.5, more: 1 }),
-  ).toEqual({ ...DEFAULT_APPEARANCE, wallpaperDimming: 41 });
-  expect(parseAppearance({ theme: "dark", messageSize: 21, wallpaperDimming: 250 })).toEqual({
-    ...DEFAULT_APPEARANCE,
-    theme: "dark",
-    messageSize: 21,
-    wallpaperDimming: 100,
-  });
-});
 
 it("reads what was written; the defaults without a file; a damaged file not at all", async () => {
   expect(await readAppearance(filesWith())).toBe(DEFAULT_APPEARANCE);

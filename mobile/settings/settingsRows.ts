@@ -1,12 +1,14 @@
 import {
   type AccountPreferences,
+  APPEARANCE_THEMES,
+  type Appearance,
   COLOR_SCHEMES,
   LANGUAGE_NAMES,
   type Locale,
 } from "../../core/index";
 import type { GlyphName } from "../ui/controls";
 import { hasScreen } from "../ui/page/availableScreens";
-import type { Appearance, ProductRoute } from "../ui/page/contracts";
+import type { ProductRoute } from "../ui/page/contracts";
 
 export interface SettingsRow {
   readonly icon: GlyphName;
@@ -73,16 +75,11 @@ export function settingsRows(input: SettingsRowsInput): SettingsRow[] {
   return rows.filter(({ route }) => hasScreen(route.kind));
 }
 
-const THEME_LABELS: Readonly<Record<Appearance["theme"], string>> = {
-  system: "跟随系统",
-  dark: "深色",
-  light: "浅色",
-};
-
 function appearanceSummary({ locale: { t }, preferences }: SettingsRowsInput): string {
   const { theme, colorScheme, messageSize } = preferences;
+  const themeTitle = APPEARANCE_THEMES.find(({ id }) => id === theme)?.title ?? "浅色";
   const scheme = COLOR_SCHEMES.find(({ id }) => id === colorScheme)?.title ?? "栎聊暖橙";
-  return `${t(THEME_LABELS[theme])} · ${t(scheme)} · ${messageSize} pt`;
+  return `${t(themeTitle)} · ${t(scheme)} · ${messageSize} pt`;
 }
 
 function languageSummary({ locale: { choose }, accountPreferences }: SettingsRowsInput): string {

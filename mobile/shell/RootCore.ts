@@ -1,5 +1,6 @@
 import {
   type ApiClient,
+  type Appearance,
   type RecentServer,
   type SessionController,
   type SessionRevocationCapture,
@@ -9,7 +10,6 @@ import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
 import type { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
 import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
-import type { Appearance } from "../ui/page/contracts";
 import type { NativeSessionResume } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";

@@ -1,5 +1,5 @@
-import type { RecentServer, SessionSnapshot, User } from "../../core";
-import type { Appearance, SelectedServer } from "../ui/page/contracts";
+import type { Appearance, RecentServer, SessionSnapshot, User } from "../../core";
+import type { SelectedServer } from "../ui/page/contracts";
 import * as authentication from "./authenticate";
 import * as credentials from "./credentials";
 import * as discovery from "./discovery";

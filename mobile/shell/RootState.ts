@@ -1,12 +1,13 @@
-import type {
-  ApiClient,
-  PublicSafetyPolicy,
-  SessionRevocationCapture,
-  SessionSnapshot,
-  User,
+import {
+  type ApiClient,
+  type Appearance,
+  DEFAULT_APPEARANCE,
+  type PublicSafetyPolicy,
+  type SessionRevocationCapture,
+  type SessionSnapshot,
+  type User,
 } from "../../core";
-import { DEFAULT_APPEARANCE } from "../product/appearanceFile";
-import type { Appearance, SelectedServer, SessionFailure } from "../ui/page/contracts";
+import type { SelectedServer, SessionFailure } from "../ui/page/contracts";
 import type { RecentServerView } from "./account/RecentServerHistory";
 import type { PendingServerChange } from "./discovery";
 

@@ -62,12 +62,12 @@ export class ChatOrganizationLookup {
     return this.#folders.get(folderId)?.keys.has(key) ?? false;
   }
 
-  /** Nothing when the folder is not of this version: the caller then has to look itself. */
+  /** Undefined when the folder is not of this version: the caller then has to look itself. */
   folderHasKey(folder: ChatOrganizationFolder, key: string): boolean | undefined {
     return this.folderTargetKeys(folder)?.has(key);
   }
 
-  /** In the order of the targets; nothing when the folder is not of this version. */
+  /** In the order of the targets; undefined when the folder is not of this version. */
   folderTargetKeys(folder: ChatOrganizationFolder): ReadonlySet<string> | undefined {
     const indexed = this.#folders.get(folder.id);
     return indexed?.folder === folder ? indexed.keys : undefined;

@@ -6,7 +6,7 @@ export interface ConversationReadOperation {
   /** Whether the work is still wanted. */
   current(): boolean;
   read(id: string): Promise<unknown>;
-  /** The unread count of a chat now; nothing when the session does not hold the chat. */
+  /** The unread count of a chat now; undefined when the session does not hold the chat. */
   unread(id: string): number | undefined;
   snapshotCounts?(): ReadonlyMap<string, number>;
 }

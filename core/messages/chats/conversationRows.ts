@@ -19,7 +19,7 @@ export { selectRecipientConversation } from "./recipientConversation";
 
 type Conversations = readonly ConversationSummary[];
 
-/** The row of a chat, or nothing to hide the chat. */
+/** The row of a chat, or undefined to hide the chat. */
 export type ConversationRowFunction<Row, Friend> = (
   conversation: ConversationSummary,
   latest: ChatMessage | undefined,
@@ -141,7 +141,7 @@ class ConversationRows<Row, Friend> {
     return rows;
   }
 
-  /** Makes the slot of a position again; nothing when that shows nowhere. */
+  /** Makes the slot of a position again; undefined when that shows nowhere. */
   #renew(input: Input<Friend>, position: number): SlotChange<Row, Friend> | undefined {
     const item = input.conversations[position];
     if (!item) return undefined;
@@ -156,7 +156,7 @@ class ConversationRows<Row, Friend> {
   }
 }
 
-/** The positions that can have changed; nothing when it is as well to look at the whole list. */
+/** The positions that can have changed; undefined when it is as well to look at the whole list. */
 function changedPositions<Friend>(
   last: Input<Friend>,
   { conversations, overrides, friends }: Input<Friend>,

@@ -19,7 +19,7 @@ export function updateConversationLatest(
   return next;
 }
 
-/** The chats whose override may differ between two versions; nothing when that is not known. */
+/** The chats whose override may differ between two versions; undefined when that is not known. */
 export function changedOverrideIds(
   previous: LatestMessageOverrides,
   next: LatestMessageOverrides,

@@ -18,7 +18,7 @@ export function hasRow<Row, Friend>(slot: Slot<Row, Friend>): slot is VisibleSlo
 
 type AnySlot = Slot<unknown, unknown>;
 
-/** Pinned chats first, then the latest message; chats of one moment keep the order of the list. */
+/** Pinned chats first, then the latest message; chats of the same time keep the order of the list. */
 export function compareSlots(a: AnySlot, b: AnySlot): number {
   return pinnedRank(a) - pinnedRank(b) || latestTime(b) - latestTime(a) || a.position - b.position;
 }

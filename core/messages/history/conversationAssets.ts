@@ -50,7 +50,7 @@ class VisibleAssets {
     return this.#result;
   }
 
-  /** How many items the last result still answers for; nothing when all have to be walked again. */
+  /** How many items the last result still answers for; undefined when all have to be walked again. */
   #walkedItems(messages: Messages, items: Assets | undefined): number | undefined {
     const last = this.#items;
     if (!last || !items || (items !== last && !isPageAppend(last, items))) return undefined;

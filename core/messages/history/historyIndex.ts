@@ -11,8 +11,8 @@ interface HistoryFacts {
 }
 
 /**
- * What is known of a list belongs to the newest list of its line: the index is changed in place, so it
- * would be wrong for the older ones.
+ * Of lists that were made from one another only the newest one has an index: the index is changed in place,
+ * so it would be wrong for the older ones.
  */
 const facts = new WeakMap<HistoryRows, HistoryFacts>();
 

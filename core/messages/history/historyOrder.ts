@@ -11,7 +11,7 @@ import {
 
 export { mergeMessage, sameReplay } from "./mergeMessage";
 
-/** Oldest first. Messages of one moment go by their sequence, and those without one by their key. */
+/** Oldest first. Messages of the same time go by their sequence, and those without one by their key. */
 export function historyOrder(a: ChatMessage, b: ChatMessage): number {
   if (a.sentAtMs !== b.sentAtMs) return a.sentAtMs - b.sentAtMs;
   if (a.sequence !== undefined && b.sequence !== undefined && a.sequence !== b.sequence) {
@@ -106,7 +106,7 @@ export function historyInsertionIndex(history: readonly ChatMessage[], sentAtMs:
   return low;
 }
 
-/** Rows of one moment by client key, for one batch of lookups over one list. */
+/** Rows of the same time by client key, for one batch of lookups over one list. */
 export type HistoryRowCache = Map<number, ReadonlyMap<string, number>>;
 
 export function historyRowIndex(

@@ -14,7 +14,7 @@ export function historyPageDirection(page: HistoryRows): 1 | 0 | -1 {
   return strict ? direction : 0;
 }
 
-/** The page in history order; nothing when its rows of one moment have no reliable order. */
+/** The page in history order; undefined when its rows of the same time have no reliable order. */
 export function orderedHistoryPage(page: HistoryRows): HistoryRows | undefined {
   const direction = historyPageDirection(page);
   if (direction === 1) return page;
@@ -27,7 +27,7 @@ export function orderedHistoryPage(page: HistoryRows): HistoryRows | undefined {
   return unreliable ? undefined : sorted;
 }
 
-/** The order of one moment is only consistent when all its messages have a sequence, or none. */
+/** The order within one time is only consistent when all its messages have a sequence, or none. */
 function mixesSequences(a: ChatMessage, b: ChatMessage): boolean {
   return (a.sequence === undefined) !== (b.sequence === undefined);
 }

@@ -1,7 +1,7 @@
 import { jsonKey } from "../../../lib/jsonKey";
 import type { ChatMessage } from "../chatMessage";
 
-/** One collation for every comparison, so that all lists agree on the order of one moment. */
+/** One collation for every comparison, so that all lists agree on the order of messages of the same time. */
 export const compareTexts = new Intl.Collator().compare;
 
 export interface MessageKey {

@@ -71,7 +71,7 @@ function scanChatRows(
   return next;
 }
 
-/** Applies a known change of the history to one chat's list; nothing when only a scan can tell. */
+/** Applies a known change of the history to one chat's list; undefined when only a scan can tell. */
 export function changedChatRows(
   conversationId: string,
   current: HistoryRows,
@@ -134,7 +134,7 @@ function insertRows(
     ranges.set(current, next, { start: 0, end: added.length, prepended: true });
     return next;
   }
-  // Between rows of one moment, only their full order tells where the new ones go.
+  // Between rows of the same time, only their full order tells where the new ones go.
   const [before, after] = [previousHistory[point - 1], previousHistory[point]];
   if (!before || before.sentAtMs >= firstAdded.sentAtMs) return undefined;
   if (!after || after.sentAtMs <= lastAdded.sentAtMs) return undefined;

@@ -25,7 +25,7 @@ import { clientKey, type MessageKey } from "./messageKeys";
 export type { HistoryPlacement } from "./HistoryWorker";
 export { historyPageDirection };
 
-/** True when the list is in history order, each message once, and the newest of its line. */
+/** True when the list is in history order, each message once, and no newer list was made from it. */
 export function isCanonicalHistory(history: HistoryRows): boolean {
   return history.length === 0 || historyFacts(history)?.canonical === true;
 }
@@ -60,7 +60,7 @@ function mergeOrderedPage(history: HistoryRows, page: HistoryRows): HistoryRows 
   );
 }
 
-/** Applies updates of rows that the history holds; nothing when one is missing or would move. */
+/** Applies updates of rows that the history holds; undefined when one is missing or would move. */
 export function mergeKnownHistoryRows(
   history: HistoryRows,
   updates: HistoryRows,
@@ -97,7 +97,7 @@ function replaceHistoryRows(
   return next;
 }
 
-/** Rewrites or drops rows: the function gives the row itself, another one, or nothing. */
+/** Rewrites or drops rows: the function gives the row itself, another one, or undefined. */
 export function projectHistoryRows(
   history: HistoryRows,
   project: (row: ChatMessage) => ChatMessage | undefined,

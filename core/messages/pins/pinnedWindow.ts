@@ -23,7 +23,7 @@ export function selectPinnedWindow(
   let last: { readonly snapshot: SessionSnapshot; readonly located: number } | undefined;
   let result: HistoryRows = [];
 
-  /** The messages to look up again; nothing means all. */
+  /** The messages to look up again; undefined means all. */
   const changedIds = (snapshot: SessionSnapshot, located: number): Set<string> | undefined => {
     const changed = new Set<string>();
     const visited = visitHistoryChanges(last?.snapshot.messages, snapshot.messages, (row) => {

@@ -34,7 +34,7 @@ export class VisiblePresence {
 
   readonly snapshot = (): PresenceMap => this.#value;
 
-  /** Whether the server tells presence at all; nothing while that is not known. */
+  /** Whether the server tells presence at all; undefined while that is not known. */
   readonly enabledSnapshot = (): boolean | undefined => this.#enabled;
 
   readonly subscribe = this.#listeners.subscribe;
@@ -126,7 +126,7 @@ export class VisiblePresence {
     this.schedule(isComplete ? POLL_MS : FIRST_POLL_MS);
   }
 
-  /** Nothing when the poll was overtaken. */
+  /** Undefined when the poll was overtaken. */
   async #read(
     userIds: readonly string[],
     epoch: number,

@@ -1,5 +1,5 @@
 import type { UserPresence } from "../../api/presenceRecords";
-import type { AccountLanguage } from "../../kernel/accountLanguage";
+import type { AccountLanguage } from "../../kernel/languages";
 
 /** Online, recently, last seen. */
 const LABELS: Readonly<Record<AccountLanguage, readonly [string, string, string]>> = {

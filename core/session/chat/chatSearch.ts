@@ -93,7 +93,7 @@ function join(first: Found, second: Found): Found {
   return { hits: first.hits.concat(second.hits), texts: first.texts.concat(second.texts) };
 }
 
-/** Messages of one moment may still have to change places. */
+/** Messages of the same time may still have to change places. */
 function newestFirst(found: Found): Found {
   const { hits, texts } = found;
   const inOrder = hits.every((hit, index) => {

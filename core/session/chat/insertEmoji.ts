@@ -1,6 +1,6 @@
 const MAX_TEXT_LENGTH = 20_000;
 
-/** Puts an emoji in place of the selection; nothing when the text would get too long to send. */
+/** Puts an emoji in place of the selection; undefined when the text would get too long to send. */
 export function insertEmoji(
   text: string,
   emoji: string,

@@ -178,7 +178,7 @@ function isPermanentMuteRefusal(
   );
 }
 
-/** The group as it is now; a reading that a group change cut through is taken again. */
+/** The group as it is now; when the group changed during the reading, it is read again. */
 export function readGroup(
   core: SessionCore,
   { lease, request, timing }: GroupMutationReceipt,

@@ -49,7 +49,7 @@ export class GroupHistoryAccess {
     this.#legacy = false;
   }
 
-  /** Reads the windows that are missing for the items; gives nothing when none has to be waited for. */
+  /** Reads the windows that are missing for the items; returns undefined when none has to be waited for. */
   prepare(
     items: readonly { readonly recipient: ImRecipient }[],
     signal: AbortSignal,

@@ -12,7 +12,7 @@ interface Batch {
 export class HistoryBatchQueue {
   #batches: Batch[] = [];
 
-  /** `apply` gets the plan or nothing. The promise settles with it. */
+  /** `apply` gets the plan or undefined. The promise settles with it. */
   add(prepare: Batch["prepare"], apply: (plan: Plan) => void): Promise<void> {
     return new Promise((resolve, reject) => {
       let finished = false;

@@ -150,7 +150,7 @@ export interface MessageKey {
 /**
  * The messaging client under a session. It holds at most one signed-in account, accepts overlapping
  * calls, and reports everything that changes through its events. Operations that return `void`
- * acknowledge by resolving with nothing; what they changed is read back. The session checks every
+ * acknowledge by resolving with undefined; what they changed is read back. The session checks every
  * record it is handed.
  */
 export interface ImClient {

@@ -54,7 +54,7 @@ export interface SessionPage<Item> {
 }
 
 export interface SessionControllerOptions {
-  /** Without it group history is not limited. Resolves to nothing when the server keeps no windows. */
+  /** Without it group history is not limited. Resolves to undefined when the server keeps no windows. */
   readGroupHistoryWindow?:
     | ((groupId: string, signal: AbortSignal) => Promise<GroupHistoryWindow | undefined>)
     | undefined;

@@ -10,7 +10,7 @@ import { privateMediaMatches } from "../../messages/mediaPayloads";
 import { sameRecipient } from "../../messages/recipient";
 import type { SessionCore } from "./SessionCore";
 
-/** The message as this account may see it, or nothing when it is hidden. */
+/** The message as this account may see it, or undefined when it is hidden. */
 export function visibleHistoryMessage(
   core: SessionCore,
   message: ChatMessage,

@@ -2,7 +2,7 @@ const MAX_LINK_LENGTH = 4096;
 
 type LinkKind = "contact" | "group";
 
-/** A link of the app's own scheme, or nothing when it would be too long to be read back. */
+/** A link of the app's own scheme, or undefined when it would be too long to be read back. */
 export function writeAppLink(
   kind: LinkKind,
   fields: Readonly<Record<string, string>>,

@@ -20,11 +20,11 @@ export interface ContactIndex {
 
 export interface ContactSearch {
   readonly ordered: ContactIndex;
-  /** The matching rows, or nothing for a blank query. */
+  /** The matching rows, or undefined for a blank query. */
   readonly select: (query: string) => ContactIndex | undefined;
 }
 
-/** The title a contact is listed under; nothing leaves the contact out. */
+/** The title a contact is listed under; undefined leaves the contact out. */
 export type ContactTitle = (contact: Contact) => string | undefined;
 
 export function indexContacts(

@@ -8,7 +8,7 @@ interface TextCache<Item> {
 
 /**
  * Filters a list while the user types. The text of an item is read once; the cache may be shared with
- * searches over other lists of the same items. Nothing for an empty query.
+ * searches over other lists of the same items. Undefined for an empty query.
  */
 export function createListSearch<Item>(
   items: readonly Item[],

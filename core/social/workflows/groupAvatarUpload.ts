@@ -39,7 +39,7 @@ export async function stageGroupAvatar(upload: GroupAvatarUpload): Promise<Stage
   return { reference: PrivateImageReferenceV2Schema.parse(answer), isRetained: false };
 }
 
-/** Nothing when the image was prepared and never uploaded. */
+/** Undefined when the image was prepared and never uploaded. */
 async function resume(
   { api, signal, assertCurrent }: GroupAvatarUpload,
   mediaId: string,

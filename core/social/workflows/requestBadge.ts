@@ -25,7 +25,7 @@ export function friendRequestDismissKey(
   return `${direction}:${fromUserId}:${toUserId}:${createdAtMs}`;
 }
 
-/** The first pending requests to the account; nothing when they are not wanted any more. */
+/** The first pending requests to the account; undefined when they are not wanted any more. */
 export async function readPendingFriendRequestKeys(
   session: RequestSession,
   isCurrent: () => boolean,

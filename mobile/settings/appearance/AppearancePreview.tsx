@@ -1,8 +1,8 @@
 import { StyleSheet, Text, View } from "react-native";
 import type { SharedValue } from "react-native-reanimated";
+import type { Appearance } from "../../../core";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../../ui/controls";
-import type { Appearance } from "../../ui/page/contracts";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { IllustratedWallpaper, WallpaperShade } from "../../ui/theme/wallpaper";
 

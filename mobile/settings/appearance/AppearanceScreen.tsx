@@ -1,10 +1,16 @@
 import { useMemo } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { Gesture, GestureDetector } from "react-native-gesture-handler";
-import { CHAT_WALLPAPERS, COLOR_SCHEMES } from "../../../core/index";
+import {
+  APPEARANCE_THEMES,
+  type Appearance,
+  CHAT_WALLPAPERS,
+  COLOR_SCHEMES,
+  DEFAULT_APPEARANCE,
+  MESSAGE_SIZES,
+} from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback, type GlyphName, Header, IconBadge, Row, Section, s } from "../../ui/controls";
-import type { Appearance } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
@@ -14,12 +20,11 @@ import { SchemeTile } from "./SchemeTile";
 import { TileGrid } from "./TileGrid";
 import { WallpaperTile } from "./WallpaperTile";
 
-const THEMES: readonly { value: Appearance["theme"]; title: string; icon: GlyphName }[] = [
-  { value: "system", title: "跟随系统", icon: "devices" },
-  { value: "light", title: "浅色", icon: "sun" },
-  { value: "dark", title: "深色", icon: "moon" },
-];
-const SIZES: readonly Appearance["messageSize"][] = [15, 17, 19, 21];
+const THEME_ICONS: Readonly<Record<Appearance["theme"], GlyphName>> = {
+  system: "devices",
+  light: "sun",
+  dark: "moon",
+};
 
 /** How the app looks on this device. Every choice is stored at once. */
 export function AppearanceScreen() {
@@ -95,22 +100,26 @@ export function AppearanceScreen() {
             </TileGrid>
           </Section>
           <Section title="主题" footer="外观仅保存在此设备，不包含账号或消息。">
-            {THEMES.map(({ value, title, icon }) => (
+            {APPEARANCE_THEMES.map(({ id, title }) => (
               <Row
-                key={value}
+                key={id}
                 title={title}
-                leading={<IconBadge name={icon} glass />}
-                selected={value === preferences.theme}
+                leading={<IconBadge name={THEME_ICONS[id]} glass />}
+                selected={id === preferences.theme}
                 disabled={busy}
-                onPress={() => save({ theme: value })}
+                onPress={() => save({ theme: id })}
               />
             ))}
           </Section>
           <Section title="消息字号" footer="文字大小也会随系统字体设置调整。">
-            {SIZES.map((size) => (
+            {MESSAGE_SIZES.map((size) => (
               <Row
                 key={size}
-                title={size === 17 ? `17 pt · ${choose("默认", "Default")}` : `${size} pt`}
+                title={
+                  size === DEFAULT_APPEARANCE.messageSize
+                    ? `${size} pt · ${choose("默认", "Default")}`
+                    : `${size} pt`
+                }
                 literalTitle
                 selected={size === preferences.messageSize}
                 disabled={busy}

@@ -2,10 +2,9 @@ import type { SharedValue } from "react-native-reanimated";
 import type {
   AccountPreferences,
   ApiClient,
+  Appearance,
   BrowserApplicationTarget,
   ChatMessage,
-  ChatWallpaperId,
-  ColorSchemeId,
   Contact,
   ConversationSummary,
   CreateGroupInput,
@@ -22,15 +21,6 @@ import type {
 import type { MessageReceptionSource } from "../../im/state/MessageReceptionSource";
 
 /** What the rooms of the app hand to each other. Types only: anyone may import this file. */
-
-export type Appearance = {
-  theme: "light" | "dark" | "system";
-  messageSize: 15 | 17 | 19 | 21;
-  colorScheme: ColorSchemeId;
-  wallpaper: ChatWallpaperId;
-  /** Percent, a whole number. */
-  wallpaperDimming: number;
-};
 
 /** Replaced whole, never edited; only signing in stores `revocation` into the current record. */
 export type SelectedServer = {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { resolveAccountLanguage } from "./accountLanguage";
+import { resolveAccountLanguage } from "./languages";
 
 it.each([
   [["zh_Hant_HK"], "zh-TW"],
