@@ -96,7 +96,9 @@ function ProductShell({ props, account }: ProductShellProps) {
   const { navigation, tools } = usePageTools(props, motion);
   const state = useStore(navigation);
   useHardwareBack(navigation);
-  useEffect(() => whenIdle(() => void prepareLaterScreens()), []);
+  useEffect(() => {
+    return whenIdle(() => void prepareLaterScreens());
+  }, []);
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
   const backgroundOnline = useProductNotifications(props, account, navigation, state);
