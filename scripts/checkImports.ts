@@ -35,10 +35,13 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     im/state  im/groups  im
     shell/device  shell/account  chat/media
     ui/page  ui/theme  ui/icons  ui/feedback  ui/lists  ui  ui/gallery
-    notifications  product/updates  product/folders
-    groups/workflow  contacts/kit  groups  chat/composer/emoji  contacts/sharing  contacts
+    chat/media/view
+    notifications/messages  notifications/push  notifications/relay  notifications/background  notifications
+    product/updates  product/folders
+    groups/workflow  contacts/kit  groups  groups/members  groups/joining  groups/editing
+    chat/composer/emoji  contacts/sharing  contacts
     settings/safety  settings/appearance  settings
-    chat/state  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
+    chat/state  chat/voice  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
     product/chats  product/pages  product  shell
   `),
 };
