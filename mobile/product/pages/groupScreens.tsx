@@ -1,4 +1,5 @@
 import { CreateGroupScreen } from "../../groups/CreateGroupScreen";
+import { PublicGroupsScreen } from "../../groups/PublicGroupsScreen";
 import type { GROUP_SCREENS } from "../../ui/page/availableScreens";
 import type { ScreenTable } from "./screenTable";
 
@@ -6,4 +7,5 @@ export const groupScreens: ScreenTable<(typeof GROUP_SCREENS)[number]> = {
   "create-group": (_, { generation, isTop }) => (
     <CreateGroupScreen key={generation} routeVisible={isTop} />
   ),
+  "public-groups": () => <PublicGroupsScreen />,
 };
