@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { isGroupReadRaceError } from "../../core/index";
 import { useHeld } from "../contacts/kit/useHeld";
 import { type PageLoader, usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
@@ -18,12 +19,13 @@ export function useGroupPages<Item>(
 ) {
   const { groupsRevision, recoveryRevision } = useProduct().snapshot;
   const identity = JSON.stringify([list, groupsRevision, recoveryRevision]);
+  const loadNow: PageLoader<Item, string> = (cursor) => load(cursor).catch(raceUnseen);
   const loadAgain: PageLoader<Item, string> = (cursor) => {
     const { current } = shown;
     // Its first page, and the list was there already.
     return cursor === undefined && current.list === list
-      ? readAsFar(load, current.length, () => shown.current.identity === identity)
-      : load(cursor);
+      ? readAsFar(loadNow, current.length, () => shown.current.identity === identity)
+      : loadNow(cursor);
   };
   const page = usePage(loadAgain, keyOf, identity, enabled);
   const { items, cursor, loaded } = page;
@@ -37,6 +39,14 @@ export function useGroupPages<Item>(
     /** Something was read, be it before the last event. */
     loaded: held !== undefined,
     outdated: held !== undefined && !loaded,
-    refresh: () => page.refreshWith(load),
+    refresh: () => page.refreshWith(loadNow),
   };
+}
+
+const HEARD_MS = 500;
+
+/** An event has cut through a read. The page is about to hear of it and reads again, so nothing has failed. */
+async function raceUnseen(cause: unknown): Promise<never> {
+  if (isGroupReadRaceError(cause)) await new Promise((heard) => setTimeout(heard, HEARD_MS));
+  throw cause;
 }
