@@ -149,10 +149,21 @@ export interface SecureStoreDoor {
   readonly remove: (key: string) => Promise<void>;
 }
 
-/** As the secure store, for texts of any length. */
+/** As the secure store, for texts of any length and number. Each has a name within a folder. */
 export interface PrivateTextsDoor {
-  readonly read: (key: string) => Promise<string | undefined>;
-  readonly write: (key: string, text: string) => Promise<void>;
+  /** Everything in the folder by its name, but what this device can't decrypt any more. */
+  readonly readAll: (folder: string) => Promise<ReadonlyMap<string, string>>;
+  readonly write: (folder: string, name: string, text: string) => Promise<void>;
+  /** Succeeds when nothing is there. */
+  readonly remove: (folder: string, name: string) => Promise<void>;
+  /** Removes the folder with everything in it. */
+  readonly clear: (folder: string) => Promise<void>;
+}
+
+/** Absent where the device does not say how its network is. */
+export interface NetworkDoor {
+  /** Tells that the device has lost its network, or has one again. */
+  readonly subscribe: (listener: () => void) => Unsubscribe;
 }
 
 export interface DigestDoor {

@@ -41,7 +41,7 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     groups/workflow  contacts/kit  groups  groups/members  groups/joining  groups/editing
     chat/composer/emoji  contacts/sharing  contacts
     settings/safety  settings/appearance  settings
-    chat/state  chat/voice  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
+    chat/state  chat/voice  chat/composer/media  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
     product/chats  product/pages  product  shell
   `),
 };

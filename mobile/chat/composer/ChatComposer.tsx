@@ -6,6 +6,7 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
+  useState,
 } from "react";
 import { Keyboard, Pressable, StyleSheet, Text, type TextInput, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -15,6 +16,7 @@ import {
   type GroupDetails,
 } from "../../../core/index";
 import { backButton } from "../../../platform/backButton";
+import { digest } from "../../../platform/digest";
 import { useHeight } from "../../../platform/useHeight";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
@@ -25,8 +27,10 @@ import { ComposerDockBlur } from "../../ui/theme/ComposerBackdrop";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import type { MediaSelection } from "../media/MediaSelection";
 import type { ChatMemory } from "../state/ChatMemory";
 import type { ComposerEvents } from "../state/ChatSending";
+import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
 import { FluentEmojiPicker } from "./emoji/EmojiPicker";
 import { ChatGlassPill } from "./GlassPill";
@@ -41,10 +45,11 @@ export { DraftRecoveryNotice } from "./DraftRecoveryNotice";
 
 export interface ChatComposerProps {
   readonly conversation: Pick<ConversationSummary, "id" | "recipient">;
-  readonly memory: Pick<ChatMemory, "drafts">;
+  readonly memory: Pick<ChatMemory, "drafts" | "media">;
   readonly group: GroupDetails | undefined;
   readonly groupWritable: boolean;
   readonly canSend: boolean;
+  readonly canSendMedia: boolean;
   /** The person deleted this contact. */
   readonly deletedPeer: boolean;
   /** Nothing lies over the chat. */
@@ -72,12 +77,14 @@ const MOST_RECOVERIES = 20;
 /** The dock at the foot of a chat. It edits the draft; sending is the page's. */
 export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps) {
   const { conversation, memory, group, canSend, events, selectionActions, closePickers } = props;
-  const { drafts } = memory;
+  const { drafts, media } = memory;
   const { recipient } = conversation;
   const { session, user, active } = useChatPage();
   const { reduceMotion } = useReducedEffects();
   const { bottom } = useSafeAreaInsets();
   const draft = useStore(drafts);
+  const mediaDraft = useStore(media, media.getTimelineSnapshot);
+  const [rowWidth, setRowWidth] = useState(0);
   const field = useRef<TextInput>(null);
   const { input } = props;
   useLayoutEffect(() => {
@@ -125,6 +132,20 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     ),
     [bottom, latestEmoji],
   );
+  const sendRecording = (selection: MediaSelection) => {
+    const clientUploadId = digest.randomUuid();
+    events.current?.followSentRow(`upload:${clientUploadId}`);
+    media.enqueue([
+      {
+        selection,
+        clientUploadId,
+        phase: "selected",
+        direct: true,
+        createdAtMs: Date.now(),
+        queuedAtMs: performance.now(),
+      },
+    ]);
+  };
 
   return (
     <ComposerPanelFrame
@@ -168,7 +189,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
             {draft.mentionSpans ? (
               <NativeMentionTargets mentions={draftGroupMentions(draft.text, draft.mentionSpans)} />
             ) : null}
-            <InputRow>
+            <InputRow onWidth={setRowWidth}>
               <TextFieldPill
                 text={draft.text}
                 field={field}
@@ -181,7 +202,13 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                 onFocus={emoji.fieldFocused}
                 onToggleEmoji={emoji.toggle}
               />
-              {draft.text.trim() === "" ? null : (
+              {draft.text.trim() === "" ? (
+                <HoldVoiceButton
+                  width={Math.max(44, rowWidth - 48)}
+                  disabled={!props.canSendMedia || mediaDraft !== undefined}
+                  onRecorded={sendRecording}
+                />
+              ) : (
                 <SendButton
                   disabled={
                     !canSend ||
@@ -227,9 +254,21 @@ function WritingNotice({ deletedPeer, group, groupWritable }: ChatComposerProps)
   );
 }
 
-function InputRow({ children }: { readonly children: ReactNode }) {
+interface InputRowProps {
+  readonly onWidth: (width: number) => void;
+  readonly children: ReactNode;
+}
+
+function InputRow({ onWidth, children }: InputRowProps) {
   const { rowDirection } = useLocale();
-  return <View style={[styles.row, { flexDirection: rowDirection }]}>{children}</View>;
+  return (
+    <View
+      onLayout={({ nativeEvent }) => onWidth(nativeEvent.layout.width)}
+      style={[styles.row, { flexDirection: rowDirection }]}
+    >
+      {children}
+    </View>
+  );
 }
 
 interface SendButtonProps {

@@ -142,6 +142,8 @@ export type NavigationAction =
   | { type: "left-group"; groupId: string }
   | { type: "open-incoming-requests"; groupId?: string }
   | { type: "folder-created"; pageKey: number }
+  /** Opens the new group's profile over its chat, in place of the page that created it. */
+  | { type: "group-created"; pageKey: number; conversation: ConversationSummary }
   | { type: "friend-request-draft"; pageKey: number; draft: FriendRequestDraft }
   | { type: "conversation-assets-category"; conversationId: string; category: AssetCategory }
   | { type: "finish-motion"; motion: PageMotion };
