@@ -11,6 +11,12 @@ export async function readEntry(table: TableName, key: string): Promise<unknown>
   return settled((await entries(table, "readonly")).get(key));
 }
 
+/** The keys that begin with the text, in their order. */
+export async function keysFrom(table: TableName, start: string): Promise<string[]> {
+  const range = IDBKeyRange.bound(start, `${start}\uffff`);
+  return (await settled((await entries(table, "readonly")).getAllKeys(range))) as string[];
+}
+
 export async function writeEntry(table: TableName, key: string, value: unknown): Promise<void> {
   const store = await entries(table, "readwrite");
   store.put(value, key);

@@ -115,6 +115,7 @@ export function startRoot(
     pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
     relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
     appState: { isActive: () => true, subscribe: () => () => undefined },
+    forgetUnsentTexts: async () => undefined,
     randomUuid: randomUUID,
     log: (line) => log.push(line),
     ...change,
