@@ -12,6 +12,11 @@ export interface AppStateDoor {
   readonly subscribe: (listener: (active: boolean) => void) => Unsubscribe;
 }
 
+/** For those who must tell an app behind a dialog of the system from one that is out of sight. */
+export interface AppVisibilityDoor extends AppStateDoor {
+  readonly isInBackground: () => boolean;
+}
+
 export interface AccessibilitySettings {
   readonly reduceMotion: boolean;
   readonly reduceTransparency: boolean;
@@ -171,7 +176,25 @@ export interface DeviceFactsDoor {
   /** Tags of the person's languages, the preferred one first. */
   readonly locales: Store<readonly string[]>;
   readonly applicationId: string;
+  readonly applicationName: string;
   readonly version: string;
+  /** Absent in a browser: whatever only a phone has is not shown there. */
+  readonly phone: PhoneFacts | undefined;
+}
+
+export interface PhoneFacts {
+  /** Of Android, 26 for Android 8. */
+  readonly apiLevel: number;
+  readonly manufacturer: string;
+  readonly brand: string;
+}
+
+/** The settings that the system keeps. Everything rejects where the page can't be opened. */
+export interface SystemSettingsDoor {
+  /** The system's page about this app. */
+  readonly openApp: () => Promise<void>;
+  /** Any other page of Android's settings, by the name of its intent. */
+  readonly openIntent: (action: string, extras?: Readonly<Record<string, string>>) => Promise<void>;
 }
 
 export interface BackButtonDoor {

@@ -13,6 +13,7 @@ const sources = [
   "platform",
   "mobile",
   "assets",
+  "public",
   "index.ts",
   "app.config.ts",
   "babel.config.js",

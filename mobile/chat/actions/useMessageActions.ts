@@ -323,7 +323,7 @@ export function useMessageActions(input: MessageActionsInput) {
     [page, busy],
   );
 
-  return { menuItems, showActions, deleteSelected, forwarded, closeMenu };
+  return { menuItems, showActions, remove, deleteSelected, forwarded, closeMenu };
 }
 
 const forwardFailure = (failed: number, reason: string | undefined) =>
