@@ -34,7 +34,11 @@ export const GROUP_SCREENS = [
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
-export const SETTINGS_SCREENS = ["account", "appearance"] as const satisfies Kinds;
+export const SETTINGS_SCREENS = [
+  "account",
+  "appearance",
+  "background-help",
+] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
 const AVAILABLE_SCREENS = [
