@@ -1,3 +1,4 @@
+import { existsSync, openAsBlob } from "node:fs";
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 
@@ -5,6 +6,8 @@ import { join } from "node:path";
 export interface Blobs {
   write(name: string, bytes: Uint8Array): Promise<void>;
   read(name: string): Promise<Uint8Array | undefined>;
+  /** For large ones: read piece by piece, when its bytes are wanted. */
+  open(name: string): Promise<Blob | undefined>;
   remove(name: string): Promise<void>;
 }
 
@@ -29,6 +32,10 @@ function fileBlobs(folder: string): Blobs {
         throw error;
       }
     },
+    async open(name) {
+      const path = join(folder, name);
+      return existsSync(path) ? openAsBlob(path) : undefined;
+    },
     remove: (name) => rm(join(folder, name), { force: true }),
   };
 }
@@ -40,6 +47,10 @@ function memoryBlobs(): Blobs {
       blobs.set(name, bytes);
     },
     read: async (name) => blobs.get(name),
+    async open(name) {
+      const bytes = blobs.get(name);
+      return bytes && new Blob([bytes as BlobPart]);
+    },
     async remove(name) {
       blobs.delete(name);
     },
