@@ -49,7 +49,6 @@ const AVAILABLE_SCREENS = [
 ] as const;
 
 export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];
-export type AvailableRoute = Extract<ProductRoute, { kind: AvailableScreen }>;
 
 /** Whether a page can be opened: rows and buttons that lead to any other are not shown. */
 export function hasScreen(kind: ProductRoute["kind"]): kind is AvailableScreen {
