@@ -1,7 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
 import { appState } from "../../../platform/appState";
 import { systemSettings } from "../../../platform/systemSettings";
-import { backgroundOnlineModule } from "../device/backgroundOnlineModule";
+import {
+  backgroundOnlineModule,
+  type VelmarBackgroundOnline,
+} from "../device/backgroundOnlineModule";
 import { type BackgroundPowerState, parseBackgroundPowerState } from "./powerState";
 
 interface PowerReading {
@@ -47,9 +50,10 @@ export function useBackgroundPowerState(enabled = true) {
 }
 
 /** Absent unless the build has both calls. */
-function powerModule() {
-  const { getPowerState, openBatterySettings } = backgroundOnlineModule ?? {};
-  return getPowerState && openBatterySettings ? { getPowerState, openBatterySettings } : undefined;
+function powerModule(): VelmarBackgroundOnline | undefined {
+  const module = backgroundOnlineModule;
+  const isWhole = module?.getPowerState && module.openBatterySettings;
+  return isWhole ? (module as VelmarBackgroundOnline) : undefined;
 }
 
 async function readPowerState(): Promise<PowerReading> {
