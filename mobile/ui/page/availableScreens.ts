@@ -38,6 +38,9 @@ export const SETTINGS_SCREENS = [
   "account",
   "appearance",
   "background-help",
+  "notifications",
+  "privacy",
+  "language",
 ] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
