@@ -169,7 +169,8 @@ test("a message that is taken back takes its picture along", async () => {
   await expect(ben.api.getPrivateImageAccess(image.mediaId, "full")).rejects.toMatchObject({
     serverCode: "MEDIA_NOT_FOUND",
   });
-  expect(await service.hub.blobs.read(`${image.mediaId}.full`)).toBeUndefined();
+  const hasFile = async () => (await service.hub.blobs.names()).includes(`${image.mediaId}.full`);
+  await vi.waitUntil(async () => !(await hasFile()));
 });
 
 test.each([
