@@ -36,6 +36,7 @@ export function ChatDock(props: ChatDockProps) {
   );
   const setHeight = useCallback((dockHeight: number) => page.change({ dockHeight }), [page]);
   const hasMenu = state.menu !== undefined;
+  const isCovered = hasMenu || Boolean(state.picker || state.pinTarget || state.forwarding.length);
   return (
     <ChatComposer
       conversation={page.conversation}
@@ -44,7 +45,7 @@ export function ChatDock(props: ChatDockProps) {
       groupWritable={rules.groupWritable}
       canSend={rules.canSend}
       deletedPeer={rules.deletedPeer}
-      mentionsVisible={state.appActive && !hasMenu}
+      mentionsVisible={state.appActive && !isCovered}
       closePickers={props.closePickers}
       panelBackEnabled={!hasMenu && state.forwarding.length === 0}
       input={setInput}

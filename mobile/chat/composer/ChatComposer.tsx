@@ -33,9 +33,11 @@ import { ChatGlassPill } from "./GlassPill";
 import { NativeGroupMentionPicker, NativeMentionTargets } from "./MentionPicker";
 import { ReplyBar } from "./ReplyBar";
 import { TextFieldPill } from "./TextFieldPill";
+import { useDoubleTap } from "./useDoubleTap";
 import { useEmojiPanel } from "./useEmojiPanel";
 import { useFieldCaret } from "./useFieldCaret";
 import { useMentionPicker } from "./useMentionPicker";
+import { useReadyField } from "./useReadyField";
 
 export { DraftRecoveryNotice } from "./DraftRecoveryNotice";
 
@@ -98,6 +100,22 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     enabled: canMention && canSend && active && props.mentionsVisible && !emoji.isOpen,
     events,
   });
+
+  const isFree = active && !isSelecting && props.mentionsVisible && !emoji.isOpen;
+  const makeFieldReady = useReadyField(field, isFree);
+  const isBlank = draft.text.trim() === "";
+  const cannotSend =
+    !canSend ||
+    props.busy ||
+    draft.pending !== undefined ||
+    draft.recoveries.length >= MOST_RECOVERIES;
+  const doubleTap = useDoubleTap(isBlank);
+  const send = () => {
+    if (isBlank || cannotSend) return;
+    doubleTap.press();
+    events.current?.send();
+    makeFieldReady();
+  };
 
   const latestEmoji = useLatest(emoji);
   useLayoutEffect(() => {
@@ -179,19 +197,10 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   emoji.fieldSelected(range);
                 }}
                 onFocus={emoji.fieldFocused}
-                onToggleEmoji={emoji.toggle}
+                onSubmit={send}
+                onToggleEmoji={doubleTap.unlessSecond(emoji.toggle)}
               />
-              {draft.text.trim() === "" ? null : (
-                <SendButton
-                  disabled={
-                    !canSend ||
-                    props.busy ||
-                    draft.pending !== undefined ||
-                    draft.recoveries.length >= MOST_RECOVERIES
-                  }
-                  onPress={() => events.current?.send()}
-                />
-              )}
+              {isBlank ? null : <SendButton disabled={cannotSend} onPress={send} />}
             </InputRow>
           </View>
         )}

@@ -25,11 +25,11 @@ export function useChatSend(
     };
   }, [page, sending, active]);
 
-  // Once the sent message is loaded, a stretch of history around a pin is in the way.
+  // Once the sent message is loaded, a stretch of history around a pin is in the way; not any more
+  // once the list has shown it.
+  const awaited = page.hasPinnedWindow ? sending.pending?.id : undefined;
   const isHidden =
-    sentRow !== undefined &&
-    page.hasPinnedWindow &&
-    loaded.some(({ clientMsgId }) => clientMsgId === sentRow.id);
+    awaited !== undefined && loaded.some(({ clientMsgId }) => clientMsgId === awaited);
   useEffect(() => {
     if (isHidden) page.pins.latest();
   }, [page, isHidden]);

@@ -1,6 +1,7 @@
 import { type RefObject, useRef, useState } from "react";
 import { Keyboard, type TextInput } from "react-native";
 import { insertEmoji } from "../../../core/index";
+import { textField } from "../../../platform/textField";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
 import type { FieldCaret, TextRange } from "./useFieldCaret";
 
@@ -33,7 +34,8 @@ export function useEmojiPanel(
       }
       place.current = isFocused() ? caret.current.current : textEnd();
       closesWithKeyboard.current = false;
-      dismissKeyboard.current = Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0;
+      dismissKeyboard.current =
+        !textField.hasKeys() && (Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0);
       setOpen(true);
     },
     insert(emoji: string) {
