@@ -59,6 +59,16 @@ const rows = (page: Page) =>
       .map(({ label }) => label),
   );
 
+test("another filter shows its rows from the first one on", async () => {
+  await friends(...Array.from({ length: 14 }, (_, index) => `Person ${index + 10}`));
+  const page = await open(await app.openPhone());
+  await row(page, "Person 23").hover();
+  await page.mouse.wheel(0, 600);
+  await expect.poll(() => row(page, "Person 23").isVisible()).toBe(false);
+  await tab(page, "Unread").click();
+  await row(page, "Person 23").click({ trial: true });
+});
+
 test("the list stays where it is while messages arrive", async () => {
   const names = Array.from(
     { length: 12 },
