@@ -1,5 +1,8 @@
 import { BackgroundDeliveryHelpScreen } from "../../notifications/BackgroundDeliveryHelpScreen";
 import { AccountScreen } from "../../settings/AccountScreen";
+import { DevicesScreen } from "../../settings/account/DevicesScreen";
+import { PasswordScreen } from "../../settings/account/PasswordScreen";
+import { ProfileScreen } from "../../settings/account/ProfileScreen";
 import { AppearanceScreen } from "../../settings/appearance/AppearanceScreen";
 import { LanguageScreen } from "../../settings/preferences/LanguageScreen";
 import { NotificationsScreen } from "../../settings/preferences/NotificationsScreen";
@@ -11,6 +14,9 @@ export const settingsScreens: ScreenTable<(typeof SETTINGS_SCREENS)[number]> = {
   account: () => <AccountScreen />,
   appearance: () => <AppearanceScreen />,
   notifications: () => <NotificationsScreen />,
+  profile: () => <ProfileScreen />,
+  password: () => <PasswordScreen />,
+  devices: () => <DevicesScreen />,
   privacy: () => <PrivacyScreen />,
   language: () => <LanguageScreen />,
   "background-help": () => <BackgroundDeliveryHelpScreen />,

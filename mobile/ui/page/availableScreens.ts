@@ -41,6 +41,9 @@ export const SETTINGS_SCREENS = [
   "notifications",
   "privacy",
   "language",
+  "profile",
+  "password",
+  "devices",
 ] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
