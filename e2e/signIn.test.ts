@@ -5,7 +5,15 @@ import { screenshot, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
 import { withSilence } from "./silence";
-import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+import {
+  enterServer,
+  fillRegistration,
+  PASSWORD,
+  registerAccount,
+  signIn,
+  signOut,
+  untilSignedIn,
+} from "./steps";
 import { storedTexts } from "./storedTexts";
 
 const app = withApp();
@@ -83,8 +91,7 @@ describe("what is wrong is said, and what was typed stays", () => {
     expect(await password(page).inputValue()).toBe("wrong horse");
 
     await button(page, "Create an account on this server").click();
-    await page.getByLabel("Display name", { exact: true }).fill("Ben");
-    await password(page).fill(PASSWORD);
+    await fillRegistration(phone, "Ben");
     await button(page, "Register and sign in").click();
     await page.getByText(/already in use/).waitFor();
     expect(await page.getByLabel("Display name", { exact: true }).inputValue()).toBe("Ben");
@@ -186,6 +193,8 @@ test("everything works by keyboard", async () => {
     .toBe("true");
   await reach("Create an account on this server");
   await page.keyboard.press("Enter");
+  await reach("Username");
+  await page.keyboard.type("kim");
   await reach("Display name");
   await page.keyboard.type("Kim");
   await reach("Password");

@@ -153,6 +153,17 @@ export class RootCore {
     });
   }
 
+  /** The sign-in form as it opens for the selected server. */
+  openedForm(): Partial<SignInForm> {
+    const username = this.selectedRecentServer?.rememberedUsername;
+    return {
+      registering: false,
+      username: username ?? "",
+      password: "",
+      rememberAccount: username !== undefined,
+    };
+  }
+
   /** The recent entry of the selected server. */
   get selectedRecentServer(): RecentServer | undefined {
     const { selected, recentServers } = this.state;

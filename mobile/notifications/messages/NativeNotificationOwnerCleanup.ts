@@ -135,23 +135,31 @@ export class NativeNotificationOwnerCleanup {
   }
 
   async #removeAll(signal: AbortSignal): Promise<void> {
-    for (const owner of [...this.#owners.values()]) {
-      for (const ticket of [...owner.tickets]) {
-        // One that the system has not answered yet must not hold up the others.
-        if (ticket.pending || ticket.identifier === undefined || ticket.removal) continue;
-        await ended(this.#remove(ticket));
-        if (signal.aborted) return;
+    const tried = new Set<CleanupOwner | CleanupTicket>();
+    while (!signal.aborted) {
+      const removal = this.#nextRemoval(tried);
+      if (removal) await removal.physical.catch(() => undefined);
+      else if (this.#isInFlight()) await this.#nextChange(signal);
+      else if (this.#isUnconfirmed()) throw unconfirmed();
+      else return;
+    }
+  }
+
+  /** Each once, and none that the system still has to answer: it must not hold up the others. */
+  #nextRemoval(tried: Set<CleanupOwner | CleanupTicket>): CleanupOperation | undefined {
+    for (const owner of this.#owners.values()) {
+      for (const ticket of owner.tickets) {
+        const isDue = !ticket.pending && ticket.identifier !== undefined && !ticket.removal;
+        if (!isDue || tried.has(ticket)) continue;
+        tried.add(ticket);
+        return this.#remove(ticket);
       }
-      if (owner.retired && !owner.scanned && !owner.scan) {
-        await ended(this.#scan(owner));
-        if (signal.aborted) return;
+      if (owner.retired && !owner.scanned && !owner.scan && !tried.has(owner)) {
+        tried.add(owner);
+        return this.#scan(owner);
       }
     }
-    while (this.#isInFlight()) {
-      await this.#nextChange(signal);
-      if (signal.aborted) return;
-    }
-    if (this.#isUnconfirmed()) throw unconfirmed();
+    return undefined;
   }
 
   #isUnconfirmed(): boolean {
@@ -295,10 +303,6 @@ export class NativeNotificationOwnerCleanup {
 
 function isIdentifier(identifier: unknown): identifier is string {
   return typeof identifier === "string" && identifier.length >= 1 && identifier.length <= 1024;
-}
-
-async function ended({ physical }: CleanupOperation): Promise<void> {
-  await physical.catch(() => undefined);
 }
 
 const cleanups = new WeakMap<object, NativeNotificationOwnerCleanup>();

@@ -34,7 +34,17 @@ export const GROUP_SCREENS = [
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
-export const SETTINGS_SCREENS = ["account", "appearance"] as const satisfies Kinds;
+export const SETTINGS_SCREENS = [
+  "account",
+  "appearance",
+  "background-help",
+  "notifications",
+  "privacy",
+  "language",
+  "profile",
+  "password",
+  "devices",
+] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
 const AVAILABLE_SCREENS = [
@@ -45,7 +55,6 @@ const AVAILABLE_SCREENS = [
 ] as const;
 
 export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];
-export type AvailableRoute = Extract<ProductRoute, { kind: AvailableScreen }>;
 
 /** Whether a page can be opened: rows and buttons that lead to any other are not shown. */
 export function hasScreen(kind: ProductRoute["kind"]): kind is AvailableScreen {
