@@ -21,6 +21,11 @@ export const CONTACT_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "blocked",
+  "contact-share",
+  "group-share",
+  "my-qr",
+  "scan-qr",
 ] as const satisfies Kinds;
 
 /** Drawn by `groupScreens.tsx`. */
