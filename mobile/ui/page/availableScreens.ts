@@ -44,6 +44,10 @@ export const SETTINGS_SCREENS = [
   "profile",
   "password",
   "devices",
+  "server",
+  "safety",
+  "report",
+  "delete-account",
 ] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
