@@ -43,8 +43,6 @@ test("an open group chat stays as it is while the network is away, which shows a
   for (let count = 1; count <= 60; count += 1) await write(`Stroke ${count}`);
   const page = await enter(await app.openPhone(), ada);
   await openChat(page, "Rowers");
-  // A list that still finds its place takes the finger for a scroll.
-  await page.waitForTimeout(800);
   await choose(page, "Stroke 60", "Reply");
   const pages: string[] = [];
   page.on("websocket", (socket) =>
