@@ -161,7 +161,7 @@ test("another device's change of a folder is a choice, not a loss", async () => 
     });
   await save("Work", 0);
   const page = await open(await app.openPhone());
-  await button(page, "Work, 1 chats, 1 unread").click();
+  await button(page, "Work, 1 chat, 1 unread").click();
   await expect.poll(() => rows(page)).toEqual(["Fay, 1 unread"]);
   await button(page, "Edit Folder").click();
   const name = page.getByLabel("Folder Name");
@@ -169,7 +169,7 @@ test("another device's change of a folder is a choice, not a loss", async () => 
 
   await save("Job", 1);
   await button(page, "Save").click();
-  await page.getByText("Server version: “Job”, 1 chats.").waitFor();
+  await page.getByText("Server version: “Job”, 1 chat.").waitFor();
   expect(await name.inputValue()).toBe("Office");
   expect(await seriousFaults(page)).toEqual([]);
   await button(page, "Keep My Changes").click();

@@ -1,18 +1,90 @@
+import { AESEncryptionKey, AESSealedData, aesDecryptAsync, aesEncryptAsync } from "expo-crypto";
+import { readDirectoryAsync } from "expo-file-system/legacy";
 import type { PrivateTextsDoor } from "./doors";
 import { files } from "./files";
+import { secureStore } from "./secureStore";
 
-/** Files of the app's own, which the system keeps from every other app. */
+const KEY = "velmar.private-texts.key";
+
+/** The package's types lose what its classes have from those below them. */
+interface KeyMaker {
+  generate(): Promise<AESEncryptionKey & { encoded(encoding: "hex"): Promise<string> }>;
+  import(text: string, encoding: "hex"): Promise<AESEncryptionKey>;
+}
+const keys = AESEncryptionKey as unknown as KeyMaker;
+
+interface SealedText {
+  ciphertext(form: { includeTag: true; encoding: "base64" }): Promise<string>;
+  iv(encoding: "base64"): Promise<string>;
+}
+
+/** Files of the app's own, encrypted with a key that the system's secure store keeps. */
 export const privateTexts: PrivateTextsDoor = {
-  read: async (key) => files.readText(pathOf(key)),
-  async write(key, text) {
-    const path = pathOf(key);
+  async readAll(folder) {
+    const directory = directoryOf(folder);
+    const texts = new Map<string, string>();
+    if (!(await files.info(directory))) return texts;
+    for (const file of await readDirectoryAsync(directory)) {
+      const name = decodeURIComponent(file);
+      // One that was half written, or sealed with a lost key, must not keep the others from being read.
+      const text = await unsealed(folder, name).catch(() => undefined);
+      if (text !== undefined) texts.set(name, text);
+    }
+    return texts;
+  },
+  async write(folder, name, text) {
+    const sealed = (await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
+      additionalData: sealedName(folder, name),
+    })) as unknown as SealedText;
+    const data = await sealed.ciphertext({ includeTag: true, encoding: "base64" });
+    await files.makeDirectory(directoryOf(folder));
+    const path = pathOf(folder, name);
     // Moved into place: an app that ends in the middle of writing keeps the former text.
-    await files.writeText(`${path}.new`, text);
+    await files.writeText(`${path}.new`, `${await sealed.iv("base64")} ${data}`);
     await files.move(`${path}.new`, path);
   },
+  remove: (folder, name) => files.remove(pathOf(folder, name)),
+  clear: (folder) => files.remove(directoryOf(folder)),
 };
 
-function pathOf(key: string): string {
+function directoryOf(folder: string): string {
   if (!files.documentDirectory) throw new Error("No directory for documents");
-  return `${files.documentDirectory}private-${encodeURIComponent(key)}`;
+  return `${files.documentDirectory}private/${fileName(folder)}/`;
+}
+
+const pathOf = (folder: string, name: string) => `${directoryOf(folder)}${fileName(name)}`;
+
+/** Paths are addresses: what is encoded once for the disk is encoded once more for them. */
+const fileName = (name: string) => encodeURIComponent(encodeURIComponent(name));
+
+/** Sealed in with the text: a file that was moved to another name does not open. */
+const sealedName = (folder: string, name: string) => new TextEncoder().encode(`${folder}/${name}`);
+
+async function unsealed(folder: string, name: string): Promise<string | undefined> {
+  const text = await files.readText(pathOf(folder, name));
+  if (text === undefined) return undefined;
+  const [iv = "", data = ""] = text.split(" ");
+  const sealed = AESSealedData.fromParts(iv, data);
+  const bytes = await aesDecryptAsync(sealed, await secretKey(), {
+    additionalData: sealedName(folder, name),
+  });
+  return new TextDecoder().decode(bytes);
+}
+
+let key: Promise<AESEncryptionKey> | undefined;
+
+function secretKey(): Promise<AESEncryptionKey> {
+  key ??= makeKey().catch((failure: unknown) => {
+    key = undefined;
+    throw failure;
+  });
+  return key;
+}
+
+async function makeKey(): Promise<AESEncryptionKey> {
+  const present = await secureStore.get(KEY);
+  if (present !== null) return keys.import(present, "hex");
+  const made = await keys.generate();
+  await secureStore.set(KEY, await made.encoded("hex"));
+  return made;
 }

@@ -5,6 +5,7 @@ import { join, relative, resolve } from "node:path";
 import { root, runPackage } from "./command";
 import { compressFiles } from "./compressFiles";
 import { joinSharedPart } from "./joinSharedPart";
+import { writePrivacyPages } from "./privacyPages";
 
 /** All that the bundle is made from. */
 const sources = [
@@ -13,6 +14,7 @@ const sources = [
   "platform",
   "mobile",
   "assets",
+  "public",
   "index.ts",
   "app.config.ts",
   "babel.config.js",
@@ -21,6 +23,7 @@ const sources = [
   "scripts/compressFiles.ts",
   "scripts/joinSharedPart.ts",
   "scripts/languageFiles.ts",
+  "scripts/privacyPages.ts",
   "scripts/webBuild.ts",
 ];
 
@@ -42,6 +45,7 @@ export async function buildWebApp(): Promise<void> {
     );
     if (!build.ok) throw new Error(`${build.output}\nThe web app could not be built.`);
     await joinSharedPart(fresh);
+    await writePrivacyPages(fresh);
     await compressFiles(fresh);
     // Swapped in when complete, so that a running server never serves half a build.
     await rm(fingerprintFile, { force: true });

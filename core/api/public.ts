@@ -100,3 +100,4 @@ export {
   SafetyReportSchema,
   SafetyTargetSchema,
 } from "./safetyRecords";
+export { isExpiredOnArrival } from "./signIn";

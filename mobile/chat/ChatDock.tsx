@@ -35,8 +35,8 @@ export function ChatDock(props: ChatDockProps) {
     [page],
   );
   const setHeight = useCallback((dockHeight: number) => page.change({ dockHeight }), [page]);
-  const hasMenu = state.menu !== undefined;
-  const isCovered = hasMenu || Boolean(state.picker || state.pinTarget || state.forwarding.length);
+  const { menu, viewer, picker, pinTarget, forwarding } = state;
+  const isCovered = Boolean(menu || viewer || picker || pinTarget || forwarding.length > 0);
   return (
     <ChatComposer
       conversation={page.conversation}
@@ -44,10 +44,11 @@ export function ChatDock(props: ChatDockProps) {
       group={props.group}
       groupWritable={rules.groupWritable}
       canSend={rules.canSend}
+      canSendMedia={rules.canSendMedia}
       deletedPeer={rules.deletedPeer}
       mentionsVisible={state.appActive && !isCovered}
       closePickers={props.closePickers}
-      panelBackEnabled={!hasMenu && state.forwarding.length === 0}
+      panelBackEnabled={!isCovered}
       input={setInput}
       composerBlurTarget={props.blurTarget}
       closedComposerBottom={props.closedComposerBottom}

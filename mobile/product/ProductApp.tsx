@@ -5,8 +5,10 @@ import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { canBrowseCachedHistory, isRtlLanguage } from "../../core/index";
 import { whenIdle } from "../../platform/idle";
+import { MessageForwardSheet } from "../chat/actions/MessageForwardSheet";
+import { ForwardSheet } from "../chat/media/view/ForwardSheet";
 import { NativeGroupWorkflowProvider } from "../groups/workflow/NativeGroupWorkflowProvider";
-import { LocaleContext } from "../i18n/LocaleContext";
+import { LocaleContext, usePageLanguage } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
 import { AvatarProvider } from "../ui/Avatar";
 import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../ui/GlassTabBar";
@@ -27,6 +29,7 @@ import { type PagesValue, ProductPage } from "./ProductPage";
 import { prepareLaterScreens } from "./pages/laterScreens";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updates/StoreUpdate";
+import { useKnownFriends } from "./useKnownFriends";
 import { useProductNotifications } from "./useProductNotifications";
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
@@ -70,7 +73,9 @@ export function ProductApp(props: ProductAppProps) {
             scopeKey={scopeKey}
           >
             <LocaleContext value={account.language}>
-              <ProductShell props={props} account={account} />
+              <ForwardSheet value={MessageForwardSheet}>
+                <ProductShell props={props} account={account} />
+              </ForwardSheet>
             </LocaleContext>
           </NativeGroupWorkflowProvider>
         </AvatarProvider>
@@ -95,7 +100,9 @@ function ProductShell({ props, account }: ProductShellProps) {
   const motion = usePageMotionValues();
   const { navigation, tools } = usePageTools(props, motion);
   const state = useStore(navigation);
+  usePageLanguage();
   useHardwareBack(navigation);
+  useKnownFriends(props, account.shared);
   useEffect(() => {
     return whenIdle(() => void prepareLaterScreens());
   }, []);

@@ -1,7 +1,6 @@
 import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import type { AvailableRoute } from "../ui/page/availableScreens";
 import type {
   NavigationState,
   PageEntry,
@@ -91,9 +90,10 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
             inactiveTab={tab !== state.tab}
             exiting={isExiting || (isUnderlay && otherMotion !== undefined)}
             paused={isList && (!isTop || state.motion !== undefined)}
+            chatHome={isRoot && tab === "chats"}
             bottomInset={bottomInset}
             render={() =>
-              renderScreen(route as AvailableRoute, {
+              renderScreen(route, {
                 tab,
                 pageKey: key,
                 generation: product.snapshot.generation,

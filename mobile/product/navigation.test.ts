@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { ConversationSummary } from "../../core";
+import { hasScreen } from "../ui/page/availableScreens";
 import type { NavigationAction, NavigationState, ProductRoute, Tab } from "../ui/page/contracts";
 import { NavigationStore } from "./NavigationStore";
 import { initialNavigation, navigate, pageLayers, showsTabBar } from "./navigation";
@@ -175,13 +176,26 @@ describe("navigation", () => {
     const requests = { type: "open-incoming-requests" } as const;
     expect(kinds(navigated(requests, requests))).toBe("root requests");
     const group = { ...requests, groupId: "team" };
-    expect(kinds(navigated(requests, group))).toBe("root requests group-applications");
+    const groupPage = hasScreen("group-applications") ? " group-applications" : "";
+    expect(kinds(navigated(requests, group))).toBe(`root requests${groupPage}`);
     const created = navigated(
       push({ kind: "chat-folder-edit", folderId: "f" }),
       push({ kind: "chat-folder-members", folderId: "f", creating: true }),
       { type: "folder-created", pageKey: 4 },
     );
     expect(kinds(created)).toBe("root");
+  });
+
+  it("opens a new group's profile over its chat, unless the person has moved on", () => {
+    const created = (pageKey: number) =>
+      navigated(push({ kind: "new-chat" }), push({ kind: "create-group" }), {
+        type: "group-created",
+        pageKey,
+        conversation: team,
+      });
+    expect(kinds(created(4))).toBe("root new-chat chat group");
+    expect(kinds(navigate(created(4), { type: "back" }))).toBe("root new-chat chat");
+    expect(kinds(created(3))).toBe("root new-chat create-group");
   });
 
   it.each([

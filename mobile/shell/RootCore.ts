@@ -42,6 +42,8 @@ export interface RootDevice {
   };
   readonly pushSession: NativeRemotePushSession;
   readonly relayCleanup: BackgroundRelayCleanup;
+  /** `userId` is that of the messaging service. */
+  readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Absent while chats keep no files on the device. */
   readonly clearChatPreviewFiles?: ((scopeKey: string) => Promise<void>) | undefined;
   readonly appState: AppStateDoor;
@@ -149,6 +151,17 @@ export class RootCore {
       allowInsecureHttp,
       onAccountSessionExpired: (expiredSession) => this.change({ expiredSession }),
     });
+  }
+
+  /** The sign-in form as it opens for the selected server. */
+  openedForm(): Partial<SignInForm> {
+    const username = this.selectedRecentServer?.rememberedUsername;
+    return {
+      registering: false,
+      username: username ?? "",
+      password: "",
+      rememberAccount: username !== undefined,
+    };
   }
 
   /** The recent entry of the selected server. */

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { productErrorMessage, type SessionPhase } from "../../core";
+import { isExpiredOnArrival, productErrorMessage, type SessionPhase } from "../../core";
 import { backButton } from "../../platform/backButton";
-import { useLocale } from "../i18n/LocaleContext";
+import { useLocale, usePageLanguage } from "../i18n/LocaleContext";
 import { StartupStoreUpdate } from "../product/updates/StoreUpdate";
 import { Action, Feedback, Header, HeaderButton, PHASE_LABELS, s, useTheme } from "../ui/controls";
 import { ClientPrivacyLink } from "../ui/links";
@@ -16,6 +16,7 @@ import { SignInIntro } from "./SignInIntro";
 
 /** All that a person sees before an account is open. */
 export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerProps) {
+  usePageLanguage();
   const { selected, pendingChange, user } = state;
   const takesBack = (selected !== undefined || pendingChange !== undefined) && !user;
   useEffect(() => {
@@ -103,10 +104,17 @@ function PendingLogout({ label, busy, retry }: PendingLogoutProps) {
 }
 
 function RootFeedback({ state }: Pick<RootViewProps, "state">) {
-  const { language } = useLocale();
+  const { language, choose } = useLocale();
   const { failure, error, notice } = state;
   const context = failure?.registrationHint ? "registration" : undefined;
-  const message = failure ? productErrorMessage(failure.cause, language, context) : error;
+  const message = !failure
+    ? error
+    : isExpiredOnArrival(failure.cause)
+      ? choose(
+          "此设备的日期或时间可能不正确。请更正后重新登录。",
+          "The date or time of this device is probably wrong. Correct it, then sign in again.",
+        )
+      : productErrorMessage(failure.cause, language, context);
   return <Feedback error={message} notice={notice} />;
 }
 

@@ -20,6 +20,7 @@ import type { RootState } from "./RootState";
 import { rootDevice } from "./rootDevice";
 import { SignedInApp } from "./SignedInApp";
 import { SignInScreen } from "./SignInScreen";
+import { useStorageNotice } from "./StorageNotice";
 import { useSystemLanguage } from "./useSystemLanguage";
 
 /** A browser tells its insets only after the first drawing; hardly any has some. */
@@ -60,6 +61,7 @@ export function VelmarApp() {
 
   const notificationLogin = useNotificationLogin();
   const theme = useRootTheme(state.appearance);
+  const storageNotice = useStorageNotice();
   return (
     <ThemeContext value={theme}>
       <SafeAreaView
@@ -72,6 +74,7 @@ export function VelmarApp() {
           <FeedbackLayer key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
             <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
             <RootView {...{ root, state, notificationLogin }} />
+            {storageNotice}
           </FeedbackLayer>
         </View>
       </SafeAreaView>

@@ -121,14 +121,9 @@ async function enterServer(
     await core.device.passwords.forgetRememberedPassword(replaced);
     if (!isCurrent()) return;
   }
-  const { rememberedUsername } = core.recentServers.remember(recent);
+  core.recentServers.remember(recent);
   selectServer(core, { api, instance, session: core.device.createSession(api, allowInsecureHttp) });
-  core.changeForm({
-    registering: false,
-    username: rememberedUsername ?? "",
-    password: "",
-    rememberAccount: rememberedUsername !== undefined,
-  });
+  core.changeForm(core.openedForm());
   core.change({ keepSignedIn: false, savedServerUsesHttp: false, pendingChange: undefined });
 }
 

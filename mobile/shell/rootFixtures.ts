@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { type ApiFetch, createApiClient, SessionController } from "../../core";
 import type { TestService } from "../../e2e/testService";
-import type { FilesDoor, SecureStoreDoor } from "../../platform/doors";
+import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
 import { NativeImClient } from "../im/NativeImClient";
 import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
 import {
@@ -52,6 +52,20 @@ export class TestDevice {
       if (!this.locked) this.secrets.delete(key);
     },
   };
+
+  readonly #foreground = new Set<(active: boolean) => void>();
+  readonly appState: AppStateDoor = {
+    isActive: () => true,
+    subscribe: (listener) => {
+      this.#foreground.add(listener);
+      return () => this.#foreground.delete(listener);
+    },
+  };
+
+  /** A person looks at the app again. */
+  comesBack(): void {
+    for (const listener of [...this.#foreground]) listener(true);
+  }
 
   get keptKeys(): string[] {
     return [...this.secrets.keys()];
@@ -114,7 +128,8 @@ export function startRoot(
     },
     pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
     relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-    appState: { isActive: () => true, subscribe: () => () => undefined },
+    forgetUnsentTexts: async () => undefined,
+    appState: device.appState,
     randomUuid: randomUUID,
     log: (line) => log.push(line),
     ...change,

@@ -21,13 +21,39 @@ export const CONTACT_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "blocked",
+  "contact-share",
+  "group-share",
+  "my-qr",
+  "scan-qr",
 ] as const satisfies Kinds;
 
 /** Drawn by `groupScreens.tsx`. */
-export const GROUP_SCREENS = ["create-group"] as const satisfies Kinds;
+export const GROUP_SCREENS = [
+  "create-group",
+  "public-groups",
+  "groups",
+  "group",
+  "members",
+  "group-member",
+] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
-export const SETTINGS_SCREENS = ["account", "appearance"] as const satisfies Kinds;
+export const SETTINGS_SCREENS = [
+  "account",
+  "appearance",
+  "background-help",
+  "notifications",
+  "privacy",
+  "language",
+  "profile",
+  "password",
+  "devices",
+  "server",
+  "safety",
+  "report",
+  "delete-account",
+] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
 const AVAILABLE_SCREENS = [
@@ -38,7 +64,6 @@ const AVAILABLE_SCREENS = [
 ] as const;
 
 export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];
-export type AvailableRoute = Extract<ProductRoute, { kind: AvailableScreen }>;
 
 /** Whether a page can be opened: rows and buttons that lead to any other are not shown. */
 export function hasScreen(kind: ProductRoute["kind"]): kind is AvailableScreen {

@@ -19,6 +19,7 @@ import type {
   User,
 } from "../../../core/index";
 import type { MessageReceptionSource } from "../../im/state/MessageReceptionSource";
+import type { NotificationRelay } from "./notificationRelay";
 
 /** What the rooms of the app hand to each other. Types only: anyone may import this file. */
 
@@ -142,6 +143,8 @@ export type NavigationAction =
   | { type: "left-group"; groupId: string }
   | { type: "open-incoming-requests"; groupId?: string }
   | { type: "folder-created"; pageKey: number }
+  /** Opens the new group's profile over its chat, in place of the page that created it. */
+  | { type: "group-created"; pageKey: number; conversation: ConversationSummary }
   | { type: "friend-request-draft"; pageKey: number; draft: FriendRequestDraft }
   | { type: "conversation-assets-category"; conversationId: string; category: AssetCategory }
   | { type: "finish-motion"; motion: PageMotion };
@@ -167,6 +170,7 @@ export type ProductAppProps = {
   /** What a notification that was tapped before the sign-in leads to. */
   notificationChat?: NotificationChat | undefined;
   remoteClickPending: boolean;
+  notificationRelay?: NotificationRelay | undefined;
   /** Keeping the sign-in on this device, so that messages arrive in the background. */
   backgroundLogin?:
     | { enabled: boolean; setEnabled: (enabled: boolean) => Promise<void> }
@@ -193,17 +197,25 @@ export type GroupCreationReceipt = {
   created?: GroupSummary;
 };
 
+/** The service that keeps the connection while the app is not in front. */
+export interface BackgroundOnline {
+  /** This build has it; no browser does. */
+  readonly available: boolean;
+  /** It runs for this sign-in. */
+  readonly enabled: boolean;
+  /** Rejects with a text for the person. */
+  readonly setEnabled: (enabled: boolean, signal?: AbortSignal) => Promise<void>;
+}
+
 /** What every signed-in page can see and do; one value per drawn page. */
 export type ProductContextValue = ProductAppProps & {
-  backgroundOnline: {
-    available: boolean;
-    enabled: boolean;
-    setEnabled: (enabled: boolean) => Promise<void>;
-  };
+  backgroundOnline: BackgroundOnline;
   wallpaperDimmingPreview: SharedValue<number>;
   settingsIssue: string;
   accountPreferences?: AccountPreferences | undefined;
   updateAccountPreferences: (preferences: AccountPreferences) => void;
+  /** Reads them from the server again, whatever becomes of the page that asks. */
+  reloadAccountPreferences: () => void;
   creationReceipt?: GroupCreationReceipt | undefined;
   setCreationReceipt: (
     next:
