@@ -326,9 +326,14 @@ const forwardSuccess = (sent: number, title: string) =>
     value1: title,
   });
 
+const TWO_LINES = "{value0}\n{value1}";
+
 /** Of two cards only one would be read. */
-const inOneCard = (first: LocalizedText, second: LocalizedText) =>
-  bilingual("{value0}\n{value1}", "{value0}\n{value1}", { value0: first, value1: second });
+const inOneCard = (value0: LocalizedText, value1: LocalizedText): LocalizedText => ({
+  zh: TWO_LINES,
+  en: TWO_LINES,
+  values: { value0, value1 },
+});
 
 const forwardFailure = (failed: number, reason: string | undefined) =>
   reason
