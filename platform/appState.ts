@@ -1,8 +1,9 @@
 import { AppState } from "react-native";
-import type { AppStateDoor } from "./doors";
+import type { AppVisibilityDoor } from "./doors";
 
-export const appState: AppStateDoor = {
+export const appState: AppVisibilityDoor = {
   isActive: () => AppState.currentState === "active",
+  isInBackground: () => AppState.currentState === "background",
   subscribe(listener) {
     const subscription = AppState.addEventListener("change", (state) =>
       listener(state === "active"),

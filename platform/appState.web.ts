@@ -1,9 +1,10 @@
-import type { AppStateDoor } from "./doors";
+import type { AppVisibilityDoor } from "./doors";
 
 const isActive = () => document.visibilityState === "visible";
 
-export const appState: AppStateDoor = {
+export const appState: AppVisibilityDoor = {
   isActive,
+  isInBackground: () => !isActive(),
   subscribe(listener) {
     const report = () => listener(isActive());
     document.addEventListener("visibilitychange", report);

@@ -1,4 +1,4 @@
-import { addEntry, readEntry, removeEntry, writeEntry } from "./browserStorage";
+import { addEntry, keysFrom, readEntry, removeEntry, writeEntry } from "./browserStorage";
 
 interface SealedText {
   readonly iv: Uint8Array<ArrayBuffer>;
@@ -25,6 +25,12 @@ export async function readSecret(name: string): Promise<string | undefined> {
     sealed.data,
   );
   return new TextDecoder().decode(bytes);
+}
+
+/** The names that begin with the text. */
+export async function secretsFrom(start: string): Promise<string[]> {
+  if (canEncrypt) return keysFrom("secrets", start);
+  return [...remembered.keys()].filter((name) => name.startsWith(start));
 }
 
 export async function writeSecret(name: string, text: string): Promise<void> {

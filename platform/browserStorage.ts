@@ -26,6 +26,20 @@ export async function readEntry(table: TableName, key: string): Promise<unknown>
   return valueIn(await usableTable(table, "readonly"), table, key);
 }
 
+/** The keys that begin with the text, in their order. */
+export async function keysFrom(table: TableName, start: string): Promise<string[]> {
+  const range = IDBKeyRange.bound(start, `${start}\uffff`);
+  const store = await usableTable(table, "readonly");
+  const keys = new Set(store && ((await settled(store.getAllKeys(range))) as string[]));
+  for (const [place, value] of memory) {
+    if (!place.startsWith(placeOf(table, start))) continue;
+    const key = place.slice(placeOf(table, "").length);
+    if (value === undefined) keys.delete(key);
+    else keys.add(key);
+  }
+  return [...keys].sort();
+}
+
 export function writeEntry(table: TableName, key: string, value: unknown): Promise<void> {
   return change(table, () => ({ [key]: value }));
 }

@@ -1,7 +1,8 @@
-import { applicationId, nativeApplicationVersion } from "expo-application";
+import { applicationId, applicationName, nativeApplicationVersion } from "expo-application";
 import { getLocales } from "expo-localization";
+import { Platform } from "react-native";
 import { appState } from "./appState";
-import type { DeviceFactsDoor } from "./doors";
+import type { DeviceFactsDoor, PhoneFacts } from "./doors";
 
 let tags = readTags();
 
@@ -19,8 +20,16 @@ export const deviceFacts: DeviceFactsDoor = {
       }),
   },
   applicationId: applicationId ?? "",
+  applicationName: applicationName ?? "",
   version: nativeApplicationVersion ?? "",
+  phone: phoneFacts(),
 };
+
+function phoneFacts(): PhoneFacts | undefined {
+  if (Platform.OS !== "android") return undefined;
+  const { Version, Manufacturer, Brand } = Platform.constants;
+  return { apiLevel: Version, manufacturer: Manufacturer, brand: Brand };
+}
 
 function readTags(): readonly string[] {
   return getLocales().map((locale) => locale.languageTag);

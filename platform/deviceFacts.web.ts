@@ -18,5 +18,7 @@ export const deviceFacts: DeviceFactsDoor = {
   },
   // The same build settings that name the Android app.
   applicationId: Constants.expoConfig?.android?.package ?? "",
+  applicationName: Constants.expoConfig?.name ?? "",
   version: Constants.expoConfig?.version ?? "",
+  phone: undefined,
 };

@@ -12,6 +12,11 @@ export interface AppStateDoor {
   readonly subscribe: (listener: (active: boolean) => void) => Unsubscribe;
 }
 
+/** For those who must tell an app behind a dialog of the system from one that is out of sight. */
+export interface AppVisibilityDoor extends AppStateDoor {
+  readonly isInBackground: () => boolean;
+}
+
 export interface AccessibilitySettings {
   readonly reduceMotion: boolean;
   readonly reduceTransparency: boolean;
@@ -144,10 +149,21 @@ export interface SecureStoreDoor {
   readonly remove: (key: string) => Promise<void>;
 }
 
-/** As the secure store, for texts of any length. */
+/** As the secure store, for texts of any length and number. Each has a name within a folder. */
 export interface PrivateTextsDoor {
-  readonly read: (key: string) => Promise<string | undefined>;
-  readonly write: (key: string, text: string) => Promise<void>;
+  /** Everything in the folder by its name, but what this device can't decrypt any more. */
+  readonly readAll: (folder: string) => Promise<ReadonlyMap<string, string>>;
+  readonly write: (folder: string, name: string, text: string) => Promise<void>;
+  /** Succeeds when nothing is there. */
+  readonly remove: (folder: string, name: string) => Promise<void>;
+  /** Removes the folder with everything in it. */
+  readonly clear: (folder: string) => Promise<void>;
+}
+
+/** Absent where the device does not say how its network is. */
+export interface NetworkDoor {
+  /** Tells that the device has lost its network, or has one again. */
+  readonly subscribe: (listener: () => void) => Unsubscribe;
 }
 
 /** Why a device keeps only until the app is closed what it should store: it refuses, or has no room left. */
@@ -163,7 +179,25 @@ export interface DeviceFactsDoor {
   /** Tags of the person's languages, the preferred one first. */
   readonly locales: Store<readonly string[]>;
   readonly applicationId: string;
+  readonly applicationName: string;
   readonly version: string;
+  /** Absent in a browser: whatever only a phone has is not shown there. */
+  readonly phone: PhoneFacts | undefined;
+}
+
+export interface PhoneFacts {
+  /** Of Android, 26 for Android 8. */
+  readonly apiLevel: number;
+  readonly manufacturer: string;
+  readonly brand: string;
+}
+
+/** The settings that the system keeps. Everything rejects where the page can't be opened. */
+export interface SystemSettingsDoor {
+  /** The system's page about this app. */
+  readonly openApp: () => Promise<void>;
+  /** Any other page of Android's settings, by the name of its intent. */
+  readonly openIntent: (action: string, extras?: Readonly<Record<string, string>>) => Promise<void>;
 }
 
 export interface BackButtonDoor {

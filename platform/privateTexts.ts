@@ -1,18 +1,78 @@
+import { AESEncryptionKey, AESSealedData, aesDecryptAsync, aesEncryptAsync } from "expo-crypto";
+import { readDirectoryAsync } from "expo-file-system/legacy";
 import type { PrivateTextsDoor } from "./doors";
 import { files } from "./files";
+import { secureStore } from "./secureStore";
 
-/** Files of the app's own, which the system keeps from every other app. */
+const KEY = "velmar.private-texts.key";
+
+/** The package's types lose what this class has from the one below it. */
+interface KeyMaker {
+  generate(): Promise<AESEncryptionKey>;
+  import(text: string, encoding: "hex"): Promise<AESEncryptionKey>;
+}
+const keys = AESEncryptionKey as unknown as KeyMaker;
+
+/** Files of the app's own, encrypted with a key that the system's secure store keeps. */
 export const privateTexts: PrivateTextsDoor = {
-  read: async (key) => files.readText(pathOf(key)),
-  async write(key, text) {
-    const path = pathOf(key);
-    // Moved into place: an app that ends in the middle of writing keeps the former text.
-    await files.writeText(`${path}.new`, text);
-    await files.move(`${path}.new`, path);
+  async readAll(folder) {
+    const directory = directoryOf(folder);
+    const texts = new Map<string, string>();
+    if (!(await files.info(directory))) return texts;
+    for (const file of await readDirectoryAsync(directory)) {
+      const name = decodeURIComponent(file);
+      // One that was half written, or sealed with a lost key, must not keep the others from being read.
+      const text = await unsealed(`${directory}${file}`, sealedName(folder, name)).catch(() => {});
+      if (text !== undefined) texts.set(name, text);
+    }
+    return texts;
   },
+  async write(folder, name, text) {
+    const sealed = await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
+      additionalData: sealedName(folder, name),
+    });
+    const data = await sealed.ciphertext({ includeTag: true, encoding: "base64" });
+    await files.makeDirectory(directoryOf(folder));
+    await files.writeText(pathOf(folder, name), `${await sealed.iv("base64")} ${data}`);
+  },
+  remove: (folder, name) => files.remove(pathOf(folder, name)),
+  clear: (folder) => files.remove(directoryOf(folder)),
 };
 
-function pathOf(key: string): string {
+function directoryOf(folder: string): string {
   if (!files.documentDirectory) throw new Error("No directory for documents");
-  return `${files.documentDirectory}private-${encodeURIComponent(key)}`;
+  return `${files.documentDirectory}private/${encodeURIComponent(folder)}/`;
+}
+
+const pathOf = (folder: string, name: string) =>
+  `${directoryOf(folder)}${encodeURIComponent(name)}`;
+
+/** Sealed in with the text: a file that was moved to another name does not open. */
+const sealedName = (folder: string, name: string) => new TextEncoder().encode(`${folder}/${name}`);
+
+async function unsealed(path: string, additionalData: Uint8Array): Promise<string | undefined> {
+  const text = await files.readText(path);
+  if (text === undefined) return undefined;
+  const [iv = "", data = ""] = text.split(" ");
+  const sealed = AESSealedData.fromParts(iv, data);
+  const bytes = await aesDecryptAsync(sealed, await secretKey(), { additionalData });
+  return new TextDecoder().decode(bytes);
+}
+
+let key: Promise<AESEncryptionKey> | undefined;
+
+function secretKey(): Promise<AESEncryptionKey> {
+  key ??= makeKey().catch((failure: unknown) => {
+    key = undefined;
+    throw failure;
+  });
+  return key;
+}
+
+async function makeKey(): Promise<AESEncryptionKey> {
+  const present = await secureStore.get(KEY);
+  if (present !== null) return keys.import(present, "hex");
+  const made = await keys.generate();
+  await secureStore.set(KEY, await made.encoded("hex"));
+  return made;
 }

@@ -36,12 +36,12 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     shell/device  shell/account  chat/media
     ui/page  ui/theme  ui/icons  ui/feedback  ui/lists  ui  ui/gallery
     chat/media/view
-    notifications/messages  notifications/push  notifications/relay  notifications/background  notifications
+    notifications/device  notifications/messages  notifications/push  notifications/relay  notifications/background  notifications
     product/updates  product/folders
     groups/workflow  contacts/kit  groups  groups/members  groups/joining  groups/editing
     chat/composer/emoji  contacts/sharing  contacts
     settings/safety  settings/appearance  settings
-    chat/state  chat/voice  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
+    chat/state  chat/voice  chat/composer/media  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
     product/chats  product/pages  product  shell
   `),
 };

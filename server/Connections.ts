@@ -10,6 +10,8 @@ import type {
 export interface ServiceConnection {
   readonly userID: string;
   readonly sessionID: string;
+  /** It has heard of all that it missed; until then it is told nothing else. */
+  isSynced: boolean;
   send(frame: OpenImServerFrame): void;
   close(): void;
 }
@@ -82,6 +84,11 @@ export class Connections {
     rows.set(conversationID, isNew || rows.get(conversationID) === true);
   }
 
+  /** What was to be told is not so. */
+  forget(): void {
+    this.#waiting.clear();
+  }
+
   deliver(position: number): void {
     if (this.#waiting.size === 0) return;
     const waiting = this.#waiting;
@@ -89,6 +96,7 @@ export class Connections {
     for (const [userID, { events, rows }] of waiting) {
       const rowEvents = this.#rowEvents(userID, rows);
       for (const connection of this.of(userID)) {
+        if (!connection.isSynced) continue;
         const own = events.filter(({ except }) => except !== connection).map(({ event }) => event);
         connection.send({ type: "events", events: [...own, ...rowEvents], position });
       }

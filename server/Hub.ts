@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { Connections } from "./Connections";
+import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
 import { conversationRow } from "./im/conversations";
+import { soon } from "./im/service";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
 import { type Blobs, openBlobs } from "./store/Blobs";
@@ -22,6 +24,7 @@ export class Hub {
   readonly signer: Signer;
   readonly connections: Connections;
   readonly switches = new Switches();
+  readonly passwordTries: PasswordTries;
   readonly now: () => number;
   readonly dataDir: string | undefined;
   isClosed = false;
@@ -29,15 +32,22 @@ export class Hub {
   constructor({ dataDir, name = "Pelio Chat", now = Date.now }: HubOptions = {}) {
     this.dataDir = dataDir;
     this.now = now;
-    this.store = new Store(dataDir);
+    this.passwordTries = new PasswordTries(now);
+    // A request that waits in the middle of its work leaves nothing unsaved behind.
+    this.store = new Store(dataDir, () => soon(() => this.saveIfPossible()));
     this.blobs = openBlobs(dataDir);
-    this.signer = new Signer(dataDir);
-    this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
-    if (!this.tables.instance.get("")) {
-      this.store.put("instance", "", "", { instanceId: randomUUID(), name });
+    try {
+      this.signer = new Signer(dataDir);
+      this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
+      if (!this.tables.instance.get("")) {
+        this.store.put("instance", "", "", { instanceId: randomUUID(), name });
+        this.save();
+      }
+    } catch (error) {
+      this.store.close();
+      throw error;
     }
     tidy(this);
-    this.save();
   }
 
   get tables(): Store["tables"] {
@@ -59,10 +69,31 @@ export class Hub {
     return this.tables.account.get(userID);
   }
 
-  /** Puts what has changed into the file, then tells everyone concerned. */
+  /** Puts what has changed into the file, then tells everyone concerned; or else takes it back. */
   save(): void {
-    this.store.save();
+    try {
+      this.store.save();
+    } catch (error) {
+      this.connections.forget();
+      throw error;
+    }
     this.connections.deliver(this.store.order);
+  }
+
+  /** For a request that fails half way: nothing of it is kept or told. */
+  takeBack(): void {
+    this.store.takeBack();
+    this.connections.forget();
+  }
+
+  /** For changes that nobody asked for: when they can't be kept, the server goes on without them. */
+  saveIfPossible(): void {
+    if (this.isClosed) return;
+    try {
+      this.save();
+    } catch (error) {
+      console.error("Not kept:", error);
+    }
   }
 
   close(): void {

@@ -20,7 +20,7 @@ export function isServerPath(path: string): boolean {
 }
 
 /** Answers any HTTP request to the home server or the messaging service. */
-export async function answer(hub: Hub, request: Request): Promise<Response> {
+export async function answer(hub: Hub, request: Request, address = ""): Promise<Response> {
   const { origin, pathname: path, searchParams: query } = new URL(request.url);
   if (request.method === "OPTIONS") return withHeaders(hub, new Response(null, { status: 204 }));
   const readBytes = (limit: number) => readBody(request, limit);
@@ -30,7 +30,7 @@ export async function answer(hub: Hub, request: Request): Promise<Response> {
   const restPath = path.startsWith("/im/") ? path.slice("/im".length) : undefined;
   const response = await hub.switches.around(restPath ?? `${method} ${path}`, () =>
     restPath === undefined
-      ? answerHome(hub, method, { origin, path, query, headers, readText, readBytes })
+      ? answerHome(hub, method, { origin, address, path, query, headers, readText, readBytes })
       : answerRest(hub, restPath, headers, readText),
   );
   return withHeaders(hub, response);

@@ -33,3 +33,6 @@ export function noPermission(message = "NoPermissionError"): ServiceError {
 export function notFound(message = "RecordNotFoundError"): ServiceError {
   return new ServiceError(OpenImErrorCode.RecordNotFound, message);
 }
+
+/** Why the server can't start, in words for the person who starts it. */
+export class StartError extends Error {}

@@ -1,4 +1,5 @@
 import type { Hub } from "./Hub";
+import { removeUnusedAvatars } from "./home/avatars";
 import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
 import { dropOldReceipts } from "./receipts";
 
@@ -16,4 +17,6 @@ export function tidy(hub: Hub): void {
     changeMedia(hub, id, { state: "cancelled" });
     void removeMediaFiles(hub, id);
   }
+  hub.saveIfPossible();
+  removeUnusedAvatars(hub).catch(console.error);
 }

@@ -3,13 +3,14 @@ import type { Duplex } from "node:stream";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
-import { type WebSocket, WebSocketServer } from "ws";
+import { WebSocketServer } from "ws";
 import { answer, isServerPath } from "./answer";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
 import { openService } from "./im/service";
 import { parseJson } from "./json";
 import { LostAnswer } from "./Switches";
+import { socketLink } from "./socketLink";
 
 export interface ServerHandler {
   /** The state behind it, for tests that want to look or to provoke failures. */
@@ -28,7 +29,8 @@ export interface ServerHandlerOptions {
 
 const MAX_FRAME_BYTES = 1024 * 1024;
 const SOCKET_PATH = "/im";
-const PING_INTERVAL_MS = 30_000;
+/** A client that takes nothing of its answer for this long is gone. */
+const STALLED_MS = 60_000;
 
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
   const hub = new Hub({ dataDir: options.dataDir });
@@ -40,7 +42,8 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
-        await reply(await answer(hub, toWebRequest(request, url)), response);
+        const { remoteAddress } = request.socket;
+        await reply(await answer(hub, toWebRequest(request, url), remoteAddress), response);
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
         response.destroy();
@@ -51,15 +54,15 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       if (requestUrl(request, options.origin).pathname !== SOCKET_PATH) return false;
       if (hub.switches.offline) return false;
       sockets.handleUpgrade(request, socket, head, (client) => {
-        const service = openService(
-          hub,
-          (frame) => client.send(JSON.stringify(frame)),
-          () => client.close(),
-        );
-        client.on("message", (data) => service.receive(parseJson(String(data))));
+        const service = openService(hub, socketLink(client));
+        client.on("message", (data) => {
+          const full = service.receive(parseJson(String(data)));
+          if (!full) return;
+          client.pause();
+          void full.then(() => client.resume());
+        });
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
-        endWhenSilent(client);
       });
       return true;
     },
@@ -69,20 +72,6 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       sockets.close();
     },
   };
-}
-
-/** A device that lost its network says no goodbye. Any client answers a ping by itself. */
-function endWhenSilent(client: WebSocket): void {
-  let hasAnswered = true;
-  client.on("pong", () => {
-    hasAnswered = true;
-  });
-  const timer = setInterval(() => {
-    if (!hasAnswered) client.terminate();
-    hasAnswered = false;
-    client.ping();
-  }, PING_INTERVAL_MS);
-  client.on("close", () => clearInterval(timer));
 }
 
 /** People may open the server under any of its names; its answers name the same one. */
@@ -131,6 +120,7 @@ function bodyOf(request: IncomingMessage): globalThis.ReadableStream<Uint8Array>
 }
 
 async function reply(answered: Response, response: ServerResponse): Promise<void> {
+  response.setTimeout(STALLED_MS, () => response.destroy());
   response.writeHead(answered.status, Object.fromEntries(answered.headers));
   if (!answered.body) {
     response.end();

@@ -238,10 +238,10 @@ test("a torn last line is dropped, and everything before it is there", async () 
   const first = createTestService({ dataDir });
   const ann = await first.user("Ann");
   await first.close();
-  await appendFile(join(dataDir, "server.log"), '{"o":99,"c":[["account","x');
+  await appendFile(join(dataDir, "accounts-and-messages.jsonl"), '{"o":99,"c":[["account","x');
   const hub = new Hub({ dataDir });
   expect(hub.account(ann.id)?.displayName).toBe("Ann");
-  hub.store.compact();
+  await hub.store.rewrite();
   hub.close();
   const third = start({ dataDir });
   expect(third.hub.account(ann.id)?.displayName).toBe("Ann");

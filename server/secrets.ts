@@ -1,7 +1,10 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
+import { StartError } from "./failures";
+
+const KEY_BYTES = 32;
 
 const derive = promisify(scrypt) as (
   password: string,
@@ -15,15 +18,7 @@ export class Signer {
 
   /** The key lies beside the data, readable by the server's own user only. */
   constructor(dataDir?: string) {
-    const path = dataDir && join(dataDir, "signing.key");
-    if (path && existsSync(path)) {
-      this.#key = readFileSync(path);
-      return;
-    }
-    this.#key = randomBytes(32);
-    if (!path) return;
-    mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-    writeFileSync(path, this.#key, { mode: 0o600 });
+    this.#key = dataDir ? storedKey(join(dataDir, "signing.key")) : randomBytes(KEY_BYTES);
   }
 
   /** 43 characters of A-Z, a-z, 0-9, "_" and "-". */
@@ -36,6 +31,20 @@ export class Signer {
   verify(signature: string, purpose: string, ...facts: (string | number)[]): boolean {
     return sameText(signature, this.sign(purpose, ...facts));
   }
+}
+
+function storedKey(path: string): Buffer {
+  if (!existsSync(path)) {
+    // Under its own name only once it is whole: a full disk would leave an empty one.
+    writeFileSync(`${path}.new`, randomBytes(KEY_BYTES), { mode: 0o600, flush: true });
+    renameSync(`${path}.new`, path);
+  }
+  const key = readFileSync(path);
+  if (key.length === KEY_BYTES) return key;
+  throw new StartError(
+    `${path} has ${key.length} bytes and not ${KEY_BYTES}, so nothing can be signed with it safely. ` +
+      "Put the right file back, or delete it: the server makes a new one, and everybody signs in again.",
+  );
 }
 
 export async function hashPassword(password: string): Promise<string> {

@@ -89,7 +89,9 @@ function filledTemplate(node: Node): string {
 
 const root = join(import.meta.dirname, "../..");
 // The adapter's and the journals' texts are failures, the gallery's are samples; no user reads them as they stand.
-const unread = /\.test\.|ixtures|ournal\.ts$|^core\/i18n|^mobile\/(im|ui\/gallery)\//;
+// Android shows the channels of notifications by their Chinese names in every language.
+const unread =
+  /\.test\.|ixtures|(ournal|messageChannels)\.ts$|^core\/i18n|^mobile\/(im|ui\/gallery)\//;
 for (const room of ["core", "mobile"]) {
   for (const name of readdirSync(join(root, room), { recursive: true, encoding: "utf8" })) {
     const file = `${room}/${name}`;

@@ -17,6 +17,12 @@ export class MessageAuthorityProjection {
   #pollActiveNext = true;
   #pollConversationOffset = 0;
   readonly #pollOffsets = new Map<string, number>();
+  #forgetRevision = 0;
+
+  /** Rises whenever messages are gone for good, which making room for others does not mean. */
+  get forgetRevision(): number {
+    return this.#forgetRevision;
+  }
 
   /** `base`: the record that the new one was made from; when it is still held, the new one replaces it. */
   remember(message: ChatMessage, base?: ChatMessage): ChatMessage {
@@ -28,15 +34,26 @@ export class MessageAuthorityProjection {
     this.#known.set(key, record);
     this.#inactiveKeys.delete(key);
     if (record.conversationId !== this.#activeConversation) this.#inactiveKeys.add(key);
-    if (this.#known.size > MAX_HELD) {
-      const [oldest] = this.#inactiveKeys.size > 0 ? this.#inactiveKeys : this.#known.keys();
-      if (oldest !== undefined) this.#drop(oldest);
-    }
+    if (this.#known.size > MAX_HELD) this.#makeRoom(key);
     return record;
   }
 
-  activate(conversationId: string): void {
-    if (conversationId === this.#activeConversation) return;
+  /** Messages of other chats go first; of the chat on screen the oldest, which people rarely edit or read now. */
+  #makeRoom(newest: string): void {
+    let [least] = this.#inactiveKeys;
+    if (least === undefined) {
+      let lowest = Number.POSITIVE_INFINITY;
+      for (const [key, { sequence }] of this.#known) {
+        if (key === newest || !sequence || sequence >= lowest) continue;
+        [least, lowest] = [key, sequence];
+      }
+    }
+    if (least !== undefined) this.#drop(least);
+  }
+
+  /** Returns whether another conversation was the active one. */
+  activate(conversationId: string): boolean {
+    if (conversationId === this.#activeConversation) return false;
     this.#pollConversationOffset = 0;
     this.#pollActiveNext = true;
     this.#activeConversation = conversationId;
@@ -44,6 +61,7 @@ export class MessageAuthorityProjection {
     for (const [key, message] of this.#known) {
       if (message.conversationId !== conversationId) this.#inactiveKeys.add(key);
     }
+    return true;
   }
 
   messages(): ChatMessage[] {
@@ -70,7 +88,18 @@ export class MessageAuthorityProjection {
     return [...messages.slice(start), ...messages.slice(0, start)].slice(0, count);
   }
 
+  /** All that is held of the chat on screen, in polls of their own, the newest messages first. */
+  activeTargets(): ChatMessage[][] {
+    const messages = (this.#candidates().get(this.#activeConversation) ?? []).sort(newestFirst);
+    const polls: ChatMessage[][] = [];
+    for (let start = 0; start < messages.length; start += MAX_TARGETS) {
+      polls.push(messages.slice(start, start + MAX_TARGETS));
+    }
+    return polls;
+  }
+
   forget(conversationId: string, clientMsgId?: string): void {
+    this.#forgetRevision += 1;
     if (clientMsgId !== undefined) {
       this.#drop(authorityKey({ conversationId, clientMsgId }));
       return;
@@ -79,6 +108,7 @@ export class MessageAuthorityProjection {
   }
 
   forgetThrough(conversationId: string, throughSequence: number): void {
+    this.#forgetRevision += 1;
     this.#dropWhere(
       (message) =>
         message.conversationId === conversationId &&
@@ -140,6 +170,11 @@ export function authorityKey(message: Pick<ChatMessage, "conversationId" | "clie
 
 function bySequence(a: ChatMessage, b: ChatMessage): number {
   return (a.sequence ?? 0) - (b.sequence ?? 0) || byText(a.clientMsgId, b.clientMsgId);
+}
+
+/** What has no number yet is the newest. */
+function newestFirst(a: ChatMessage, b: ChatMessage): number {
+  return (b.sequence || Number.MAX_SAFE_INTEGER) - (a.sequence || Number.MAX_SAFE_INTEGER);
 }
 
 function byText(a: string, b: string): number {

@@ -37,6 +37,8 @@ export class MessageAuthoritySession {
   #timer: ReturnType<typeof setTimeout> | undefined;
   #poll: Poll | undefined;
   #pending: Promise<unknown> | undefined;
+  /** What a notice wants to be read before any regular turn. */
+  #due: ChatMessage[][] = [];
   #disposed = false;
   #errorReported = false;
 
@@ -64,11 +66,31 @@ export class MessageAuthoritySession {
     this.projection.clear();
   }
 
+  /**
+   * The chat that the person looks at, with its loaded messages: those that had to make room for others are kept
+   * up to date again.
+   */
+  view(conversationId: string, messages: readonly ChatMessage[]): void {
+    if (this.#disposed || !this.projection.activate(conversationId)) return;
+    for (const message of messages) {
+      const { clientMsgId } = message;
+      if (!this.projection.get(conversationId, clientMsgId)) this.projection.remember(message);
+    }
+    this.notice();
+  }
+
+  /** Some message has changed, nobody says which: those on screen are read first, and soon. */
+  notice(): void {
+    if (this.#disposed || !this.enabled) return;
+    this.#due = this.projection.activeTargets();
+    this.invalidate();
+  }
+
   /** Asks for a poll, unless a reading is under way. */
   invalidate(): void {
     if (this.#pending || this.#poll || this.#disposed || !this.enabled) return;
     if (!this.#options.canPoll()) return;
-    const targets = this.projection.targets();
+    const targets = this.#nextTargets();
     if (targets.length === 0) return;
 
     const poll: Poll = { task: this.#read(targets, {}), targets: byKey(targets) };
@@ -76,10 +98,30 @@ export class MessageAuthoritySession {
     const free = () => {
       if (this.#poll === poll) this.#poll = undefined;
     };
-    poll.task.then(free, (failure: unknown) => {
+    const goOn = () => {
+      free();
+      this.#readDue();
+    };
+    // After a failure the next turn goes on.
+    poll.task.then(goOn, (failure: unknown) => {
       free();
       this.#reportFailure(failure);
     });
+  }
+
+  #readDue(): void {
+    if (this.#due.length > 0) this.invalidate();
+  }
+
+  #nextTargets(): ChatMessage[] {
+    for (let due = this.#due.shift(); due; due = this.#due.shift()) {
+      // As they are now: some may have changed or gone since the notice.
+      const held = due.flatMap(({ conversationId, clientMsgId }) => {
+        return this.projection.get(conversationId, clientMsgId) ?? [];
+      });
+      if (held.length > 0) return held;
+    }
+    return this.projection.targets();
   }
 
   /** Marks own messages as read. */
@@ -120,6 +162,7 @@ export class MessageAuthoritySession {
       return await reading;
     } finally {
       if (this.#pending === reading) this.#pending = undefined;
+      this.#readDue();
     }
   }
 
@@ -134,11 +177,12 @@ export class MessageAuthoritySession {
     // Whoever asked finishes first: `#poll` and `#pending` are set before anything is read.
     await Promise.resolve();
     this.#options.assertCurrent();
+    const { forgetRevision } = this.projection;
     const response = await this.#options.read(targets);
     this.#options.assertCurrent();
     if (this.#disposed) throw new Error("消息会话已失效。");
 
-    const remembered = this.#rememberUpdates(response, targets);
+    const remembered = this.#rememberUpdates(response, targets, forgetRevision);
     let result = remembered;
     if (projectPage) result = projectPage(remembered);
     else this.#options.apply(remembered.filter((message) => !targets.includes(message)));
@@ -150,11 +194,18 @@ export class MessageAuthoritySession {
     return result;
   }
 
-  #rememberUpdates(response: unknown, targets: readonly ChatMessage[]): ChatMessage[] {
+  #rememberUpdates(
+    response: unknown,
+    targets: readonly ChatMessage[],
+    forgetRevision: number,
+  ): ChatMessage[] {
+    // Without it, what is not held now had to make room for others: its reader still wants the truth.
+    const wasForgotten = this.projection.forgetRevision !== forgetRevision;
     const asked = byKey(targets);
     const isDistinct = asked.size === targets.length;
     return authoritativeMessageUpdates(response, targets).flatMap((update) => {
       const held = this.projection.get(update.conversationId, update.clientMsgId);
+      if (!held && !wasForgotten) return [update];
       const target = asked.get(authorityKey(update));
       const isSame =
         held &&

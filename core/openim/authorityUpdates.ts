@@ -196,24 +196,22 @@ function readMeta(attachedInfo: string): MessageMeta {
   return meta as MessageMeta;
 }
 
-const ReadReceiptsSchema = z
-  .array(
-    z.object({
-      userID: idText,
-      msgIDList: z.array(idText).max(4096),
-      sessionType: z.literal(SessionType.Single),
-      readTime: positiveTimeMs,
-    }),
-  )
-  .max(4096);
+const ReadReceiptSchema = z.object({
+  userID: idText,
+  msgIDList: z.array(idText).max(4096),
+  sessionType: z.literal(SessionType.Single),
+  readTime: positiveTimeMs,
+});
 
-/** The own messages of direct chats that the receipts mark as read. */
+/** The own messages of direct chats that the receipts mark as read. A malformed receipt marks nothing. */
 export function c2cReadUpdates(
   receipts: unknown,
   ownUserId: string,
   messages: readonly ChatMessage[],
 ): ChatMessage[] {
-  const readings = ReadReceiptsSchema.parse(receipts);
+  const readings = (Array.isArray(receipts) ? receipts : []).flatMap((receipt) => {
+    return ReadReceiptSchema.safeParse(receipt).data ?? [];
+  });
   if (readings.length === 0 || messages.length === 0) return [];
 
   const sent = new Map<string, ChatMessage[]>();

@@ -4,8 +4,10 @@ import type { ClearedHistory } from "../session/state/ImClient";
 import { MessageReceiveOptType, SessionType } from "./library/values";
 import { isWireRecord, type WireRecord, wireCount, wireRecord, wireText } from "./wireChecks";
 
-const conversationId = z.string().min(1).max(512);
-const peerId = z.string().max(256).optional();
+/** The most characters that the id of a conversation, and that of a person or group, may have. */
+const [MAX_ID, MAX_PEER_ID] = [512, 256];
+const conversationId = z.string().min(1).max(MAX_ID);
+const peerId = z.string().max(MAX_PEER_ID).optional();
 
 export const ImConversationOptionsSchema = z
   .strictObject({
@@ -32,7 +34,11 @@ export interface ConversationTarget {
 }
 
 export function conversationIdOf(value: unknown): string {
-  return wireText(wireRecord(value).conversationID, "conversationID");
+  return readConversationId(wireRecord(value).conversationID);
+}
+
+export function readConversationId(value: unknown): string {
+  return wireText(value, "conversationID", MAX_ID);
 }
 
 /** Conversations that only carry notices of the service are never shown. */
@@ -46,13 +52,13 @@ export function readConversationTarget(value: unknown): ConversationTarget {
   if (raw.conversationType === SessionType.Single) {
     return {
       conversationId: id,
-      recipient: { kind: "user", id: wireText(raw.userID, "userID") },
+      recipient: { kind: "user", id: wireText(raw.userID, "userID", MAX_PEER_ID) },
     };
   }
   if (raw.conversationType === SessionType.Group) {
     return {
       conversationId: id,
-      recipient: { kind: "group", id: wireText(raw.groupID, "groupID") },
+      recipient: { kind: "group", id: wireText(raw.groupID, "groupID", MAX_PEER_ID) },
     };
   }
   throw new Error("暂不支持此会话类型。");

@@ -1,5 +1,5 @@
 import { CoreError, contentPublicationRefusal, notFriendRefusal } from "../kernel/CoreError";
-import type { ChatMessage } from "../messages/chatMessage";
+import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import type { TextEditRequest } from "../session/state/textEditJournal";
 import { isWireRecord } from "./wireChecks";
 
@@ -28,7 +28,7 @@ export function confirmedTextEdit(
   record: ChatMessage | undefined,
   request: TextEditRequest,
   operationId: string,
-): boolean {
+): record is TextMessage {
   return (
     record?.kind === "text" &&
     record.scopeKey === request.scopeKey &&
@@ -50,7 +50,10 @@ export function textEditRefusal(failure: unknown): CoreError | undefined {
   if (refusal || !isWireRecord(failure)) return refusal;
   const code = "errCode" in failure ? failure.errCode : failure.code;
   const isRefused = REFUSALS.some((refused) => code === refused || code === String(refused));
-  if (!isRefused) return undefined;
+  return isRefused ? editRejected() : undefined;
+}
+
+export function editRejected(): CoreError {
   return new CoreError("INVALID_MESSAGE", "原消息已不可编辑或尚未加载，请返回聊天核对。", {
     serverCode: "EDIT_REJECTED",
   });

@@ -5,11 +5,13 @@ import {
   type ImRecipient,
   SYSTEM_MESSAGE_LABELS,
   sameRecipient,
+  type TextMessage,
 } from "../messages/chatMessage";
 import { decodePrivateAttachmentCustom, decodePrivateImageCustom } from "../messages/mediaPayloads";
 import { parseOpenImAtText } from "../messages/mentionText";
 import { messageReceptionKey } from "../notifications/MessageReceptionGate";
 import { groupSystemEvent } from "./groupNotices";
+import type { OpenImMessage } from "./library/records";
 import { MessageStatus, MessageType, SessionType } from "./library/values";
 import type { OpenImMessageState } from "./OpenImMessageState";
 import { shownName } from "./people";
@@ -100,6 +102,29 @@ export function readMessage(value: unknown, reading: MessageReading): ChatMessag
     default:
       return readGroupNotice(contentType, common);
   }
+}
+
+/** The record of a text that the service has confirmed, for a message that quotes it. */
+export function textRecord(message: TextMessage, ownUserId: string): OpenImMessage {
+  const { recipient, senderId, sentAtMs } = message;
+  const isDirect = recipient.kind === "user";
+  const receiver = senderId === ownUserId ? recipient.id : ownUserId;
+  return {
+    clientMsgID: message.clientMsgId,
+    serverMsgID: message.serverMsgId ?? "",
+    sendID: senderId,
+    recvID: isDirect ? receiver : "",
+    groupID: isDirect ? "" : recipient.id,
+    sessionType: isDirect ? SessionType.Single : SessionType.Group,
+    senderNickname: message.senderName ?? "",
+    sendTime: sentAtMs,
+    createTime: sentAtMs,
+    seq: message.sequence ?? 0,
+    status: MessageStatus.Succeed,
+    isRead: message.isRead ?? false,
+    contentType: MessageType.TextMessage,
+    textElem: { content: message.text },
+  };
 }
 
 type CommonFields = ReturnType<typeof readCommonFields>;

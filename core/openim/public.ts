@@ -17,6 +17,7 @@ export {
   isNotificationConversation,
   parseOpenImClearBoundaries,
   parseOpenImDeletion,
+  readConversationId,
   readConversationRow,
   readConversationTarget,
   sessionTypeFor,
@@ -70,9 +71,20 @@ export { authorityKey, MessageAuthorityProjection } from "./MessageAuthorityProj
 export type * from "./MessageAuthoritySession";
 export { MessageAuthoritySession } from "./MessageAuthoritySession";
 export type * from "./messageEdits";
-export { confirmedTextEdit, messageEditCommand, textEditRefusal } from "./messageEdits";
+export {
+  confirmedTextEdit,
+  editRejected,
+  messageEditCommand,
+  textEditRefusal,
+} from "./messageEdits";
 export type * from "./messageRecords";
-export { messageRecipient, messageTime, readMessage, receptionKey } from "./messageRecords";
+export {
+  messageRecipient,
+  messageTime,
+  readMessage,
+  receptionKey,
+  textRecord,
+} from "./messageRecords";
 export type * from "./messageWindows";
 export {
   oldestRow,

@@ -11,8 +11,10 @@ export function wireRecord(value: unknown, failure = "通讯数据格式不正�
   return value;
 }
 
-export function wireText(value: unknown, field: string): string {
-  if (typeof value !== "string" || value === "") throw new Error(`通讯数据缺少 ${field}。`);
+export function wireText(value: unknown, field: string, longest = Infinity): string {
+  if (typeof value !== "string" || value === "" || value.length > longest) {
+    throw new Error(`通讯数据缺少 ${field}。`);
+  }
   return value;
 }
 

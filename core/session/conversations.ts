@@ -166,13 +166,33 @@ export async function deleteConversation(core: SessionCore, conversationId: stri
     const cleared = await core.im.deleteConversation(id);
     core.scope.assertCurrent(lease);
     clearDeletedConversations(core, lease, [id], [cleared]);
+    await discardFailed(core, lease, id);
   });
+}
+
+/** What was refused in the chat goes with it, also what is not loaded here. */
+async function discardFailed(core: SessionCore, lease: SessionLease, id: string): Promise<void> {
+  if (!core.im.discardMessages) return;
+  await core.im.discardMessages(id);
+  core.scope.assertCurrent(lease);
+  const failed = core.current.messages.filter(
+    ({ conversationId, status }) => conversationId === id && status === "failed",
+  );
+  removeDeletedMessages(core, lease, failed);
 }
 
 export async function deleteMessage(core: SessionCore, message: ChatMessage): Promise<void> {
   const lease = core.requireReady();
   const { scopeKey, conversationId, clientMsgId, sentAtMs } = normalizeMessage(message);
   const stored = messageById(core, conversationId, clientMsgId, sentAtMs);
+  if (scopeKey === lease.scope.scopeKey && stored?.status === "failed") {
+    await conversationAction(core, lease, conversationId, async () => {
+      await core.im.discardMessages?.(conversationId, [clientMsgId]);
+      core.scope.assertCurrent(lease);
+      removeDeletedMessages(core, lease, [{ conversationId, clientMsgId }]);
+    });
+    return;
+  }
   const sequence = stored?.sequence;
   if (
     scopeKey !== lease.scope.scopeKey ||
@@ -196,7 +216,10 @@ function requireListed(core: SessionCore, id: string): ConversationSummary {
   return row;
 }
 
-/** One change at a time for each chat, also while the caller of the last one no longer waits. */
+/**
+ * One change at a time for each chat, also while the caller of the last one no longer waits. Whatever fails may have
+ * been done all the same: people are told to look before they try again.
+ */
 async function conversationAction<Result>(
   core: SessionCore,
   lease: SessionLease,
@@ -215,7 +238,11 @@ async function conversationAction<Result>(
   const pending = { lease, task: start() };
   actions.set(id, pending);
   forgetWhenSettled(actions, id, pending);
-  return core.wait(lease, pending.task);
+  try {
+    return await core.wait(lease, pending.task);
+  } catch (failure) {
+    throw toCoreError(failure);
+  }
 }
 
 function forgetWhenSettled<Entry extends { readonly task: Promise<unknown> }>(

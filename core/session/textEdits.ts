@@ -170,20 +170,25 @@ async function submitEdit(
     const result = await core.im.editTextMessage(request);
     return await confirmEdit(core, edit, loaded, result);
   } catch (failure) {
-    const refused =
-      !submitted || (failure instanceof CoreError && REFUSALS.has(failure.serverCode ?? ""));
     if (core.scope.isCurrent(lease)) {
       edit.state = "uncertain";
-      if (refused) {
-        await forgetIntent(core, edit);
-        edit.state = "rejected";
-      }
+      if (!submitted || isRefusal(failure)) await rejectEdit(core, edit);
     }
     throw failure;
   } finally {
     edit.running = false;
     if (core.scope.isCurrent(lease)) core.publish();
   }
+}
+
+function isRefusal(failure: unknown): boolean {
+  return failure instanceof CoreError && REFUSALS.has(failure.serverCode);
+}
+
+/** It did not take effect and never will: the message is free for another edit. */
+async function rejectEdit(core: SessionCore, edit: StoredTextEdit): Promise<void> {
+  await forgetIntent(core, edit);
+  edit.state = "rejected";
 }
 
 async function forgetIntent(core: SessionCore, { lease, request }: StoredTextEdit): Promise<void> {
@@ -214,7 +219,7 @@ function acceptTextEdit(
   result: ChatMessage,
 ): TextMessage {
   core.scope.assertCurrent(lease);
-  const edited = normalizeMessage(result);
+  const edited = readAnswer(result);
   if (
     edited.kind !== "text" ||
     edited.status !== "server-confirmed" ||
@@ -237,7 +242,15 @@ function acceptTextEdit(
   return edited;
 }
 
-/** Looks whether an edit of unknown outcome took effect. It never sends the edit again. */
+function readAnswer(result: ChatMessage): ChatMessage {
+  try {
+    return normalizeMessage(result);
+  } catch {
+    throw unconfirmedEdit();
+  }
+}
+
+/** Looks whether an edit of unknown outcome took effect; one that never arrived is made now. */
 export async function reconcileTextEdit(
   core: SessionCore,
   given: TextMessage,
@@ -264,12 +277,19 @@ export async function reconcileTextEdit(
     try {
       const result = await im.reconcileTextEdit?.(edit.request);
       return await confirmEdit(core, edit, edit.baseline, result as ChatMessage);
+    } catch (failure) {
+      if (isRefusal(failure) && core.scope.isCurrent(lease)) await rejectEdit(core, edit);
+      throw failure;
     } finally {
       edit.checking = false;
       if (core.scope.isCurrent(lease)) core.publish();
     }
   };
-  return core.run(lease, check);
+  try {
+    return await core.run(lease, check);
+  } catch (failure) {
+    throw toCoreError(failure);
+  }
 }
 
 function messageKey({ scopeKey, conversationId, clientMsgId }: TextMessage): string {

@@ -19,6 +19,7 @@ import { ChatDock } from "./ChatDock";
 import { ChatHeader } from "./ChatHeader";
 import { ChatNotices } from "./ChatNotices";
 import { ChatToast } from "./ChatToast";
+import { ChatViewer } from "./ChatViewer";
 import { DraftRecoveryNotice } from "./composer/ChatComposer";
 import { ChatInputFeedback, ChatInputSpace, ChatToastPosition } from "./composer/chatInputLayers";
 import { createEmojiTextReader, EmojiTextReader } from "./composer/emoji/EmojiText";
@@ -33,18 +34,22 @@ import type { ChatRowEvents } from "./list/ChatRow";
 import { EmptyChat } from "./list/EmptyChat";
 import { useChatList } from "./list/useChatList";
 import { type ChatFocusRoute, useChatScroll } from "./list/useChatScroll";
+import { ChatMediaPreviews } from "./media/view/ChatMediaPreviews";
 import { MessagePins } from "./pins/MessagePins";
 import { useMessagePins } from "./pins/useMessagePins";
 import { usePinnedMessages } from "./pins/usePinnedMessages";
 import type { ChatMemory } from "./state/ChatMemory";
 import { useChatDates } from "./useChatDates";
 import { useChatHistory } from "./useChatHistory";
+import { useChatMedia } from "./useChatMedia";
 import { useChatPageState } from "./useChatPageState";
 import { useChatSubtitle } from "./useChatSubtitle";
 import { useGroupDetails } from "./useGroupDetails";
 import { useMarkRead } from "./useMarkRead";
 import { usePeerDetails } from "./usePeerDetails";
+import { usePreviewPrefetch } from "./usePreviewPrefetch";
 import { useToast } from "./useToast";
+import { VoicePlaybackProvider } from "./voice/VoicePlaybackProvider";
 
 export interface ChatContentProps extends ChatFocusRoute {
   readonly conversation: ConversationSummary;
@@ -85,7 +90,10 @@ export function ChatContent(props: ChatContentProps) {
   const readPeerDetails = !entering && isLive && state.appActive;
   const peer = usePeerDetails(value, recipient, sourceTitle, readPeerDetails);
   const stopTimer = () => history.timer.invalidate();
-  const group = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
+  const groupReading = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
+  const { details: group } = groupReading;
+  const media = useChatMedia(page, value, state, groupReading);
+  usePreviewPrefetch(page, media, rows);
   const subtitle = useChatSubtitle(value, state.historyLoading, group, peer.presence);
   const rules = sendingRules(value, recipient, group);
 
@@ -103,6 +111,7 @@ export function ChatContent(props: ChatContentProps) {
     push: value.push,
     actions: actions.showActions,
     toggleSelect: selection.toggle,
+    viewer: (viewer) => page.change({ viewer }),
     retry: (message) => void action.run(() => retryMessage(value.session, message)),
   });
   const { justSent } = props;
@@ -136,115 +145,128 @@ export function ChatContent(props: ChatContentProps) {
   const closedComposerBottom = Math.max(14, insets.bottom + 8);
   const dismissal = useInputDismissal(page, closePickers);
   return (
-    <ChatKeyboardArea backgroundColor={theme.wallpaper} active={active}>
-      <EmojiTextReader value={emojiReader}>
-        <ChatInputFeedback inset={panelInset} active={active}>
-          <View ref={setSurface} nativeID="pelio-chat-surface" style={styles.fill}>
-            <Feedback error={action.error} notice={action.notice} />
-            <ComposerBlurTarget targetRef={blurTarget}>
-              <ChatBackground />
-              <View style={styles.fill} {...dismissal}>
-                <ChatMessageList
-                  page={page}
-                  state={state}
-                  rows={rows}
-                  scroll={scroll}
-                  sending={sending}
-                  canSend={rules.canSend}
-                  originalTitle={peer.originalTitle}
-                  closedComposerBottom={closedComposerBottom}
-                  events={events}
-                  onOpenDay={dates.open}
-                  closePickers={closePickers}
-                />
-                {rows.timeline.rows.length === 0 ? (
-                  <EmptyChat
-                    conversationId={conversation.id}
-                    hasMessages={cachedMessages.length > 0}
-                    state={state}
-                    history={history}
-                  />
-                ) : null}
-              </View>
-              <ChatInputSpace inset={panelInset} />
-            </ComposerBlurTarget>
-            <ChatHeader
-              recipient={recipient}
-              originalTitle={peer.originalTitle}
-              chatTitle={peer.chatTitle}
-              chatSubtitle={subtitle}
-              selectedCount={state.selectMode ? state.selection.size : undefined}
-              readPeerDetails={readPeerDetails}
-              onCancel={selection.exit}
-            />
-            <ChatNotices
-              page={page}
-              state={state}
-              history={history}
-              pins={pins.view}
-              bar={
-                <MessagePins
-                  store={pins.store}
-                  view={pins.view}
-                  getLoaded={getLoaded}
-                  target={state.pinTarget}
-                  clearTarget={clearPinTarget}
-                  group={recipient.kind === "group"}
-                />
-              }
-              recovery={
-                <DraftRecoveryNotice
-                  drafts={memory.drafts}
-                  onRestore={memory.drafts.restoreRecovery}
-                />
-              }
-              nameFailed={peer.nameFailed}
-              onRetryRead={retryRead}
-            />
-            <ChatDock
-              page={page}
-              state={state}
-              group={group}
-              rules={rules}
-              selection={selection}
-              onDeleteSelected={actions.deleteSelected}
-              closePickers={pickers}
-              blurTarget={blurTarget}
-              closedComposerBottom={closedComposerBottom}
-              onPanelHeight={changePanel}
-              busy={action.busy}
-              events={composer}
-            />
-            {active ? (
-              <ChatDates
+    <VoicePlaybackProvider conversationId={conversation.id} active={media.active}>
+      <ChatKeyboardArea backgroundColor={theme.wallpaper} active={active}>
+        <EmojiTextReader value={emojiReader}>
+          <ChatInputFeedback inset={panelInset} active={active}>
+            <View ref={setSurface} nativeID="pelio-chat-surface" style={styles.fill}>
+              <Feedback error={action.error} notice={action.notice} />
+              <ComposerBlurTarget targetRef={blurTarget}>
+                <ChatBackground />
+                <View style={styles.fill} {...dismissal}>
+                  <ChatMediaPreviews value={media.grants}>
+                    <ChatMessageList
+                      page={page}
+                      state={state}
+                      rows={rows}
+                      scroll={scroll}
+                      sending={sending}
+                      canSend={rules.canSend}
+                      mediaAuthorized={media.authorized}
+                      originalTitle={peer.originalTitle}
+                      closedComposerBottom={closedComposerBottom}
+                      events={events}
+                      onOpenDay={dates.open}
+                      closePickers={closePickers}
+                    />
+                  </ChatMediaPreviews>
+                  {rows.timeline.rows.length === 0 ? (
+                    <EmptyChat
+                      conversationId={conversation.id}
+                      hasMessages={cachedMessages.length > 0}
+                      state={state}
+                      history={history}
+                    />
+                  ) : null}
+                </View>
+                <ChatInputSpace inset={panelInset} />
+              </ComposerBlurTarget>
+              <ChatHeader
+                recipient={recipient}
+                originalTitle={peer.originalTitle}
+                chatTitle={peer.chatTitle}
+                chatSubtitle={subtitle}
+                selectedCount={state.selectMode ? state.selection.size : undefined}
+                readPeerDetails={readPeerDetails}
+                onCancel={selection.exit}
+              />
+              <ChatNotices
+                page={page}
                 state={state}
-                messages={cachedMessages}
-                timeline={rows.timeline}
                 history={history}
-                dates={dates}
+                pins={pins.view}
+                bar={
+                  <MessagePins
+                    store={pins.store}
+                    view={pins.view}
+                    getLoaded={getLoaded}
+                    target={state.pinTarget}
+                    clearTarget={clearPinTarget}
+                    group={recipient.kind === "group"}
+                  />
+                }
+                recovery={
+                  <DraftRecoveryNotice
+                    drafts={memory.drafts}
+                    onRestore={memory.drafts.restoreRecovery}
+                  />
+                }
+                nameFailed={peer.nameFailed}
+                onRetryRead={retryRead}
               />
-            ) : null}
-            {state.toast && active ? (
-              <ChatToastPosition
-                inset={panelInset}
-                bottom={state.dockHeight + closedComposerBottom + 16}
-              >
-                <ChatToast text={state.toast} />
-              </ChatToastPosition>
-            ) : null}
-            <ChatMenu page={page} menu={state.menu} shown={shown} itemsOf={actions.menuItems} />
-            {state.forwarding.length > 0 && active ? (
-              <MessageForwardSheet
-                messages={state.forwarding}
-                currentConversationId={conversation.id}
-                onClose={() => page.change({ forwarding: [] })}
-                onCompleted={actions.forwarded}
+              <ChatDock
+                page={page}
+                state={state}
+                group={group}
+                rules={rules}
+                selection={selection}
+                onDeleteSelected={actions.deleteSelected}
+                closePickers={pickers}
+                blurTarget={blurTarget}
+                closedComposerBottom={closedComposerBottom}
+                onPanelHeight={changePanel}
+                busy={action.busy}
+                events={composer}
               />
-            ) : null}
-          </View>
-        </ChatInputFeedback>
-      </EmojiTextReader>
-    </ChatKeyboardArea>
+              {active ? (
+                <ChatDates
+                  state={state}
+                  messages={cachedMessages}
+                  timeline={rows.timeline}
+                  history={history}
+                  dates={dates}
+                />
+              ) : null}
+              <ChatViewer
+                page={page}
+                viewer={state.viewer}
+                shown={shown}
+                active={media.active}
+                onDelete={(message) => void actions.remove([message])}
+                onForwarded={actions.forwarded}
+              />
+              {state.toast && active ? (
+                <ChatToastPosition
+                  inset={panelInset}
+                  bottom={state.dockHeight + closedComposerBottom + 16}
+                >
+                  <ChatToast text={state.toast} />
+                </ChatToastPosition>
+              ) : null}
+              <ChatMenu page={page} menu={state.menu} shown={shown} itemsOf={actions.menuItems} />
+              {state.forwarding.length > 0 && active ? (
+                <MessageForwardSheet
+                  messages={state.forwarding}
+                  currentConversationId={conversation.id}
+                  onClose={() => page.change({ forwarding: [] })}
+                  onCompleted={actions.forwarded}
+                />
+              ) : null}
+            </View>
+          </ChatInputFeedback>
+        </EmojiTextReader>
+      </ChatKeyboardArea>
+    </VoicePlaybackProvider>
   );
 }
 

@@ -35,7 +35,7 @@ export function ChatDock(props: ChatDockProps) {
     [page],
   );
   const setHeight = useCallback((dockHeight: number) => page.change({ dockHeight }), [page]);
-  const hasMenu = state.menu !== undefined;
+  const isCovered = state.menu !== undefined || state.viewer !== undefined;
   return (
     <ChatComposer
       conversation={page.conversation}
@@ -43,10 +43,11 @@ export function ChatDock(props: ChatDockProps) {
       group={props.group}
       groupWritable={rules.groupWritable}
       canSend={rules.canSend}
+      canSendMedia={rules.canSendMedia}
       deletedPeer={rules.deletedPeer}
-      mentionsVisible={state.appActive && !hasMenu}
+      mentionsVisible={state.appActive && !isCovered}
       closePickers={props.closePickers}
-      panelBackEnabled={!hasMenu && state.forwarding.length === 0}
+      panelBackEnabled={!isCovered && state.forwarding.length === 0}
       input={setInput}
       composerBlurTarget={props.blurTarget}
       closedComposerBottom={props.closedComposerBottom}

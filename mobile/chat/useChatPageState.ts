@@ -12,6 +12,7 @@ const CLOSED = {
   menu: undefined,
   picker: undefined,
   forwarding: [],
+  viewer: undefined,
   deletingIds: NO_IDS,
 };
 

@@ -10,45 +10,61 @@ import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { ChatMemory } from "./state/ChatMemory";
 
-/** The group of a chat; undefined for a chat with one person. Reads it anew whenever it may have changed. */
+export interface GroupReading {
+  /** Undefined for a chat with one person. */
+  readonly details: GroupDetails | undefined;
+  /** The details were read since anything about the group may have changed. */
+  readonly isCurrent: boolean;
+}
+
+/** The group of a chat. Reads it anew whenever it may have changed. */
 export function useGroupDetails(
   { session, ready, active, snapshot }: ChatPageValue,
   conversation: { readonly id: string; readonly recipient: { kind: string; id: string } },
   memory: ChatMemory,
   appActive: boolean,
   onUnreadable: () => void,
-): GroupDetails | undefined {
+): GroupReading {
   const { generation, groupsRevision, recoveryRevision } = snapshot;
   const { kind, id: groupId } = conversation.recipient;
   const isGroup = kind === "group";
   const key = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
   const { store } = useChatOrganization();
-  const [details, setDetails] = useState(() =>
-    isGroup ? profilePreview(session).groups.get(groupId) : undefined,
+  const [reading, setReading] = useState<{ details?: GroupDetails | undefined; key?: string }>(
+    () => {
+      const details = isGroup ? profilePreview(session).groups.get(groupId) : undefined;
+      return details ? { details, key } : {};
+    },
   );
 
   const tellUnreadable = useEffectEvent(onUnreadable);
   // The key names all that the group depends on.
   useEffect(() => {
-    if (!isGroup || !ready || !appActive || !active) return;
+    if (!isGroup) return;
+    if (!ready || !appActive) {
+      // Much may happen to the group until it is read again.
+      setReading(({ details }) => ({ details }));
+      return;
+    }
+    if (!active) return;
     let isCurrent = true;
     const { entryGroup } = memory;
     memory.entryGroup = undefined;
-    const reading: Promise<GroupDetails | undefined> =
+    const read: Promise<GroupDetails | undefined> =
       entryGroup?.owner === key ? entryGroup.read : readGroupProfile(session, groupId);
     const fail = () => {
       if (!isCurrent) return;
       tellUnreadable();
-      setDetails(undefined);
+      setReading({});
     };
-    reading.then((group) => {
+    read.then((details) => {
       if (!isCurrent) return;
-      setDetails(group);
-      if (!group) return;
-      if (!canReadGroupMedia(group)) tellUnreadable();
-      rememberGroupProfile(session, group);
+      setReading(details ? { details, key } : {});
+      if (!details) return;
+      if (!canReadGroupMedia(details)) tellUnreadable();
+      rememberGroupProfile(session, details);
       store?.rememberTargets([
-        { target: { kind: "group", id: groupId }, originalTitle: group.name },
+        { target: { kind: "group", id: groupId }, originalTitle: details.name },
       ]);
     }, fail);
     return () => {
@@ -56,5 +72,5 @@ export function useGroupDetails(
     };
   }, [isGroup, groupId, session, memory, ready, active, appActive, key, store]);
 
-  return details;
+  return { details: reading.details, isCurrent: reading.key === key };
 }

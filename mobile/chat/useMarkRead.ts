@@ -24,6 +24,7 @@ export function useMarkRead(
     ready &&
     active &&
     appActive &&
+    !state.viewer &&
     !page.hasPinnedWindow &&
     atBottom &&
     historyInitialized &&

@@ -15,6 +15,7 @@ import { ContactDetails } from "./ContactDetails";
 import { ContactHead } from "./ContactHead";
 import { contactMenu } from "./contactMenu";
 import { FriendActions } from "./FriendActions";
+import { GroupMemberPanel } from "./GroupMemberPanel";
 import { CornerButton } from "./kit/CornerButton";
 import { FriendRequestAction } from "./kit/FriendRequestAction";
 import { ProfileMoreMenu, useMenuUnderButton } from "./kit/ProfileMoreMenu";
@@ -131,6 +132,13 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
             withChat={actions.withChat}
           />
         ) : null}
+        {groupId === undefined ? null : (
+          <GroupMemberPanel
+            key={JSON.stringify([groupId, userId])}
+            groupId={groupId}
+            userId={userId}
+          />
+        )}
       </ScrollView>
       <CornerButton side="start" label={locale.t("返回")} onPress={back}>
         <NavigationGlyph

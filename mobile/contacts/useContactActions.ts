@@ -1,10 +1,10 @@
 import type { ConversationSummary, ImRecipient } from "../../core/index";
-import { bilingual } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
 import { usePrompt } from "../ui/feedback/feedback";
 import type { ContactRouteTarget } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import type { useAction } from "../ui/page/useAction";
+import { useProfileChat } from "./kit/useProfileChat";
 
 export interface ContactActionsInput {
   readonly contact: ContactRouteTarget;
@@ -16,19 +16,14 @@ export interface ContactActionsInput {
 
 /** What can be done to a person and to the chat with them, each after a question where it can't be undone. */
 export function useContactActions({ contact, conversation, action, expect }: ContactActionsInput) {
-  const { session, markDeletedFriend, closeUserChat, clearChatMemory } = useProduct();
+  const { session, markDeletedFriend, closeUserChat } = useProduct();
   const { t, choose } = useLocale();
   const prompt = usePrompt();
   const { userId, displayName } = contact;
   const target: ImRecipient = { kind: "user", id: userId };
+  const { clearChat, withChat, askToClearHistory } = useProfileChat(target, conversation, action);
   const name = { value0: displayName };
 
-  const openedChat = async () => conversation ?? (await session.openConversation(target));
-  const clearChat = async () => {
-    const { id } = await openedChat();
-    await session.deleteConversation(id);
-    clearChatMemory(id);
-  };
   const confirm = (title: string, message: string, choice: string, go: () => void) =>
     prompt(title, message, [
       { text: t("取消"), style: "cancel" },
@@ -42,11 +37,8 @@ export function useContactActions({ contact, conversation, action, expect }: Con
     await clearChat().catch(() => undefined);
   };
   return {
-    /** Does something with the chat, opening it first where there is none yet. */
-    withChat(go: (chat: ConversationSummary) => void) {
-      if (conversation) go(conversation);
-      else void action.run(() => session.openConversation(target), go);
-    },
+    withChat,
+    askToClearHistory,
     unblock: () =>
       void action.run(
         () => session.removeBlockedUser(userId),
@@ -77,19 +69,6 @@ export function useContactActions({ contact, conversation, action, expect }: Con
         ),
         t("删除"),
         () => void action.run(deleteFriend, () => closeUserChat(userId)),
-      ),
-    askToClearHistory: () =>
-      confirm(
-        choose("清理所有历史消息？", "Clear all chat history?"),
-        choose(
-          "将从你的所有设备清空此聊天的全部历史消息，对方记录保留。此操作无法撤销。",
-          "Clear all chat history from all your devices? Other participants keep their copy. This cannot be undone.",
-        ),
-        choose("清理", "Clear"),
-        () =>
-          void action.run(clearChat, () =>
-            action.setNotice(bilingual("已清理所有历史消息", "All chat history cleared")),
-          ),
       ),
   };
 }

@@ -3,12 +3,10 @@ import { Keyboard, ScrollView, View } from "react-native";
 import {
   type Contact,
   type ConversationSummary,
-  type GroupSummary,
   MAX_INITIAL_GROUP_FRIENDS,
 } from "../../core/index";
 import { digest } from "../../platform/digest";
 import { Action, Feedback, Field, Header, s } from "../ui/controls";
-import { hasScreen } from "../ui/page/availableScreens";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
@@ -20,12 +18,14 @@ const MAX_NAME = 128;
 export interface CreateGroupScreenProps {
   /** The page is the top page of the front tab. */
   readonly routeVisible: boolean;
+  /** Leads to the new group. */
+  readonly onCreated: (chat: ConversationSummary) => void;
 }
 
 /** Names a new group and picks its first members. A creation without an answer is checked, never repeated. */
-export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
+export function CreateGroupScreen({ routeVisible, onCreated }: CreateGroupScreenProps) {
   const product = useProduct();
-  const { session, snapshot, ready, active, push, back } = product;
+  const { session, snapshot, ready, active, back } = product;
   const { creationReceipt: receipt, setCreationReceipt } = product;
   const [typed, setTyped] = useState("");
   const [initial, setInitial] = useState<readonly Contact[]>([]);
@@ -53,16 +53,11 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
 
   const resolve = async (request: GroupCreationRequest): Promise<Created> => {
     const { clientRequestId } = "submit" in request ? request.submit : request.check.input;
-    const group = await resolveNativeGroupCreation(session, request, setCreationReceipt);
-    // The group's chat stands in where there is no profile of groups.
-    const chat = hasScreen("group")
-      ? undefined
-      : await session.openConversation({ kind: "group", id: group.id });
-    return { clientRequestId, group, chat };
+    const { id } = await resolveNativeGroupCreation(session, request, setCreationReceipt);
+    return { clientRequestId, chat: await session.openConversation({ kind: "group", id }) };
   };
-  const finish = ({ clientRequestId, group, chat }: Created) => {
-    if (chat) push({ kind: "chat", conversation: chat }, "replace");
-    else push({ kind: "group", groupId: group.id });
+  const finish = ({ clientRequestId, chat }: Created) => {
+    onCreated(chat);
     setCreationReceipt((held) =>
       held?.input.clientRequestId === clientRequestId ? undefined : held,
     );
@@ -139,6 +134,5 @@ export function CreateGroupScreen({ routeVisible }: CreateGroupScreenProps) {
 
 interface Created {
   readonly clientRequestId: string;
-  readonly group: GroupSummary;
-  readonly chat: ConversationSummary | undefined;
+  readonly chat: ConversationSummary;
 }

@@ -56,7 +56,9 @@ export class NativeImClient implements ImClient, MessageReceptionSource {
   markConversationRead = this.#operation(conversations.markConversationRead);
   deleteConversation = this.#operation(deletions.deleteConversation);
   deleteMessage = this.#operation(deletions.deleteMessage);
+  discardMessages = this.#operation(deletions.discardMessages);
 
+  viewConversation = this.#operation(history.viewConversation);
   loadHistory = this.#operation(history.loadHistory);
   loadMessageWindow = this.#operation(history.loadMessageWindow);
 

@@ -11,6 +11,7 @@ import {
   isNotificationConversation,
   isWireRecord,
   MessageReceiveOptType,
+  readConversationId,
   refusedOutcome,
   type SessionPage,
   sessionTypeFor,
@@ -47,8 +48,7 @@ export async function listConversations(
   core.assertCurrent(generation);
 
   // A conversation that changed meanwhile is left to the event that changed it.
-  const claimed = page.items
-    .map((raw) => ({ raw, id: conversationIdOf(raw) }))
+  const claimed = identifiedRows(core, page.items)
     .filter(({ id }) => revisions.get(id) <= startedAt)
     .map((row) => ({ ...row, revision: revisions.advance(row.id) }));
   await prepareConversationQuotes(
@@ -80,13 +80,29 @@ async function listPage(
   };
 }
 
+/** The records with their ids; those without one are left out. */
+export function identifiedRows(core: AdapterCore, records: readonly unknown[]) {
+  return records.flatMap((value) => {
+    try {
+      return [{ raw: wireRecord(value), id: conversationIdOf(value) }];
+    } catch (failure) {
+      unreadableRow(core, failure);
+      return [];
+    }
+  });
+}
+
+function unreadableRow(core: AdapterCore, failure: unknown): void {
+  core.recordFailure("conversation-summary", failure);
+  core.background.fail("conversations", "会话摘要同步失败，请重试。");
+}
+
 /** A row that can't be read is left out; the others are shown. */
 export function readRow(core: AdapterCore, raw: unknown): ConversationSummary[] {
   try {
     return [normalizeConversation(core, raw)];
   } catch (failure) {
-    core.recordFailure("conversation-summary", failure);
-    core.background.fail("conversations", "会话摘要同步失败，请重试。");
+    unreadableRow(core, failure);
     return [];
   }
 }
@@ -264,7 +280,7 @@ async function lookupConversationId(
     }),
   );
   core.assertCurrent(generation);
-  if (typeof id !== "string" || id === "") throw new Error("通讯数据缺少 conversationID。");
-  core.conversationIds.set(key, id);
-  return id;
+  const conversationId = readConversationId(id);
+  core.conversationIds.set(key, conversationId);
+  return conversationId;
 }

@@ -77,6 +77,19 @@ export async function deleteMessage(
   core.emit({ type: "messages-deleted", messages: [{ conversationId, clientMsgId, sequence }] });
 }
 
+/** Own messages that the service never confirmed lie on this device alone. */
+export async function discardMessages(
+  core: AdapterCore,
+  conversationId: string,
+  clientMsgIds?: readonly string[],
+): Promise<void> {
+  const { sdk, generation } = core.requireSession();
+  const ids = clientMsgIds && { clientMsgIDList: [...clientMsgIds] };
+  await core.nativeCall(() => sdk.discardMessages({ conversationID: conversationId, ...ids }));
+  core.assertCurrent(generation);
+  for (const id of clientMsgIds ?? []) core.rawMessages.delete(id);
+}
+
 /** A deletion that another device of the account, or the service, made. */
 export async function receiveDeletedMessage(
   core: AdapterCore,

@@ -2,9 +2,9 @@ import {
   type ChatMessage,
   CoreError,
   confirmedTextEdit,
+  editRejected,
   type ImRecipient,
   MESSAGE_EDIT_EXTENSION,
-  type MessageAuthoritySession,
   messageEditCommand,
   type OpenImMessage,
   refusedOutcome,
@@ -12,6 +12,7 @@ import {
   textEditRefusal,
 } from "../../core";
 import { getGroupDetails } from "./groups/groups";
+import { findRawMessage } from "./messages";
 import type { AdapterCore } from "./state/AdapterCore";
 
 /** Asks the home server to change an own text, and resolves once its record shows the change. */
@@ -19,22 +20,66 @@ export async function editTextMessage(
   core: AdapterCore,
   request: TextEditRequest,
 ): Promise<ChatMessage> {
-  const { sdk, generation } = core.requireSession();
-  const { authority } = core;
-  const held = editable(core, authority, request);
-  if (!authority || held?.status !== "server-confirmed") {
+  const { generation } = core.requireSession();
+  // What can't be looked up now can't be edited now.
+  const held = await findEditable(core, request).catch(() => undefined);
+  core.assertCurrent(generation);
+  if (held?.status !== "server-confirmed") {
     throw new CoreError("INVALID_MESSAGE", "消息暂不可编辑，请重新同步。", {
       serverCode: "EDIT_NOT_SUBMITTED",
     });
   }
-  const entry = JSON.stringify(request);
-  if (core.editOperations.has(entry)) return reconcileTextEdit(core, request);
-
+  if (core.editOperations.has(JSON.stringify(request))) return reconcileTextEdit(core, request);
   const operationId = request.clientOperationId ?? core.device.randomUuid();
-  const message = await createCommand(core, request, operationId, held.recipient);
+  await sendEdit(core, request, operationId, held.recipient);
+  const record = await readBack(core, held);
+  if (!confirmedTextEdit(record, request, operationId)) {
+    throw new Error("编辑结果尚未确认，请重新同步。");
+  }
+  return settled(core, request, record);
+}
+
+/**
+ * Looks whether an edit of unknown outcome took effect. One that never arrived goes out once more, under the
+ * operation id that it had: the home server carries out each operation once.
+ */
+export async function reconcileTextEdit(
+  core: AdapterCore,
+  request: TextEditRequest,
+): Promise<ChatMessage> {
+  const { generation } = core.requireSession();
+  const operationId = request.clientOperationId ?? core.editOperations.get(JSON.stringify(request));
+  const held = await findEditable(core, request);
   core.assertCurrent(generation);
+  const text = "尚未确认消息编辑结果，请重新同步。";
+  if (!operationId || !held) throw new CoreError("INVALID_MESSAGE", text);
+  let record = await readBack(core, held);
+  if (record && (record.editRevision ?? 0) === request.expectedRevision) {
+    await sendEdit(core, request, operationId, held.recipient);
+    record = await readBack(core, held);
+  }
+  if (confirmedTextEdit(record, request, operationId)) return settled(core, request, record);
+  // Another edit has taken the place that this one was made for: it can't take effect any more.
+  if ((record?.editRevision ?? 0) > request.expectedRevision) throw editRejected();
+  throw new CoreError("INVALID_RESPONSE", text);
+}
+
+function settled(core: AdapterCore, request: TextEditRequest, record: ChatMessage): ChatMessage {
+  core.editOperations.delete(JSON.stringify(request));
+  return record;
+}
+
+async function sendEdit(
+  core: AdapterCore,
+  request: TextEditRequest,
+  operationId: string,
+  recipient: ImRecipient,
+): Promise<void> {
+  const { sdk, generation } = core.requireSession();
+  const message = await createCommand(core, request, operationId, recipient);
+  core.assertCurrent(generation);
+  const entry = JSON.stringify(request);
   core.editOperations.set(entry, operationId);
-  const { recipient } = held;
   try {
     const answer = await core.nativeMutation(() =>
       sdk.sendMessageNotOss({
@@ -52,42 +97,25 @@ export async function editTextMessage(
     throw refusal;
   }
   core.assertCurrent(generation);
-  const record = await readBack(core, authority, held, request, operationId);
-  if (!record) throw new Error("编辑结果尚未确认，请重新同步。");
-  return record;
 }
 
-/** Looks whether an edit of unknown outcome took effect. Sends nothing. */
-export async function reconcileTextEdit(
+/** The own text that the request names. One that the adapter does not hold is looked up. */
+async function findEditable(
   core: AdapterCore,
   request: TextEditRequest,
-): Promise<ChatMessage> {
-  core.requireSession();
-  const { authority } = core;
-  const operationId = request.clientOperationId ?? core.editOperations.get(JSON.stringify(request));
-  const held = editable(core, authority, request);
-  const text = "尚未确认消息编辑结果，请重新同步。";
-  if (!operationId || !authority || !held) throw new CoreError("INVALID_MESSAGE", text);
-  const record = await readBack(core, authority, held, request, operationId);
-  if (!record) throw new CoreError("INVALID_RESPONSE", text);
-  return record;
-}
-
-/** The own text that the request names, as the authority holds it. */
-function editable(
-  core: AdapterCore,
-  authority: MessageAuthoritySession | undefined,
-  request: TextEditRequest,
-): ChatMessage | undefined {
-  const held = authority?.projection.get(request.conversationId, request.clientMsgId);
+): Promise<ChatMessage | undefined> {
+  const { conversationId, clientMsgId, scopeKey } = request;
+  if (!core.messageMutations || scopeKey !== core.scope?.scopeKey) return undefined;
+  const message =
+    core.authority?.projection.get(conversationId, clientMsgId) ??
+    core.messageState.get(conversationId, clientMsgId) ??
+    (await findRawMessage(core, conversationId, clientMsgId)).message;
   const isOwn =
-    core.messageMutations &&
-    request.scopeKey === core.scope?.scopeKey &&
-    held?.kind === "text" &&
-    held.senderId === core.imUserId &&
-    held.serverMsgId === request.serverMsgId &&
-    held.sequence === request.sequence;
-  return isOwn ? held : undefined;
+    message.kind === "text" &&
+    message.senderId === core.imUserId &&
+    message.serverMsgId === request.serverMsgId &&
+    message.sequence === request.sequence;
+  return isOwn ? message : undefined;
 }
 
 async function createCommand(
@@ -115,18 +143,10 @@ async function createCommand(
   }
 }
 
-async function readBack(
-  core: AdapterCore,
-  authority: MessageAuthoritySession,
-  held: ChatMessage,
-  request: TextEditRequest,
-  operationId: string,
-): Promise<ChatMessage | undefined> {
-  const { generation } = core;
-  await authority.refresh([held]);
+/** The message as the home server knows it now; undefined when it does not know it. */
+async function readBack(core: AdapterCore, held: ChatMessage): Promise<ChatMessage | undefined> {
+  const { generation, authority } = core;
+  const [record] = (await authority?.refresh([held])) ?? [];
   core.assertCurrent(generation);
-  const record = authority.projection.get(request.conversationId, request.clientMsgId);
-  if (!confirmedTextEdit(record, request, operationId)) return undefined;
-  core.editOperations.delete(JSON.stringify(request));
   return record;
 }

@@ -26,6 +26,16 @@ import {
 } from "./messages";
 import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
 
+/** What the person looks at is kept up to date first. */
+export async function viewConversation(
+  core: AdapterCore,
+  conversationId: string,
+  messages: readonly ChatMessage[],
+): Promise<void> {
+  core.requireSession();
+  core.authority?.view(conversationId, messages);
+}
+
 export async function loadHistory(
   core: AdapterCore,
   { conversationId, cursor, limit }: HistoryRequest,

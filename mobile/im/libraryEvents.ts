@@ -54,7 +54,7 @@ function bindMessages(core: AdapterCore): void {
   core.bind("OnRecvOfflineNewMessage", (message) => receiveDelivery(core, [message], false));
   core.bind("OnRecvOfflineNewMessages", (messages) => receiveDelivery(core, messages, false));
   core.bind("OnRecvC2CReadReceipt", (receipts) => core.authority?.receipts(receipts));
-  core.bind("OnRecvCustomBusinessMessage", () => core.authority?.invalidate());
+  core.bind("OnRecvCustomBusinessMessage", () => core.authority?.notice());
   core.bind("OnNewRecvMessageRevoked", (notice) => receiveRevocation(core, notice));
   core.bind("OnMsgDeleted", (notice) => {
     const { generation } = core;

@@ -1,4 +1,4 @@
-import { type ImLoginRequest, LogLevel } from "../../core";
+import { type ImLoginRequest, LogLevel, type OpenImLibrary } from "../../core";
 import { createAuthority } from "./authority";
 import { recoverConnection } from "./connection";
 import { bindLibraryEvents } from "./libraryEvents";
@@ -31,6 +31,7 @@ export async function login(core: AdapterCore, request: ImLoginRequest): Promise
   core.assertCurrent(generation);
   bindLibraryEvents(core);
   recoverInForeground(core, generation);
+  followNetwork(core, library);
 
   core.loginStarted = true;
   const { userId, token } = request.im;
@@ -77,7 +78,7 @@ function beginSession(core: AdapterCore, request: ImLoginRequest): number {
   onAbort(core, signal, () => groupConfirmationAbort.abort());
   const { appState } = core.device;
   if (authority.enabled && appState) {
-    core.removers.push(appState.subscribe((active) => active && authority.invalidate()));
+    core.removers.push(appState.subscribe((active) => active && authority.notice()));
   }
   core.connectionRecovery.begin(signal);
   return generation;
@@ -104,6 +105,18 @@ function recoverInForeground(core: AdapterCore, generation: number): void {
         core.isCurrent(generation);
       // The library goes on trying by itself when this one request fails.
       if (isNeeded) recoverConnection(core).catch(() => undefined);
+    }),
+  );
+}
+
+/** The device's own word counts at once: a socket notices a lost network only after a while. */
+function followNetwork(core: AdapterCore, library: OpenImLibrary): void {
+  const { network } = core.device;
+  if (!network) return;
+  core.removers.push(
+    network.subscribe(() => {
+      // What the library finds follows as events; it goes on looking by itself.
+      core.nativeMutation(() => library.networkStatusChanged()).catch(() => undefined);
     }),
   );
 }

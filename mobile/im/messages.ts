@@ -16,6 +16,8 @@ import {
   receptionKey,
   sameRecipient,
   sameReplyReference,
+  type TextMessage,
+  textRecord,
 } from "../../core";
 import type { AdapterCore } from "./state/AdapterCore";
 
@@ -158,7 +160,10 @@ export async function findRawMessage(
   return { raw, message: normalizeMessage(core, raw, conversationId) };
 }
 
-/** The library's record of the message that a new message quotes, if it is still what the screen shows. */
+/**
+ * The record of the message that a new message quotes, if it is still what the screen shows. Only a message that
+ * was not seen yet is looked up: a reply is as quick as any text.
+ */
 export async function quoteSource(
   core: AdapterCore,
   replyTo: ReplyReference,
@@ -166,23 +171,35 @@ export async function quoteSource(
   recipient: ImRecipient,
 ): Promise<OpenImMessage> {
   const reference = ReplyReferenceSchema.parse(replyTo);
-  const { scope } = core.requireSession();
-  const stored = core.messageState.get(conversationId, reference.clientMsgId);
+  const { scope, imUserId } = core.requireSession();
   const isChosen =
     reference.state === "available" &&
     reference.scopeKey === scope.scopeKey &&
-    reference.conversationId === conversationId &&
-    stored !== undefined &&
-    sameRecipient(stored.recipient, recipient) &&
-    isQuoteOf(reference, stored);
+    reference.conversationId === conversationId;
   if (!isChosen) throw new Error("请重新选择当前会话中可用的原消息。");
-
-  const { raw, message } = await findRawMessage(core, conversationId, reference.clientMsgId);
-  if (!isQuoteOf(reference, message)) throw new Error("原消息已变化或撤回，请重新选择。");
-  return raw;
+  const message =
+    core.messageState.get(conversationId, reference.clientMsgId) ??
+    (await lookUpMessage(core, conversationId, reference.clientMsgId));
+  if (!isQuoteOf(reference, message) || !sameRecipient(message.recipient, recipient)) {
+    throw new Error("原消息已变化或撤回，请重新选择。");
+  }
+  return textRecord(message, imUserId);
 }
 
-function isQuoteOf(reference: ReplyReference, message: ChatMessage): boolean {
+/** A message that the adapter does not hold, with its edits. */
+async function lookUpMessage(
+  core: AdapterCore,
+  conversationId: string,
+  clientMsgId: string,
+): Promise<ChatMessage> {
+  const { generation } = core;
+  const { message } = await findRawMessage(core, conversationId, clientMsgId);
+  const [record = message] = (await core.authority?.refresh([message])) ?? [];
+  core.assertCurrent(generation);
+  return record;
+}
+
+function isQuoteOf(reference: ReplyReference, message: ChatMessage): message is TextMessage {
   return (
     message.kind === "text" &&
     message.status === "server-confirmed" &&

@@ -1,7 +1,6 @@
 import {
   type ChatMessage,
   type ClearedHistory,
-  conversationIdOf,
   isNotificationConversation,
   isWireRecord,
   SessionType,
@@ -9,7 +8,7 @@ import {
   wireRecord,
 } from "../../core";
 import { prepareConversationQuotes } from "./conversationRows";
-import { readRow, resolveConversation } from "./conversations";
+import { identifiedRows, readRow, resolveConversation } from "./conversations";
 import {
   isQuoting,
   keepFailedText,
@@ -180,10 +179,10 @@ export async function receiveConversations(
   if (!Array.isArray(records)) throw new Error("会话列表格式无效。");
   const liveEpoch = core.liveReception.capture();
   const revisions = core.conversationRevisions;
-  const claimed = records.map((value: unknown) => {
-    const id = conversationIdOf(value);
-    return { raw: wireRecord(value), id, revision: revisions.advance(id) };
-  });
+  const claimed = identifiedRows(core, records).map((row) => ({
+    ...row,
+    revision: revisions.advance(row.id),
+  }));
   await prepareConversationQuotes(core, records, {
     liveEpoch,
     recovering: core.hasCompletedSync,
@@ -203,7 +202,8 @@ export async function receiveConversations(
     });
   }
   if (conversations.length > 0) core.emit({ type: "conversations", conversations });
-  if (conversations.length === shown.length) core.background.succeed("conversations");
+  const isComplete = claimed.length === records.length && conversations.length === shown.length;
+  if (isComplete) core.background.succeed("conversations");
   core.gaps.scan();
 }
 

@@ -59,6 +59,7 @@ export class ChatMemories {
     memory.initialized = false;
     memory.offset = 0;
     memory.historyBridge = undefined;
+    memory.previews = undefined;
   }
 
   /** Reads the newest messages of a chat that is likely to be opened. Never fails. */
@@ -152,6 +153,7 @@ export class ChatMemories {
   #releasePreviews(): void {
     for (const memory of this.#memories.values()) {
       memory.entryGroup = undefined;
+      memory.previews = undefined;
       memory.media.releaseSentGifs(this.#device.disposeSelection);
     }
   }

@@ -5,6 +5,8 @@ import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { canBrowseCachedHistory, isRtlLanguage } from "../../core/index";
 import { whenIdle } from "../../platform/idle";
+import { MessageForwardSheet } from "../chat/actions/MessageForwardSheet";
+import { ForwardSheet } from "../chat/media/view/ForwardSheet";
 import { NativeGroupWorkflowProvider } from "../groups/workflow/NativeGroupWorkflowProvider";
 import { LocaleContext, usePageLanguage } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
@@ -71,7 +73,9 @@ export function ProductApp(props: ProductAppProps) {
             scopeKey={scopeKey}
           >
             <LocaleContext value={account.language}>
-              <ProductShell props={props} account={account} />
+              <ForwardSheet value={MessageForwardSheet}>
+                <ProductShell props={props} account={account} />
+              </ForwardSheet>
             </LocaleContext>
           </NativeGroupWorkflowProvider>
         </AvatarProvider>

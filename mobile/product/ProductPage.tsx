@@ -90,6 +90,7 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
             inactiveTab={tab !== state.tab}
             exiting={isExiting || (isUnderlay && otherMotion !== undefined)}
             paused={isList && (!isTop || state.motion !== undefined)}
+            chatHome={isRoot && tab === "chats"}
             bottomInset={bottomInset}
             render={() =>
               renderScreen(route, {

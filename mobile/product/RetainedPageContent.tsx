@@ -12,6 +12,8 @@ export interface RetainedPageContentProps {
   readonly exiting: boolean;
   /** A list behind other pages: drawn again only for what changes the list. */
   readonly paused: boolean;
+  /** The list of chats, where the app begins. */
+  readonly chatHome: boolean;
   /** Height at the bottom that notices keep clear of. */
   readonly bottomInset: number;
   /** Draws the screen; taken anew whenever the page is drawn. */
@@ -21,6 +23,7 @@ export interface RetainedPageContentProps {
 /** The content of a page. It stands still while the page moves. */
 export const RetainedPageContent = memo(function RetainedPageContent({
   value,
+  chatHome,
   bottomInset,
   render,
 }: RetainedPageContentProps) {
@@ -28,7 +31,7 @@ export const RetainedPageContent = memo(function RetainedPageContent({
     <ProductContext value={value}>
       <FeedbackLayer active={value.active} bottomInset={bottomInset}>
         {render()}
-        {value.active ? <SafetyConsentGate /> : null}
+        {value.active ? <SafetyConsentGate chatHome={chatHome} /> : null}
       </FeedbackLayer>
     </ProductContext>
   );

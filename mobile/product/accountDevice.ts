@@ -10,11 +10,13 @@ import { digest } from "../../platform/digest";
 import { exclusively } from "../../platform/exclusive";
 import { files } from "../../platform/files";
 import { nativeModule } from "../../platform/nativeModule";
+import { network } from "../../platform/network";
 import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
+import { deviceFolder } from "../../platform/openim/DeviceRecords";
 import { webSocketTransport } from "../../platform/openim/webSocketTransport";
 import { privateTexts } from "../../platform/privateTexts";
 import { secureStore } from "../../platform/secureStore";
-import { disposeSelection } from "../chat/media/photoSelection";
+import { disposeSelection } from "../chat/media/nativeMedia";
 import { NativeImClient } from "../im/NativeImClient";
 import { createNativeHistoryWorker, type VelmarHistoryWorker } from "../im/nativeHistoryWorker";
 import { createNativeGroupJoinJournal } from "../shell/account/nativeGroupJoinJournal";
@@ -44,8 +46,20 @@ export const nativeImClient = new NativeImClient(
     });
     return Promise.resolve(library);
   },
-  { files, sha256Hex, randomUuid, appState, fetch: apiFetch, syncTiming: androidSyncTiming },
+  {
+    files,
+    sha256Hex,
+    randomUuid,
+    appState,
+    network,
+    fetch: apiFetch,
+    syncTiming: androidSyncTiming,
+  },
 );
+
+/** Removes the texts of an account that were never sent. `userId` is that of the messaging service. */
+export const forgetUnsentTexts = (userId: string): Promise<void> =>
+  privateTexts.clear(deviceFolder(userId));
 
 export const localContacts = new LocalContacts({ files, sha256Hex });
 

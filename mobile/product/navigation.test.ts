@@ -186,6 +186,18 @@ describe("navigation", () => {
     expect(kinds(created)).toBe("root");
   });
 
+  it("opens a new group's profile over its chat, unless the person has moved on", () => {
+    const created = (pageKey: number) =>
+      navigated(push({ kind: "new-chat" }), push({ kind: "create-group" }), {
+        type: "group-created",
+        pageKey,
+        conversation: team,
+      });
+    expect(kinds(created(4))).toBe("root new-chat chat group");
+    expect(kinds(navigate(created(4), { type: "back" }))).toBe("root new-chat chat");
+    expect(kinds(created(3))).toBe("root new-chat create-group");
+  });
+
   it.each([
     ["a group", team, "media"],
     ["a friend", ann, "groups"],

@@ -89,6 +89,8 @@ function follow(
       return openIncomingRequests(state, action);
     case "folder-created":
       return closeCreatedFolder(state, action);
+    case "group-created":
+      return openCreatedGroup(state, action);
     case "friend-request-draft":
       return keepDraft(state, action);
     case "conversation-assets-category":
@@ -217,6 +219,15 @@ function closeCreatedFolder(
     editor?.kind === "chat-folder-edit" &&
     editor.folderId === top.route.folderId;
   return isCreated ? { ...withStack(state, stack.slice(0, -2)), direction: -1 } : state;
+}
+
+function openCreatedGroup(
+  state: NavigationState,
+  { pageKey, conversation }: ActionOf<"group-created">,
+): NavigationState {
+  if (frontPage(state)?.key !== pageKey) return state;
+  const chat = replace(state, { kind: "chat", conversation });
+  return push(chat, { kind: "group", groupId: conversation.recipient.id });
 }
 
 function keepDraft(

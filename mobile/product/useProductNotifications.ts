@@ -1,15 +1,13 @@
 import { useLayoutEffect, useMemo, useState } from "react";
 import { findSnapshotConversation } from "../../core/index";
+import type { MessageNotificationsInput } from "../notifications/MessageNotificationsInput";
+import { useBackgroundOnline } from "../notifications/useBackgroundOnline";
+import { useNativeMessageNotifications } from "../notifications/useNativeMessageNotifications";
 import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/page/contracts";
 import type { useAccountState } from "./accountState";
 import { notificationTargets } from "./backNavigation";
 import type { NavigationStore } from "./NavigationStore";
 import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
-import {
-  type MessageNotificationsInput,
-  useBackgroundOnline,
-  useNativeMessageNotifications,
-} from "./nativeNotifications";
 import { frontPage } from "./navigation";
 
 /** Tells the notifications what the person sees, and lets a tapped one lead to its page. */
@@ -19,8 +17,9 @@ export function useProductNotifications(
   navigation: NavigationStore,
   state: NavigationState,
 ) {
-  const { session, snapshot, messageReceptions, user, remoteClickPending } = props;
-  const { unread, shared, reportIssue } = account;
+  const { session, snapshot, messageReceptions, user, retryFailedChat } = props;
+  const { language, unread, shared, reportIssue } = account;
+  const preferences = shared.accountPreferences;
   useNotificationOpening(props, account, navigation);
   const targets = useMemo(() => notificationTargets(navigation, session), [navigation, session]);
   const route = frontPage(state)?.route;
@@ -28,17 +27,23 @@ export function useProductNotifications(
     session,
     snapshot,
     messageReceptions,
-    accountPreferences: shared.accountPreferences,
-    ownUserId: user.openImUserId,
+    preferences,
+    userId: user.openImUserId,
     activeApplication: route && applicationsOn(route),
     activeConversationId: route?.kind === "chat" ? route.conversation.id : undefined,
     suppressedUserIds: shared.deletedFriends,
     badgeCount: unread + shared.pendingFriendRequests,
-    remoteClickPending,
     ...targets,
     onError: reportIssue,
   });
-  return useBackgroundOnline();
+  return useBackgroundOnline({
+    session,
+    snapshot,
+    notificationsEnabled: preferences?.notifications.enabled === true,
+    english: language !== "zh-CN",
+    onError: reportIssue,
+    retryFailedChat,
+  });
 }
 
 function useNotificationOpening(

@@ -9,6 +9,7 @@ import {
 } from "../../core/index";
 import { deviceFacts } from "../../platform/deviceFacts";
 import { useLocale } from "../i18n/LocaleContext";
+import { BackgroundDeliveryBanner } from "../notifications/BackgroundDeliveryBanner";
 import { StoreUpdateSettingsRow } from "../product/updates/StoreUpdate";
 import { updateStore } from "../product/updates/updateStore";
 import { Feedback, IconBadge, NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
@@ -114,6 +115,7 @@ export const SettingsContent = memo(function SettingsContent({
       <ScrollView contentContainerStyle={{ paddingBottom: bottomInset + 28 }}>
         <AccountBlock user={user} onPress={() => push({ kind: "account" })} />
         <Feedback readError={settingsIssue} />
+        <BackgroundDeliveryBanner />
         {rows.length > 0 ? (
           <Section>
             {rows.map(({ icon, title, subtitle, route }) => (

@@ -42,6 +42,8 @@ export interface RootDevice {
   };
   readonly pushSession: NativeRemotePushSession;
   readonly relayCleanup: BackgroundRelayCleanup;
+  /** `userId` is that of the messaging service. */
+  readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Absent while chats keep no files on the device. */
   readonly clearChatPreviewFiles?: ((scopeKey: string) => Promise<void>) | undefined;
   readonly appState: AppStateDoor;

@@ -10,7 +10,7 @@ import { selectServer } from "./selection";
 
 /** Leaves the account: nothing on this device or on the server may go on for it. */
 export async function logout(core: RootCore): Promise<void> {
-  const { selected, busy } = core.state;
+  const { selected, user, busy } = core.state;
   if (!selected || busy) return;
   const operation = core.beginOperation();
   try {
@@ -45,6 +45,11 @@ export async function logout(core: RootCore): Promise<void> {
     () => true,
     () => false,
   );
+  if (user) {
+    await core.device
+      .forgetUnsentTexts(user.openImUserId)
+      .catch(() => core.device.log("Unsent texts could not be removed."));
+  }
   if (scopeKey !== undefined) {
     await core.device
       .clearChatPreviewFiles?.(scopeKey)

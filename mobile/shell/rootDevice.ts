@@ -11,7 +11,7 @@ import {
 } from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { createNativeRelayPersistence } from "../notifications/relayLedger";
-import { createSession } from "../product/accountDevice";
+import { createSession, forgetUnsentTexts } from "../product/accountDevice";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
@@ -71,6 +71,7 @@ export const rootDevice: RootDevice = {
   },
   pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
   relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
+  forgetUnsentTexts,
   appState,
   randomUuid,
   log: logLine,

@@ -1,117 +1,154 @@
-import { MessageStatus, type OpenImMessage } from "../../core/index";
+import {
+  directConversationID,
+  groupConversationID,
+  isWireRecord,
+  MessageStatus,
+  type OpenImMessage,
+} from "../../core/index";
+import { SerialQueue } from "../../lib/serialQueue";
 
-/** Where the library keeps what only this device knows. The app hands in its encrypted store. */
+/**
+ * Where the library keeps what only this device knows: texts by their names, in a folder for each account. The app
+ * hands in its encrypted store.
+ */
 export interface OpenImDeviceStore {
-  read(key: string): Promise<string | undefined>;
-  write(key: string, value: string): Promise<void>;
-}
-
-interface Kept {
-  position?: number;
-  messages: Record<string, OpenImMessage[]>;
+  readAll(folder: string): Promise<ReadonlyMap<string, string>>;
+  write(folder: string, name: string, text: string): Promise<void>;
+  /** Succeeds when nothing is there. */
+  remove(folder: string, name: string): Promise<void>;
 }
 
 const MAX_MESSAGES = 200;
-/** Most messages are confirmed before this, and never touch the store. */
-const WRITE_DELAY_MS = 300;
+/** Every event moves the position; only where it comes to rest is worth keeping. */
+const POSITION_DELAY_MS = 300;
+const POSITION = "position";
+
+/** The folder of an account's records. */
+export const deviceFolder = (userID: string): string => `openim.${userID}`;
 
 /**
  * Own messages that the service has not confirmed, and the position up to which this device has
- * been told everything. Both outlive the app.
+ * been told everything. Both outlive the app. Each is kept for itself: another window of the app may write
+ * beside this one.
  */
 export class DeviceRecords {
   readonly #store: OpenImDeviceStore;
-  readonly #key: string;
-  #kept: Kept = { messages: {} };
-  #writing: Promise<void> = Promise.resolve();
+  readonly #folder: string;
+  readonly #messages = new Map<string, OpenImMessage>();
+  readonly #writes = new SerialQueue();
+  #position: number | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  private constructor(store: OpenImDeviceStore, key: string) {
+  private constructor(store: OpenImDeviceStore, userID: string) {
     this.#store = store;
-    this.#key = key;
+    this.#folder = deviceFolder(userID);
   }
 
   static async open(store: OpenImDeviceStore, userID: string): Promise<DeviceRecords> {
-    const records = new DeviceRecords(store, `openim.${userID}`);
-    records.#kept = await readKept(store, records.#key);
-    // Whatever was on its way when the app ended is on its way no more.
-    for (const messages of Object.values(records.#kept.messages)) {
-      for (const message of messages) message.status = MessageStatus.Failed;
-    }
+    const records = new DeviceRecords(store, userID);
+    // An unreadable store costs old unsent messages; it must not keep anybody from signing in.
+    const texts = await store.readAll(records.#folder).catch(() => new Map<string, string>());
+    for (const [name, text] of texts) records.#take(name, text);
     return records;
   }
 
   get position(): number | undefined {
-    return this.#kept.position;
+    return this.#position;
   }
 
   set position(position: number) {
-    this.#kept.position = position;
-    this.#writeSoon();
+    this.#position = position;
+    this.#timer ??= setTimeout(() => this.#writePosition(), POSITION_DELAY_MS);
   }
 
   /** Oldest first. */
   messages(conversationID: string): readonly OpenImMessage[] {
-    return this.#kept.messages[conversationID] ?? [];
+    return [...this.#messages.values()]
+      .filter((message) => conversationOf(message) === conversationID)
+      .sort((a, b) => a.createTime - b.createTime);
   }
 
-  put(conversationID: string, message: OpenImMessage): void {
-    const others = this.#without(conversationID, message.clientMsgID);
-    const messages = [...others, message].sort((a, b) => a.createTime - b.createTime);
-    this.#kept.messages[conversationID] = messages.slice(-MAX_MESSAGES);
-    this.#writeSoon();
+  put(message: OpenImMessage): void {
+    this.#messages.set(message.clientMsgID, message);
+    const text = JSON.stringify(message);
+    this.#write(() => this.#store.write(this.#folder, message.clientMsgID, text));
+    const excess = this.messages(conversationOf(message)).slice(0, -MAX_MESSAGES);
+    for (const { clientMsgID } of excess) this.remove(clientMsgID);
   }
 
-  remove(conversationID: string, clientMsgID: string): void {
-    const left = this.#without(conversationID, clientMsgID);
-    if (left.length === this.messages(conversationID).length) return;
-    if (left.length > 0) this.#kept.messages[conversationID] = left;
-    else delete this.#kept.messages[conversationID];
-    this.#writeSoon();
+  remove(clientMsgID: string): void {
+    if (!this.#messages.delete(clientMsgID)) return;
+    this.#write(() => this.#store.remove(this.#folder, clientMsgID));
   }
 
   /** Resolves when everything is kept. */
   async close(): Promise<void> {
-    this.#write();
-    await this.#writing;
+    if (this.#timer !== undefined) this.#writePosition();
+    await this.#writes.idle();
   }
 
-  #without(conversationID: string, clientMsgID: string): OpenImMessage[] {
-    return this.messages(conversationID).filter((message) => message.clientMsgID !== clientMsgID);
-  }
-
-  #writeSoon(): void {
-    this.#timer ??= setTimeout(() => this.#write(), WRITE_DELAY_MS);
-  }
-
-  #write(): void {
+  #writePosition(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    const text = JSON.stringify(this.#kept);
-    this.#writing = this.#writing
-      .then(() => this.#store.write(this.#key, text))
-      // A device that can't store loses a retry after the next start, not the message in hand.
-      .catch(() => {});
+    this.#write(() => this.#store.write(this.#folder, POSITION, String(this.#position)));
+  }
+
+  #write(write: () => Promise<void>): void {
+    // A device that can't store loses a retry after the next start, not the message in hand.
+    this.#writes.run(write).catch(() => {});
+  }
+
+  /** What can't be read is left alone: it must not harm what stands beside it. */
+  #take(name: string, text: string): void {
+    const value = parsed(text);
+    if (name === POSITION) {
+      if (isPosition(value)) this.#position = value;
+    } else if (isUnsent(value) && value.clientMsgID === name) {
+      // Whatever was on its way when the app ended is on its way no more.
+      this.#messages.set(name, { ...value, status: MessageStatus.Failed });
+    }
   }
 }
 
-async function readKept(store: OpenImDeviceStore, key: string): Promise<Kept> {
+/** The chat that an own message was written in. */
+export function conversationOf({ sendID, recvID, groupID }: OpenImMessage): string {
+  return groupID ? groupConversationID(groupID) : directConversationID(sendID, recvID);
+}
+
+export function isPosition(value: unknown): value is number {
+  return typeof value === "number" && Number.isSafeInteger(value) && value >= 0;
+}
+
+function isUnsent(value: unknown): value is OpenImMessage {
+  return (
+    isWireRecord(value) &&
+    typeof value.clientMsgID === "string" &&
+    typeof value.sendID === "string" &&
+    typeof value.recvID === "string" &&
+    typeof value.groupID === "string" &&
+    typeof value.createTime === "number"
+  );
+}
+
+function parsed(text: string): unknown {
   try {
-    const text = await store.read(key);
-    if (text) return JSON.parse(text) as Kept;
+    return JSON.parse(text);
   } catch {
-    // An unreadable store costs old unsent messages; it must not keep anybody from signing in.
+    return undefined;
   }
-  return { messages: {} };
 }
 
 /** For tests, and for devices without a store. */
 export function memoryDeviceStore(): OpenImDeviceStore {
-  const values = new Map<string, string>();
+  const folders = new Map<string, Map<string, string>>();
   return {
-    read: async (key) => values.get(key),
-    async write(key, value) {
-      values.set(key, value);
+    readAll: async (folder) => new Map(folders.get(folder)),
+    async write(folder, name, text) {
+      const texts = folders.get(folder) ?? new Map<string, string>();
+      folders.set(folder, texts.set(name, text));
+    },
+    async remove(folder, name) {
+      folders.get(folder)?.delete(name);
     },
   };
 }

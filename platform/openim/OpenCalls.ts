@@ -47,6 +47,14 @@ export class OpenCalls {
     else this.#settled(call).resolve(answer.value);
   }
 
+  /** Ends one with an unknown outcome, so that it never goes out again. */
+  cancel(operationID: string): void {
+    for (const call of [...this.#calls.values()]) {
+      if (call.frame.operationID !== operationID) continue;
+      this.#fail(call, OpenImErrorCode.NetworkError, "Cancelled");
+    }
+  }
+
   /** Ends them all with an unknown outcome. */
   abandon(): void {
     for (const call of [...this.#calls.values()]) {

@@ -8,12 +8,15 @@ import {
   type OpenImServerFrame,
   type OpenImTransport,
 } from "../../core/index";
+import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 5000;
 const PING_INTERVAL_MS = 20_000;
+/** How long whoever ends the session waits for the open calls of a connection that may have gone silent. */
+const GIVE_UP_MS = 2000;
 
 const REFUSALS = {
   expired: "OnUserTokenExpired",
@@ -45,6 +48,7 @@ export class ServiceLink {
   #isAccepted = false;
   #hasAnswered = true;
   #isListened = true;
+  #givingUp: ReturnType<typeof setTimeout> | undefined;
   #retryMs = FIRST_RETRY_MS;
   #retry: ReturnType<typeof setTimeout> | undefined;
   #ping: ReturnType<typeof setInterval> | undefined;
@@ -91,12 +95,15 @@ export class ServiceLink {
   }
 
   /**
-   * Without a listener the session is about to end, and whoever ends it waits for the open calls:
-   * those that wait for a lost connection are given up then.
+   * Without a listener the session is about to end, and whoever ends it waits for the open calls: they are given
+   * up at once when the connection is lost, else soon.
    */
   setListened(isListened: boolean): void {
     this.#isListened = isListened;
-    if (!isListened && !this.#isAccepted) this.#calls.abandon();
+    clearTimeout(this.#givingUp);
+    if (isListened) return;
+    if (this.#isAccepted) this.#givingUp = setTimeout(() => this.#calls.abandon(), GIVE_UP_MS);
+    else this.#calls.abandon();
   }
 
   /** Makes the connection anew, so that its state shows again from the beginning. */
@@ -117,6 +124,11 @@ export class ServiceLink {
     const answer = this.#calls.add(frame);
     if (this.#isAccepted) this.#connection?.send(frame);
     return answer;
+  }
+
+  /** The call ends with an unknown outcome: what has not gone out yet never will. */
+  cancel(operationID: string): void {
+    this.#calls.cancel(operationID);
   }
 
   #connect(): void {
@@ -181,7 +193,8 @@ export class ServiceLink {
       }
       case "events":
         for (const event of frame.events) this.#options.onEvent(this.#withoutRepeats(event));
-        if (frame.position === undefined) return;
+        // One that can't be read is kept nowhere: the service would refuse it at every later login.
+        if (!isPosition(frame.position)) return;
         this.#position = frame.position;
         this.#inSync.clear();
         this.#options.onPosition(frame.position);

@@ -98,7 +98,7 @@ export function createOpenImLibrary({
     return undefined;
   }
 
-  const local: { [Name in keyof OpenImLocalCalls]: OpenImLibrary[Name] } = {
+  const local: Omit<Pick<OpenImLibrary, keyof OpenImLocalCalls>, "discardMessages"> = {
     async initSDK(config) {
       address = config.wsAddr;
       return true;
@@ -131,7 +131,7 @@ export function createOpenImLibrary({
   return {
     ...local,
     ...remote,
-    ...withUnsentMessages(call, () => records),
+    ...withUnsentMessages({ call, cancel: (id) => link.cancel(id), newId }, () => records),
     on(name, handler) {
       handlers.on(name, handler);
       link.setListened(true);

@@ -1,6 +1,4 @@
 import {
-  directConversationID,
-  groupConversationID,
   MessageStatus,
   OpenIMApiError,
   OpenImErrorCode,
@@ -13,11 +11,13 @@ import {
 } from "../../core/index";
 import type { DeviceRecords } from "./DeviceRecords";
 
-type Call = (
-  name: OpenImRemoteCallName,
-  argument: unknown,
-  operationID?: string,
-) => Promise<unknown>;
+/** The calls to the service. */
+export interface ServiceCalls {
+  call(name: OpenImRemoteCallName, argument: unknown, operationID?: string): Promise<unknown>;
+  /** Ends a call that still waits; it never goes out again. */
+  cancel(operationID: string): void;
+  newId(): string;
+}
 
 const UNKNOWN_OUTCOMES: ReadonlySet<number> = new Set([
   OpenImErrorCode.NetworkError,
@@ -30,28 +30,45 @@ const UNKNOWN_OUTCOMES: ReadonlySet<number> = new Set([
  * device keeps them and lays them over what the service answers.
  */
 export function withUnsentMessages(
-  call: Call,
+  { call, cancel, newId }: ServiceCalls,
   recordsOf: () => DeviceRecords | undefined,
-): Pick<OpenImLibrary, "sendMessage" | "findMessageList" | "getAdvancedHistoryMessageList"> {
+): Pick<
+  OpenImLibrary,
+  "sendMessage" | "discardMessages" | "findMessageList" | "getAdvancedHistoryMessageList"
+> {
+  /** The operation that is sending a message, by the message's id. */
+  const sending = new Map<string, string>();
   return {
-    async sendMessage(request, operationID) {
+    async sendMessage(request, operationID = newId()) {
       const { message, recvID, groupID } = request;
+      const id = message.clientMsgID;
       const records = recordsOf();
-      const id = groupID
-        ? groupConversationID(groupID)
-        : directConversationID(message.sendID, recvID);
       const sessionType = groupID ? SessionType.Group : SessionType.Single;
       const unsent = { ...message, recvID, groupID, sessionType, status: MessageStatus.Sending };
-      records?.put(id, unsent);
+      records?.put(unsent);
+      sending.set(id, operationID);
       try {
         const sent = (await call("sendMessage", request, operationID)) as OpenImMessage;
-        records?.remove(id, message.clientMsgID);
+        records?.remove(id);
         return sent;
       } catch (error) {
         const isRefused = error instanceof OpenIMApiError && !UNKNOWN_OUTCOMES.has(error.code);
-        if (isRefused) records?.put(id, { ...unsent, status: MessageStatus.Failed });
+        if (isRefused) records?.put({ ...unsent, status: MessageStatus.Failed });
         throw error;
+      } finally {
+        if (sending.get(id) === operationID) sending.delete(id);
       }
+    },
+
+    async discardMessages({ conversationID, clientMsgIDList }) {
+      const records = recordsOf();
+      const ids = clientMsgIDList ?? records?.messages(conversationID).map((m) => m.clientMsgID);
+      for (const id of ids ?? []) {
+        records?.remove(id);
+        const operationID = sending.get(id);
+        if (operationID !== undefined) cancel(operationID);
+      }
+      return undefined;
     },
 
     async findMessageList(lookups, operationID) {
@@ -102,7 +119,7 @@ export function withUnsentMessages(
 
 /** A message may have arrived although its answer did not. */
 async function stillUnsent(
-  call: Call,
+  call: ServiceCalls["call"],
   records: DeviceRecords,
   conversationID: string,
 ): Promise<readonly OpenImMessage[]> {
@@ -114,7 +131,7 @@ async function stillUnsent(
     const lookup = [{ conversationID, clientMsgIDList }];
     const { findResultItems } = (await call("findMessageList", lookup)) as OpenImFindResult;
     for (const { clientMsgID } of findResultItems?.[0]?.messageList ?? []) {
-      records.remove(conversationID, clientMsgID);
+      records.remove(clientMsgID);
     }
   }
   return records.messages(conversationID);

@@ -12,6 +12,7 @@ import { tellOfContact } from "../im/friends";
 import { keepReceipt } from "../receipts";
 import { hashPassword, isPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
+import { isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
 import { revokeSession, sessionsOf } from "./sessions";
 
@@ -68,10 +69,11 @@ export const accountRoutes: Route[] = [
     const receipt = `password ${query.get("requestId") ?? ""}`;
     const isRepeated = query.has("requestId") && hub.tables.receipt.get(account.userID, receipt);
     if (isRepeated && (await isPassword(newPassword, account.password))) return answer;
-    if (!(await isPassword(currentPassword, account.password))) {
+    if (!(await isPasswordOf(request, account, currentPassword))) {
       throw new HomeError(403, "CURRENT_PASSWORD_INVALID");
     }
     const password = await hashPassword(newPassword);
+    request.assertSignedIn();
     if (hub.account(account.userID)?.password !== account.password) {
       throw new HomeError(409, "PASSWORD_CHANGED");
     }

@@ -27,24 +27,34 @@ export function findAccount(
 /** People sign in with either name, so one name leads to one account. */
 export function accountByName(hub: Hub, name: string): Stored<AccountRow> | undefined {
   const username = name.replace(/^@/, "").toLowerCase();
+  const wanted = folded(name);
   return (
     findAccount(hub, (account) => account.username === username) ??
-    findAccount(hub, (account) => sameName(account.displayName, name))
+    findAccount(hub, (account) => folded(account.displayName) === wanted)
   );
 }
 
+/** Marks that turn the direction of what follows, and control characters: a name shows as it is written. */
+const MISLEADING = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
+const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\u2800]/gu;
+
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
+  const wanted = folded(displayName);
+  if (MISLEADING.test(displayName) || wanted.trim() === "") {
+    throw new HomeError(400, "VALIDATION_ERROR");
+  }
   const holder = findAccount(
     hub,
     (account) =>
       account.userID !== own &&
-      (sameName(account.displayName, displayName) || sameName(account.username, displayName)),
+      (folded(account.displayName) === wanted || account.username === wanted),
   );
   if (holder) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
 }
 
-function sameName(a: string, b: string): boolean {
-  return a.normalize("NFKC").toLowerCase() === b.normalize("NFKC").toLowerCase();
+/** Names that look alike are one name. Joined emoji and some scripts need the marks that nobody sees. */
+function folded(name: string): string {
+  return name.normalize("NFKC").replace(INVISIBLE, "").toLowerCase();
 }
 
 export function changeAccount(hub: Hub, userID: string, change: Partial<AccountRow>): AccountRow {

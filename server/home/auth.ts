@@ -10,6 +10,7 @@ import type { Hub } from "../Hub";
 import { hashPassword, isPassword } from "../secrets";
 import type { AccountRow, SessionRow } from "../store/records";
 import { accountByName, assertNameFree, createAccount, findAccount, userRecord } from "./accounts";
+import { isPasswordOf } from "./passwords";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
 import { accessToken, imToken, openSession, revokeSession } from "./sessions";
 
@@ -23,8 +24,7 @@ export const authRoutes: Route[] = [
   openRoute("POST", "/v1/auth/login", async (request) => {
     const { username, password } = await readBody(request, LoginInputSchema);
     const account = accountByName(request.hub, username);
-    // An unknown name takes as long as a wrong password.
-    const isRight = await isPassword(password, account?.password ?? "");
+    const isRight = await isPasswordOf(request, account, password, username);
     if (!account || !isRight) throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
     return signIn(request, account);
   }),

@@ -5,7 +5,7 @@ import {
 } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
-import { isManager, memberOf } from "../im/groupMembers";
+import { canManage, memberOf } from "../im/groupMembers";
 import type { GroupRow, Stored } from "../store/records";
 import { groupSummary, isListed } from "./groupSummary";
 import {
@@ -65,7 +65,7 @@ function managedGroup(
   setting: "history" | "visibility",
 ): Stored<GroupRow> {
   const group = hub.tables.group.get(wanted.groupId);
-  if (!group || !isManager(memberOf(hub, wanted.groupId, account.userID))) {
+  if (!group || !canManage(hub, wanted.groupId, account.userID)) {
     throw new HomeError(403, "GROUP_FORBIDDEN");
   }
   const isCurrent =

@@ -9,6 +9,8 @@ export interface HomeRequest {
   hub: Hub;
   /** Where the client reached the server. */
   origin: string;
+  /** The client's own network address; "" in the same process. */
+  address: string;
   path: string;
   params: Record<string, string>;
   query: URLSearchParams;
@@ -22,6 +24,8 @@ export interface HomeRequest {
 export interface AccountRequest extends HomeRequest {
   account: Stored<AccountRow>;
   session: Stored<SessionRow>;
+  /** Once the body is there it has been asked; ask again after any longer wait, before a change. */
+  assertSignedIn(): void;
 }
 
 /** A record to answer with; nothing gives 204. */

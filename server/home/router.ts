@@ -42,6 +42,7 @@ export async function answerHome(
     hub.save();
     return toResponse(answer);
   } catch (error) {
+    hub.takeBack();
     return errorResponse(error);
   }
 }
@@ -55,13 +56,30 @@ async function run(
     const params = route.method === method && matchPath(route.path, request.path);
     if (!params) continue;
     const full = { ...request, hub, params };
-    const identity = route.isOpen ? undefined : signedIn(hub, request.headers);
-    return route.run({ ...full, ...identity } as AccountRequest);
+    return route.run((route.isOpen ? full : signedIn(full)) as AccountRequest);
   }
   throw new HomeError(404, "NOT_FOUND");
 }
 
-function signedIn(hub: Hub, headers: Headers): Pick<AccountRequest, "account" | "session"> {
+/** A body may take long to arrive, and the device be signed out by then. */
+function signedIn(request: HomeRequest): AccountRequest {
+  const { hub, headers, readText, readBytes } = request;
+  const assertSignedIn = () => void identityOf(hub, headers);
+  const afterReading = async <Body>(reading: Promise<Body>): Promise<Body> => {
+    const body = await reading;
+    assertSignedIn();
+    return body;
+  };
+  return {
+    ...request,
+    ...identityOf(hub, headers),
+    assertSignedIn,
+    readText: (limit) => afterReading(readText(limit)),
+    readBytes: (limit) => afterReading(readBytes(limit)),
+  };
+}
+
+function identityOf(hub: Hub, headers: Headers): Pick<AccountRequest, "account" | "session"> {
   const token = /^Bearer (.+)$/.exec(headers.get("authorization") ?? "")?.[1];
   if (!token) throw new HomeError(401, "AUTH_REQUIRED");
   const session = sessionOfAccessToken(hub, token);
@@ -104,5 +122,8 @@ function errorResponse(error: unknown): Response {
     return Response.json(body, { status: error.status });
   }
   console.error(requestId, error);
+  if ((error as NodeJS.ErrnoException).code === "ENOSPC") {
+    return Response.json({ code: "MEDIA_STORAGE_FULL", message: "", requestId }, { status: 507 });
+  }
   return Response.json({ code: "SERVICE_UNAVAILABLE", message: "", requestId }, { status: 500 });
 }

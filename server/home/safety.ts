@@ -12,10 +12,19 @@ import {
 } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
-import { isPassword, sha256 } from "../secrets";
+import { sha256 } from "../secrets";
 import type { AccountRow } from "../store/records";
 import { accountByName, changeAccount } from "./accounts";
-import { accountRoute, cutPage, itemsAfter, openRoute, type Route, readBody } from "./route";
+import { isPasswordOf } from "./passwords";
+import {
+  accountRoute,
+  cutPage,
+  type HomeRequest,
+  itemsAfter,
+  openRoute,
+  type Route,
+  readBody,
+} from "./route";
 
 const NO_POLICY: PublicSafetyPolicy = { revision: 0, publishedAt: 0, policy: null };
 const REPORTS_PER_PAGE = 30;
@@ -57,11 +66,12 @@ export const safetyRoutes: Route[] = [
   }),
   accountRoute("POST", "/v1/safety/deletion", async (request) => {
     const input = await readBody(request, RequestDeletionSchema);
-    return requestDeletion(request.hub, request.account, input);
+    return requestDeletion(request, request.account, input);
   }),
   openRoute("POST", "/v1/safety/public-deletion", async (request) => {
     const input = await readBody(request, PublicRequestDeletionSchema);
-    return requestDeletion(request.hub, accountByName(request.hub, input.username), input);
+    const account = accountByName(request.hub, input.username);
+    return requestDeletion(request, account, input, input.username);
   }),
   openRoute("POST", "/v1/safety/deletion-status", async (request) => {
     const { id, secret } = await readBody(request, DeletionProofSchema);
@@ -90,11 +100,13 @@ function consentOf(hub: Hub, { acceptedRevision }: AccountRow) {
 
 /** The request is kept for the server's owner; the receipt's secret alone can follow it. */
 async function requestDeletion(
-  hub: Hub,
+  request: HomeRequest,
   account: AccountRow | undefined,
   { id, secret, password }: { id: string; secret: string; password: string },
+  name?: string,
 ): Promise<DeletionStatus> {
-  const isRight = await isPassword(password, account?.password ?? "");
+  const { hub } = request;
+  const isRight = await isPasswordOf(request, account, password, name);
   if (!account || !isRight) throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
   const secretHash = sha256(secret);
   const known = hub.tables.deletion.get(id.toLowerCase());

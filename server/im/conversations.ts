@@ -7,7 +7,8 @@ import {
 } from "../../core/index";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
-import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
+import { LOST_MESSAGE, type MessageRow, type Stored, type ViewRow } from "../store/records";
+import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, page, text, z } from "./callTable";
 import { messageRecord } from "./messageRecords";
 
@@ -64,6 +65,13 @@ export const NEW_VIEW: ViewRow = {
   deleted: [],
 };
 
+/** The last sequence that an account may know of. */
+export function lastSeq(hub: Hub, own: string, place: Place): number {
+  const member =
+    place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
+  return member?.leftSeq ?? hub.store.messages.maxSeq(place.id);
+}
+
 export function changeView(hub: Hub, own: string, id: string, change: Partial<ViewRow>): void {
   const { order: _, ...view } = hub.tables.view.get(own, id) ?? { ...NEW_VIEW, order: 0 };
   hub.store.put("view", own, id, { ...view, ...change });
@@ -76,17 +84,33 @@ export function openView(hub: Hub, own: string, id: string): void {
   hub.connections.tellRow(own, id, true);
 }
 
-/** Whether an account may see a message of a conversation. */
-export function visibility(hub: Hub, own: string, place: Place): (message: MessageRow) => boolean {
-  const view = hub.tables.view.get(own, place.id);
-  const member: MemberRow | undefined =
+/** Whether an account may read a message of a conversation, also one that it deleted for itself. */
+export function readability(
+  hub: Hub,
+  own: string,
+  place: Place,
+): (message: Stored<MessageRow>) => boolean {
+  const member =
     place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
+  const sinceMs = member?.sinceMs ?? 0;
+  // Whoever has left reads what was there then, not what others have made of it since.
+  const isOfMembership = ({ seq, order }: Stored<MessageRow>) =>
+    member?.leftSeq === undefined || (seq <= member.leftSeq && order <= member.order);
+  return (message) =>
+    message.contentType !== LOST_MESSAGE && message.sendTime >= sinceMs && isOfMembership(message);
+}
+
+/** Whether an account may see a message of a conversation. */
+export function visibility(
+  hub: Hub,
+  own: string,
+  place: Place,
+): (message: Stored<MessageRow>) => boolean {
+  const view = hub.tables.view.get(own, place.id);
   const deleted = new Set(view?.deleted);
   const minSeq = view?.minSeq ?? 0;
-  const maxSeq = member?.leftSeq ?? Number.MAX_SAFE_INTEGER;
-  const sinceMs = member?.sinceMs ?? 0;
-  return ({ seq, sendTime }) =>
-    seq >= minSeq && seq <= maxSeq && sendTime >= sinceMs && !deleted.has(seq);
+  const isReadable = readability(hub, own, place);
+  return (message) => message.seq >= minSeq && !deleted.has(message.seq) && isReadable(message);
 }
 
 export function latestMessage(hub: Hub, own: string, place: Place): Stored<MessageRow> | undefined {
@@ -163,8 +187,16 @@ function sortedConversations(hub: Hub, own: string): string[] {
   return keyed.map(({ id }) => id);
 }
 
+/** All rows; those beyond what an answer holds come without their latest message. */
 function rows(hub: Hub, own: string, ids: readonly string[]): OpenImConversation[] {
-  return ids.flatMap((id) => conversationRow(hub, own, id) ?? []);
+  const bound = new AnswerBound();
+  return ids.flatMap((id) => {
+    const row = conversationRow(hub, own, id);
+    if (!row) return [];
+    if (bound.isReached) return { ...row, latestMsg: "" };
+    bound.add(row.latestMsg);
+    return row;
+  });
 }
 
 const source = z.object({

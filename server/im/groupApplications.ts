@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto";
 import {
   ApplicationHandleResult,
   GROUP_RESPONSE_KIND,
-  GroupStatus,
   GroupVerification,
   MessageType,
   type OpenImGroupApplication,
@@ -13,7 +12,7 @@ import { parseJson } from "../json";
 import type { GroupApplicationRow } from "../store/records";
 import { type Caller, type CallTable, groupID, pageFields, text, userID, z } from "./callTable";
 import { welcome } from "./groupChanges";
-import { assertManager, groupOf, isManager, managerIDs, memberOf } from "./groupMembers";
+import { assertManager, canManage, groupOf, isActive, managerIDs, memberOf } from "./groupMembers";
 
 const list = z.object({
   ...pageFields,
@@ -66,13 +65,11 @@ export const groupApplicationCalls: CallTable<
     run(hub, { userID: own }, { groupID: id, reqMsg, ex }) {
       const group = groupOf(hub, id);
       if (memberOf(hub, id, own)) return undefined;
-      if (group.status === GroupStatus.Banned || group.status === GroupStatus.Dismissed) {
-        throw noPermission("GroupClosed");
-      }
+      if (!isActive(group)) throw noPermission("GroupClosed");
       if (group.needVerification === GroupVerification.AllNot) {
         welcome(hub, id, [own], MessageType.MemberEnter, own);
       } else {
-        askToJoin(hub, id, own, { reqMsg, ex });
+        askToJoin(hub, id, own, reqMsg, ex);
       }
       return undefined;
     },
@@ -106,7 +103,7 @@ export const groupApplicationCalls: CallTable<
 /** Group and applicant of each request that an account may answer, or might have. */
 export function managedApplications(hub: Hub, own: string): [id: string, applicant: string][] {
   return [...hub.tables.member.firstsOf(own)]
-    .filter((id) => isManager(memberOf(hub, id, own)))
+    .filter((id) => canManage(hub, id, own))
     .flatMap((id) =>
       [...hub.tables.groupApplication.of(id).keys()].map((applicant): [string, string] => [
         id,
@@ -116,19 +113,14 @@ export function managedApplications(hub: Hub, own: string): [id: string, applica
 }
 
 /** A new request takes the place of an earlier one of the same applicant. */
-export function askToJoin(
-  hub: Hub,
-  id: string,
-  applicant: string,
-  { reqMsg = "", ex = "", inviter = "" }: { reqMsg?: string; ex?: string; inviter?: string },
-): void {
+function askToJoin(hub: Hub, id: string, applicant: string, reqMsg: string, ex: string): void {
   const earlier = hub.tables.groupApplication.get(id, applicant);
   hub.store.put("groupApplication", id, applicant, {
     requestId: randomUUID(),
     reqMsg,
     reqTime: Math.max(hub.now(), (earlier?.reqTime ?? 0) + 1),
     clientEx: ex,
-    inviterUserID: inviter,
+    inviterUserID: "",
     handleResult: ApplicationHandleResult.Unprocessed,
     handledMsg: "",
     handleUserID: "",
@@ -138,6 +130,23 @@ export function askToJoin(
   hub.connections.tell(managerIDs(hub, id), "OnGroupApplicationAdded", payload);
 }
 
+/** Whoever came in another way, by an invitation or by a new rule, can't be refused any more. */
+export function settleApplication(hub: Hub, id: string, applicant: string, actor: string): void {
+  const row = hub.tables.groupApplication.get(id, applicant);
+  if (row?.handleResult !== ApplicationHandleResult.Unprocessed) return;
+  const { order: _, ...application } = row;
+  hub.store.put("groupApplication", id, applicant, {
+    ...application,
+    handleResult: ApplicationHandleResult.Agree,
+    handleUserID: actor,
+    handledTime: hub.now(),
+  });
+  const payload = groupApplicationRecord(hub, id, applicant);
+  const concerned = [applicant, ...managerIDs(hub, id)];
+  hub.connections.tell(concerned, "OnGroupApplicationAccepted", payload);
+}
+
+/** One answer counts, whoever gives it first; sent again it is the same answer. */
 function handle(
   hub: Hub,
   { userID: own, operationID }: Caller,
@@ -148,7 +157,11 @@ function handle(
   const row = hub.tables.groupApplication.get(id, fromUserID);
   if (!row) throw notFound("GroupRequestNotFound");
   if (row.handleResult !== ApplicationHandleResult.Unprocessed) {
-    if (row.handleOperationId === operationID) return false;
+    const isRepeated =
+      row.handleOperationId === operationID &&
+      row.handleUserID === own &&
+      row.handleResult === handleResult;
+    if (isRepeated) return false;
     throw badArgument("GroupRequestHandled");
   }
   const response = responseRecord.safeParse(parseJson(handleMsg)).data;

@@ -12,16 +12,15 @@ import type { GroupRow, MemberRow } from "../store/records";
 import { type CallTable, groupID, text, userID, userIDs, z } from "./callTable";
 import { groupPlace } from "./conversations";
 import { addNotice } from "./delivery";
-import { askToJoin } from "./groupApplications";
+import { settleApplication } from "./groupApplications";
 import {
   addMember,
   assertAbove,
+  assertActiveMember,
   assertManager,
-  assertMember,
   changeMember,
   endMembership,
   groupOf,
-  isManager,
   memberIDs,
   memberOf,
   memberRecord,
@@ -61,7 +60,7 @@ export const groupChangeCalls: CallTable<
         throw new ServiceError(OpenImErrorCode.DuplicateKey, "GroupIDExisted");
       }
       const invited = [...new Set(memberUserIDs)].filter((member) => member !== own);
-      if (invited.some((member) => !hub.account(member))) throw notFound("UserIDNotFoundError");
+      assertMayAdd(hub, own, invited);
       hub.store.put("group", id, "", {
         groupID: id,
         groupName,
@@ -103,18 +102,10 @@ export const groupChangeCalls: CallTable<
   },
   inviteUserToGroup: {
     argument: targets,
-    run(hub, caller, { groupID: id, userIDList, reason }) {
-      const own = caller.userID;
-      const self = assertMember(hub, id, own);
-      const group = groupOf(hub, id);
+    run(hub, { userID: own }, { groupID: id, userIDList }) {
+      assertManager(hub, id, own);
       const news = [...new Set(userIDList)].filter((target) => !memberOf(hub, id, target));
-      if (news.some((target) => !hub.account(target))) throw notFound("UserIDNotFoundError");
-      const needsApproval = group.needVerification === GroupVerification.AllNeed;
-      if (needsApproval && !isManager(self)) {
-        for (const target of news) askToJoin(hub, id, target, { reqMsg: reason, inviter: own });
-        return undefined;
-      }
-      if (group.status === GroupStatus.Banned) throw noPermission("GroupClosed");
+      assertMayAdd(hub, own, news);
       welcome(hub, id, news, MessageType.MemberInvited, own);
       return undefined;
     },
@@ -159,7 +150,7 @@ export const groupChangeCalls: CallTable<
       nickname: z.string().min(1).max(256).optional(),
     }),
     run(hub, { userID: own }, { groupID: id, userID: target, ...change }) {
-      if (own === target) assertMember(hub, id, own);
+      if (own === target) assertActiveMember(hub, id, own);
       else assertAbove(hub, id, own, target);
       if (change.roleLevel !== undefined && groupOf(hub, id).ownerUserID !== own) {
         throw noPermission();
@@ -175,7 +166,9 @@ export const groupChangeCalls: CallTable<
       assertAbove(hub, id, own, newOwnerUserID);
       if (groupOf(hub, id).ownerUserID !== own) throw noPermission();
       changeMemberOpenly(hub, id, own, { roleLevel: GroupMemberRole.Normal });
-      changeMemberOpenly(hub, id, newOwnerUserID, { roleLevel: GroupMemberRole.Owner });
+      // Nobody could let a muted owner speak again.
+      const owner = { roleLevel: GroupMemberRole.Owner, muteEndTime: 0 };
+      changeMemberOpenly(hub, id, newOwnerUserID, owner);
       changeGroup(hub, id, { ownerUserID: newOwnerUserID });
       addNotice(hub, groupPlace(id), MessageType.GroupOwnerTransferred, own, { newOwnerUserID });
       return undefined;
@@ -206,6 +199,12 @@ export const groupChangeCalls: CallTable<
   },
 };
 
+/** Nobody is brought into a group by somebody whom they have blocked. */
+function assertMayAdd(hub: Hub, own: string, news: readonly string[]): void {
+  if (news.some((target) => !hub.account(target))) throw notFound("UserIDNotFoundError");
+  if (news.some((target) => hub.tables.block.get(target, own))) throw noPermission("BlockedByPeer");
+}
+
 /** New members, with the line in the chat that tells of them. */
 export function welcome(
   hub: Hub,
@@ -216,7 +215,10 @@ export function welcome(
 ): void {
   if (news.length === 0) return;
   const earlier = memberIDs(hub, id);
-  for (const target of news) addMember(hub, id, target);
+  for (const target of news) {
+    addMember(hub, id, target);
+    settleApplication(hub, id, target, actor);
+  }
   hub.connections.tell(news, "OnJoinedGroupAdded", groupRecord(hub, id));
   for (const target of news) {
     hub.connections.tell(earlier, "OnGroupMemberAdded", memberRecord(hub, id, target));

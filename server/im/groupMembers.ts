@@ -41,13 +41,28 @@ export function assertMember(hub: Hub, groupID: string, own: string): MemberRow 
   return member;
 }
 
-/** Owner or admin of a group that is neither banned nor dismissed. */
-export function assertManager(hub: Hub, groupID: string, own: string): MemberRow {
-  const { status } = groupOf(hub, groupID);
+/** A member of a group that is neither banned nor dismissed. */
+export function assertActiveMember(hub: Hub, groupID: string, own: string): MemberRow {
+  const group = groupOf(hub, groupID);
   const member = assertMember(hub, groupID, own);
-  const isUsable = status === GroupStatus.Normal || status === GroupStatus.Muted;
-  if (!isUsable || !isManager(member)) throw noPermission();
+  if (!isActive(group)) throw noPermission("GroupClosed");
   return member;
+}
+
+/** Owner or admin of such a group. */
+export function assertManager(hub: Hub, groupID: string, own: string): MemberRow {
+  const member = assertActiveMember(hub, groupID, own);
+  if (!isManager(member)) throw noPermission();
+  return member;
+}
+
+export function canManage(hub: Hub, groupID: string, own: string): boolean {
+  const group = hub.tables.group.get(groupID);
+  return group !== undefined && isActive(group) && isManager(memberOf(hub, groupID, own));
+}
+
+export function isActive({ status }: GroupRow): boolean {
+  return status === GroupStatus.Normal || status === GroupStatus.Muted;
 }
 
 /** Somebody that the caller ranks above; nobody ranks above the owner. */
@@ -130,7 +145,7 @@ export function sortedMembers(hub: Hub, groupID: string): OpenImGroupMember[] {
 
 /** The member list as the caller may see it: ordinary members may be shown managers only. */
 export function readableMembers(hub: Hub, groupID: string, own: string): OpenImGroupMember[] {
-  const self = assertMember(hub, groupID, own);
+  const self = assertActiveMember(hub, groupID, own);
   const members = sortedMembers(hub, groupID);
   if (groupOf(hub, groupID).lookMemberInfo === 0 || isManager(self)) return members;
   return members.filter(({ roleLevel }) => roleLevel > GroupMemberRole.Normal);

@@ -32,6 +32,17 @@ export function groupRecord(hub: Hub, id: string): OpenImGroup {
   };
 }
 
+/** Anybody may look at a group; who was in it from the start is for its members. */
+export function shownGroups(hub: Hub, own: string, ids: readonly string[]): OpenImGroup[] {
+  return [...new Set(ids)]
+    .filter((id) => hub.tables.group.get(id))
+    .map((id) => {
+      const group = groupRecord(hub, id);
+      const isInside = group.ownerUserID === own || memberOf(hub, id, own) !== undefined;
+      return isInside ? group : { ...group, ex: "" };
+    });
+}
+
 export function joinedGroups(hub: Hub, own: string): string[] {
   return [...hub.tables.member.firstsOf(own)].filter((id) => memberOf(hub, id, own));
 }
@@ -49,8 +60,7 @@ export const groupReadCalls: CallTable<
 > = {
   getSpecifiedGroupsInfo: {
     argument: z.array(groupID).max(100),
-    run: (hub, _caller, ids) =>
-      [...new Set(ids)].filter((id) => hub.tables.group.get(id)).map((id) => groupRecord(hub, id)),
+    run: (hub, { userID: own }, ids) => shownGroups(hub, own, ids),
   },
   getJoinedGroupListPage: {
     argument: page,

@@ -2,6 +2,7 @@ import { type OpenImMessage, type OpenImReadReceipt, SessionType } from "../../c
 import { notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
+import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, text, z } from "./callTable";
 import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
 import { messageRecord } from "./messageRecords";
@@ -23,12 +24,11 @@ export const historyCalls: CallTable<
       const start = startClientMsgID && hub.store.messages.find(id, startClientMsgID);
       if (startClientMsgID && !start) throw notFound();
       const before = start ? start.seq : hub.store.messages.maxSeq(id) + 1;
-      // One more than asked for tells whether older messages follow.
-      const found = olderMessages(hub, own, place, before, count + 1);
+      const { rows, isEnd } = olderMessages(hub, own, place, before, count);
       return {
         errCode: 0,
-        messageList: found.slice(-count).map((row) => messageRecord(hub, own, place, row)),
-        isEnd: found.length <= count,
+        messageList: rows.map((row) => messageRecord(hub, own, place, row)),
+        isEnd,
         ...(start ? { startTime: start.sendTime } : undefined),
       };
     },
@@ -38,12 +38,19 @@ export const historyCalls: CallTable<
       .array(z.object({ conversationID, clientMsgIDList: z.array(text(256)).max(1000) }))
       .max(1000),
     run(hub, { userID: own }, lookups) {
-      const items = lookups.flatMap(({ conversationID: id, clientMsgIDList }) => {
+      const wanted = new Map<string, Set<string>>();
+      for (const { conversationID: id, clientMsgIDList } of lookups) {
+        wanted.set(id, new Set([...(wanted.get(id) ?? []), ...clientMsgIDList]));
+      }
+      const bound = new AnswerBound();
+      const items = [...wanted].flatMap(([id, clientIDs]) => {
         const place = ownPlace(hub, own, id);
         const isVisible = visibility(hub, own, place);
-        const messageList: OpenImMessage[] = [...new Set(clientMsgIDList)].flatMap((clientID) => {
+        const messageList: OpenImMessage[] = [...clientIDs].flatMap((clientID) => {
           const row = hub.store.messages.find(id, clientID);
-          return row && isVisible(row) ? messageRecord(hub, own, place, row) : [];
+          if (!row || !isVisible(row) || bound.isReached) return [];
+          bound.addMessage(row);
+          return messageRecord(hub, own, place, row);
         });
         const messageCount = messageList.length;
         return messageCount > 0 ? [{ conversationID: id, messageCount, messageList }] : [];
@@ -61,23 +68,27 @@ export const historyCalls: CallTable<
   },
 };
 
-/** Oldest first, at most `count`, all before a sequence. */
+/** Oldest first, at most `count` and no more than an answer holds, all before a sequence. */
 function olderMessages(
   hub: Hub,
   own: string,
   place: Place,
   before: number,
   count: number,
-): MessageRow[] {
+): { rows: MessageRow[]; isEnd: boolean } {
   const rows = hub.store.messages.rows(place.id);
   const isVisible = visibility(hub, own, place);
   const minSeq = Math.max(1, hub.tables.view.get(own, place.id)?.minSeq ?? 0);
   const found: MessageRow[] = [];
-  for (let seq = before - 1; seq >= minSeq && found.length < count; seq -= 1) {
+  const bound = new AnswerBound();
+  for (let seq = before - 1; seq >= minSeq; seq -= 1) {
     const row = rows[seq - 1];
-    if (row && isVisible(row)) found.push(row);
+    if (!row || !isVisible(row)) continue;
+    if (found.length === count || bound.isReached) return { rows: found.reverse(), isEnd: false };
+    bound.addMessage(row);
+    found.push(row);
   }
-  return found.reverse();
+  return { rows: found.reverse(), isEnd: true };
 }
 
 function markRead(hub: Hub, own: string, place: Place): void {

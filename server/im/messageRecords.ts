@@ -62,7 +62,7 @@ export function isRead(hub: Hub, own: string, place: Place, row: MessageRow): bo
 }
 
 /** What the server knows of a message beyond its content, as text inside the record. */
-export function attachedInfo(hub: Hub, row: MessageRow): string {
+export function attachedInfo(hub: Hub, row: MessageRow, withText = true): string {
   if (hub.switches.withoutMeta) return "{}";
   const { edit, readAt } = row;
   return JSON.stringify({
@@ -72,7 +72,7 @@ export function attachedInfo(hub: Hub, row: MessageRow): string {
       editedAtMs: edit?.at,
       firstReadAtMs: readAt,
       lastOperationId: edit?.operationId,
-      text: edit && row.contentType !== MessageType.RevokeMessage ? edit.text : undefined,
+      text: withText && row.contentType !== MessageType.RevokeMessage ? edit?.text : undefined,
     },
   });
 }

@@ -4,12 +4,21 @@ import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
 import type { MessageRow } from "../store/records";
+import { AnswerBound } from "./answerBound";
 import { conversationID, groupID, text, userID, z } from "./callTable";
-import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
+import {
+  changeView,
+  lastSeq,
+  NEW_VIEW,
+  ownPlace,
+  type Place,
+  peerOf,
+  readability,
+} from "./conversations";
 import { groupApplicationRecord } from "./groupApplications";
 import { muteMember } from "./groupChanges";
-import { isManager, matchesNickname, memberOf, readableMembers } from "./groupMembers";
-import { groupRecord } from "./groups";
+import { canManage, matchesNickname, memberOf, readableMembers } from "./groupMembers";
+import { shownGroups } from "./groups";
 import { attachedInfo, deletionRecord, isRead, receiver, serverMsgID } from "./messageRecords";
 import { failure, soon } from "./service";
 
@@ -37,12 +46,7 @@ const CALLS: Record<string, RestCall> = {
     z.object({ userID, conversationIDs: z.array(conversationID).min(1).max(100) }),
     (hub, own, { conversationIDs }) => ({
       seqs: Object.fromEntries(
-        conversationIDs.map((id) => {
-          const place = ownPlace(hub, own, id);
-          const isGroup = place.sessionType === SessionType.Group;
-          const member = isGroup ? hub.tables.member.get(place.groupID, own) : undefined;
-          return [id, { maxSeq: member?.leftSeq ?? hub.store.messages.maxSeq(id) }];
-        }),
+        conversationIDs.map((id) => [id, { maxSeq: lastSeq(hub, own, ownPlace(hub, own, id)) }]),
       ),
     }),
   ),
@@ -59,8 +63,7 @@ const CALLS: Record<string, RestCall> = {
     z.object({ userID, conversationIDs: z.array(conversationID).max(100), deleteSyncOpt }),
     (hub, own, { conversationIDs }) => {
       for (const id of conversationIDs) {
-        ownPlace(hub, own, id);
-        const maxSeq = hub.store.messages.maxSeq(id);
+        const maxSeq = lastSeq(hub, own, ownPlace(hub, own, id));
         changeView(hub, own, id, { minSeq: maxSeq + 1, readSeq: maxSeq, deleted: [] });
         hub.connections.tellRow(own, id);
       }
@@ -89,23 +92,20 @@ const CALLS: Record<string, RestCall> = {
     z.object({ userID, conversationID, seqs: z.array(sequence).min(1).max(100), deleteSyncOpt }),
     (hub, own, { conversationID: id, seqs }) => {
       const place = ownPlace(hub, own, id);
-      const rows = seqs.map((seq) => hub.store.messages.get(id, seq));
-      if (rows.some((row) => !row)) throw notFound();
+      const isReadable = readability(hub, own, place);
+      const rows = seqs.flatMap((seq) => hub.store.messages.get(id, seq) ?? []);
+      if (rows.length < seqs.length || !rows.every(isReadable)) throw notFound();
       const deleted = new Set([...(hub.tables.view.get(own, id)?.deleted ?? []), ...seqs]);
       changeView(hub, own, id, { deleted: [...deleted] });
       for (const row of rows) {
-        if (row) hub.connections.tell([own], "OnMsgDeleted", deletionRecord(place, row));
+        hub.connections.tell([own], "OnMsgDeleted", deletionRecord(place, row));
       }
       hub.connections.tellRow(own, id);
     },
   ),
   "/group/get_groups_info": call(
     z.object({ groupIDs: z.array(groupID).min(1).max(100) }),
-    (hub, _own, { groupIDs }) => ({
-      groupInfos: groupIDs
-        .filter((id) => hub.tables.group.get(id))
-        .map((id) => groupRecord(hub, id)),
-    }),
+    (hub, own, { groupIDs }) => ({ groupInfos: shownGroups(hub, own, groupIDs) }),
   ),
   "/group/get_group_member_list": call(
     z.object({
@@ -128,7 +128,7 @@ const CALLS: Record<string, RestCall> = {
   "/group/get_specified_user_group_request_info": call(
     z.object({ groupID, userID }),
     (hub, own, { groupID: id, userID: applicant }) => {
-      if (applicant !== own && !isManager(memberOf(hub, id, own))) throw notFound();
+      if (applicant !== own && !canManage(hub, id, own)) throw notFound();
       const hasOne = hub.tables.groupApplication.get(id, applicant) !== undefined;
       const groupRequests = hasOne ? [groupRequest(hub, id, applicant)] : [];
       return { total: groupRequests.length, groupRequests };
@@ -155,45 +155,71 @@ export async function answerRest(
   const found = Object.hasOwn(CALLS, path) ? CALLS[path] : undefined;
   if (!found) return new Response(null, { status: 404 });
   try {
+    // The body may take long to arrive, and the device be signed out by then.
+    const body = parseJson(await readText(BODY_LIMIT));
     const session = sessionOfImToken(hub, headers.get("token") ?? "");
     if (!session || session.expiresAt <= hub.now()) {
       throw new ServiceError(OpenImErrorCode.TokenInvalid, "TokenInvalidError");
     }
-    const data = found(hub, session.userID, parseJson(await readText(BODY_LIMIT)));
+    const data = found(hub, session.userID, body);
     hub.save();
     // The events of the change go another way: they leave first.
     await new Promise(soon);
     return Response.json({ errCode: 0, errMsg: "", errDlt: "", data: data ?? null });
   } catch (error) {
+    hub.takeBack();
     const { code, message } = failure(error);
     return Response.json({ errCode: code, errMsg: message, errDlt: "" });
   }
 }
 
+interface PulledChat {
+  Msgs: unknown[];
+  isEnd: boolean;
+  endSeq: number;
+}
+
+/** Each message once; an answer that is full says up to where it goes. */
 function pull(
   hub: Hub,
   own: string,
   ranges: readonly { conversationID: string; begin: number; end: number }[],
-): Record<string, { Msgs: unknown[]; isEnd: boolean; endSeq: number }> {
-  const msgs: Record<string, { Msgs: unknown[]; isEnd: boolean; endSeq: number }> = {};
+): Record<string, PulledChat> {
+  const chats: Record<string, PulledChat> = {};
+  const taken = new Set<MessageRow>();
+  const bound = new AnswerBound();
   let left = MAX_PULL_ROWS;
   for (const { conversationID: id, begin, end } of ranges) {
     const place = ownPlace(hub, own, id);
-    const isVisible = visibility(hub, own, place);
-    const deleted = new Set(hub.tables.view.get(own, id)?.deleted);
-    const answer = msgs[id] ?? { Msgs: [], isEnd: true, endSeq: end };
-    msgs[id] = answer;
+    chats[id] ??= { Msgs: [], isEnd: true, endSeq: end };
+    const chat = chats[id];
+    if (hasLeft(hub, own, place)) continue;
+    const isReadable = readability(hub, own, place);
+    const { minSeq, deleted } = hub.tables.view.get(own, id) ?? NEW_VIEW;
     const last = Math.min(end, hub.store.messages.maxSeq(id));
-    for (let seq = begin; seq <= last && left > 0; seq += 1) {
-      const row = hub.store.messages.get(id, seq);
-      if (!row || !(isVisible(row) || deleted.has(seq))) continue;
+    for (let seq = Math.max(begin, minSeq); seq <= last; seq += 1) {
+      if (left === 0 || bound.isReached) {
+        chats[id] = { ...chat, isEnd: false, endSeq: seq - 1 };
+        break;
+      }
       left -= 1;
-      answer.Msgs.push(pulledRow(hub, own, place, row, deleted.has(seq)));
+      const row = hub.store.messages.get(id, seq);
+      if (!row || taken.has(row) || !isReadable(row)) continue;
+      taken.add(row);
+      const pulled = pulledRow(hub, own, place, row, deleted.includes(seq));
+      bound.add(pulled.content ?? "", pulled.attachedInfo);
+      chat.Msgs.push(pulled);
     }
   }
-  return msgs;
+  return chats;
 }
 
+/** Their apps go on asking, and get nothing. */
+function hasLeft(hub: Hub, own: string, place: Place): boolean {
+  return place.sessionType === SessionType.Group && !memberOf(hub, place.groupID, own);
+}
+
+/** A deleted message keeps its place, and nothing of what it said. */
 function pulledRow(hub: Hub, own: string, place: Place, row: MessageRow, isDeleted: boolean) {
   return {
     sendID: row.sendID,
@@ -209,10 +235,8 @@ function pulledRow(hub: Hub, own: string, place: Place, row: MessageRow, isDelet
     createTime: row.createTime,
     status: isDeleted ? MessageStatus.Deleted : MessageStatus.Succeed,
     isRead: isRead(hub, own, place, row),
-    attachedInfo: attachedInfo(hub, row),
-    ...(isDeleted
-      ? undefined
-      : { content: Buffer.from(JSON.stringify(row.element)).toString("base64") }),
+    attachedInfo: attachedInfo(hub, row, !isDeleted),
+    content: isDeleted ? undefined : Buffer.from(JSON.stringify(row.element)).toString("base64"),
   };
 }
 

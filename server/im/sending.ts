@@ -16,6 +16,7 @@ import { type CallTable, text, z } from "./callTable";
 import { directPlace, groupPlace, type Place, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
+import { assertManager } from "./groupMembers";
 import { messageRecord } from "./messageRecords";
 
 /** Clients take 500,000 characters of base64; an edit may still add to this. */
@@ -76,7 +77,7 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         throw badArgument("Message is too long");
       }
       assertMaySend(hub, caller.userID, place);
-      if (isMentionOfAll(element)) assertMentionPause(hub, caller.userID, place);
+      if (isMentionOfAll(element)) assertMayMentionAll(hub, caller.userID, place);
       const row = addMessage(hub, place, {
         sendID: caller.userID,
         contentType: sent.contentType,
@@ -162,8 +163,9 @@ function isMentionOfAll(element: unknown): boolean {
   return atUserList?.includes(EVERYONE) ?? false;
 }
 
-/** Everyone can be mentioned once a minute by the same member. */
-function assertMentionPause(hub: Hub, own: string, place: Place): void {
+/** Owner and admins can mention everyone, each once a minute. */
+function assertMayMentionAll(hub: Hub, own: string, place: Place): void {
+  if (place.sessionType === SessionType.Group) assertManager(hub, place.groupID, own);
   const rows = hub.store.messages.rows(place.id);
   const since = hub.now() - MENTION_ALL_PAUSE_MS;
   for (let index = rows.length - 1; index >= 0; index -= 1) {

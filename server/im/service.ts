@@ -11,7 +11,9 @@ import {
 import type { ServiceConnection } from "../Connections";
 import { HomeError, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
+import { changeAccount } from "../home/accounts";
 import { sessionOfImToken } from "../home/sessions";
+import type { SessionRow } from "../store/records";
 import { runCall } from "./calls";
 import { missedEvents } from "./missed";
 
@@ -34,50 +36,97 @@ const frameSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("ping") }),
 ]);
 
+/** The way to one client. */
+export interface ClientLink {
+  send(frame: OpenImServerFrame): void;
+  close(): void;
+  /** Resolves when the client has taken what was sent to it; undefined when little is on its way. */
+  drained?(): Promise<void> | undefined;
+}
+
 /** The service's end of one connection of the messaging library. */
 export interface ServiceEnd {
-  /** Takes whatever the client sent; what is no frame ends the connection. */
-  receive(value: unknown): void;
+  /**
+   * Takes whatever the client sent; what is no frame ends the connection. Gives a promise when it can't
+   * take more for now.
+   */
+  receive(value: unknown): Promise<void> | undefined;
   closed(): void;
 }
 
-/** `send` and `close` act on the client's end. */
-export function openService(
-  hub: Hub,
-  send: (frame: OpenImServerFrame) => void,
-  close: () => void,
-): ServiceEnd {
-  let connection: ServiceConnection | undefined;
+/** Others wait no longer than this for a long answer to one client. */
+const TURN_MS = 10;
+const LONGEST_TIMER_MS = 2_147_483_647;
+const MAX_WAITING_FRAMES = 16;
 
-  function signIn({ userID, token, position }: OpenImClientFrame & { type: "login" }): void {
+export function openService(hub: Hub, link: ClientLink): ServiceEnd {
+  let connection: ServiceConnection | undefined;
+  let sessionEnd: ReturnType<typeof setTimeout> | undefined;
+  const waiting: OpenImClientFrame[] = [];
+  let working: Promise<void> | undefined;
+  let isClosed = false;
+
+  function refuse(reason: "expired" | "invalid"): void {
+    link.send({ type: "refused", reason });
+    link.close();
+  }
+
+  async function signIn({ userID, token, position }: OpenImClientFrame & { type: "login" }) {
     const session = sessionOfImToken(hub, token);
     if (!session || session.userID !== userID || session.expiresAt <= hub.now()) {
-      send({ type: "refused", reason: session?.userID === userID ? "expired" : "invalid" });
-      close();
+      refuse(session?.userID === userID ? "expired" : "invalid");
       return;
     }
-    connection = { userID, sessionID: session.id, send, close };
+    const { send, close } = link;
+    const own: ServiceConnection = { userID, sessionID: session.id, isSynced: false, send, close };
+    connection = own;
+    hub.connections.add(own);
+    endWith(session);
     send({ type: "accepted" });
     const start: OpenImEvent[] = [
       { name: "OnConnectSuccess", payload: undefined },
       { name: "OnSyncServerStart", payload: undefined },
     ];
     send({ type: "events", events: start });
-    if (position !== undefined) {
-      for (const events of missedEvents(hub, userID, position)) send({ type: "events", events });
-    }
+    if (position !== undefined) await tellMissed(own, position);
+    if (connection !== own) return;
     const end: OpenImEvent[] = [{ name: "OnSyncServerFinish", payload: undefined }];
     send({ type: "events", events: end, position: hub.store.order });
-    hub.connections.add(connection);
+    own.isSynced = true;
+  }
+
+  /** Others are served meanwhile, so that more may have come by its end. */
+  async function tellMissed(own: ServiceConnection, position: number): Promise<void> {
+    let told = position;
+    let turnBegan = performance.now();
+    while (told < hub.store.order) {
+      const reached = hub.store.order;
+      for (const events of missedEvents(hub, own.userID, told)) {
+        link.send({ type: "events", events });
+        const drained = link.drained?.();
+        if (!drained && performance.now() - turnBegan < TURN_MS) continue;
+        await (drained ?? new Promise(soon));
+        if (connection !== own) return;
+        turnBegan = performance.now();
+      }
+      told = reached;
+    }
+  }
+
+  /** Also when the client says nothing more. */
+  function endWith(session: SessionRow): void {
+    const left = session.expiresAt - hub.now();
+    if (left <= 0) refuse("expired");
+    else sessionEnd = setTimeout(() => endWith(session), Math.min(left, LONGEST_TIMER_MS));
   }
 
   function answer(frame: OpenImClientFrame & { type: "call" }, from: ServiceConnection): void {
     const { id, name, argument, operationID } = frame;
     const change = hub.switches.take(name);
     const reply = (result: OpenImServerFrame) => {
-      if (change?.loseAnswer) close();
-      else if (change?.delayMs) setTimeout(() => send(result), change.delayMs);
-      else send(result);
+      if (change?.loseAnswer) link.close();
+      else if (change?.delayMs) setTimeout(() => link.send(result), change.delayMs);
+      else link.send(result);
     };
     if (change?.code !== undefined) {
       reply({ type: "failure", id, code: Number(change.code), message: change.message ?? "" });
@@ -89,41 +138,51 @@ export function openService(
       hub.save();
       reply({ type: "result", id, value });
     } catch (error) {
+      hub.takeBack();
       reply({ type: "failure", id, ...failure(error) });
     }
   }
 
-  function handle(frame: OpenImClientFrame): void {
-    if (frame.type === "login" && !connection) {
-      signIn(frame);
-      return;
-    }
+  async function handle(frame: OpenImClientFrame): Promise<void> {
+    if (frame.type === "login" && !connection) return signIn(frame);
     const session = connection && hub.tables.session.get(connection.sessionID);
-    if (connection && (!session || session.expiresAt <= hub.now())) {
-      send({ type: "refused", reason: "expired" });
-      close();
-    } else if (frame.type === "ping") send({ type: "pong" });
+    if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
+    else if (frame.type === "ping") link.send({ type: "pong" });
     else if (frame.type === "call" && connection) answer(frame, connection);
-    else close();
+    else link.close();
+  }
+
+  /** One frame after another: a client that does not take its answers gets no more of them. */
+  async function work(): Promise<void> {
+    for (let frame = waiting.shift(); frame; frame = waiting.shift()) {
+      try {
+        await handle(frame);
+      } catch (error) {
+        // What fails for one connection must not end the server for all.
+        console.error(error);
+        link.close();
+      }
+      await link.drained?.();
+    }
+    working = undefined;
   }
 
   return {
     receive(value) {
       const frame = frameSchema.safeParse(value).data as OpenImClientFrame | undefined;
       // Whoever was about to sign in when the server ended has to go too.
-      if (!frame || hub.isClosed) {
-        close();
-        return;
+      if (!frame || hub.isClosed || isClosed) {
+        link.close();
+        return undefined;
       }
-      try {
-        handle(frame);
-      } catch (error) {
-        // What fails for one connection must not end the server for all.
-        console.error(error);
-        close();
-      }
+      waiting.push(frame);
+      working ??= work();
+      return waiting.length < MAX_WAITING_FRAMES ? undefined : working;
     },
     closed() {
+      isClosed = true;
+      waiting.length = 0;
+      clearTimeout(sessionEnd);
       if (!connection) return;
       hub.connections.remove(connection);
       noteLastSeen(hub, connection.userID);
@@ -140,11 +199,8 @@ export function failure(error: unknown): { code: number; message: string } {
 }
 
 function noteLastSeen(hub: Hub, userID: string): void {
-  const account = hub.account(userID);
-  if (!account || hub.connections.isOnline(userID) || hub.isClosed) return;
-  const { order: _, ...row } = account;
-  // Nobody waits for this: it goes into the file with the next change.
-  hub.store.put("account", userID, "", { ...row, lastSeenAt: hub.now() });
+  if (!hub.account(userID) || hub.connections.isOnline(userID) || hub.isClosed) return;
+  changeAccount(hub, userID, { lastSeenAt: hub.now() });
 }
 
 /** The library's way to a hub in the same process. Frames travel as text, as over a socket. */
@@ -160,20 +216,19 @@ export function directTransport(hub: Hub): OpenImTransport {
         // After the frames that are still on their way.
         soon(handlers.onClose);
       };
-      const service = openService(
-        hub,
-        (frame) => {
+      const service = openService(hub, {
+        send(frame) {
           const text = JSON.stringify(frame);
           if (!isClosed) soon(() => handlers.onFrame(JSON.parse(text)));
         },
         close,
-      );
+      });
       if (hub.switches.offline || hub.isClosed) close();
       else soon(handlers.onOpen);
       return {
         send(frame) {
           const text = JSON.stringify(frame);
-          soon(() => isClosed || service.receive(JSON.parse(text)));
+          soon(() => isClosed || void service.receive(JSON.parse(text)));
         },
         close,
       };

@@ -2,9 +2,8 @@ import {
   closeSync,
   existsSync,
   fstatSync,
-  fsyncSync,
+  fsync,
   ftruncateSync,
-  mkdirSync,
   openSync,
   readSync,
   renameSync,
@@ -12,9 +11,13 @@ import {
   statSync,
   writeSync,
 } from "node:fs";
-import { dirname } from "node:path";
+import { setImmediate as turn } from "node:timers/promises";
+import { promisify } from "node:util";
+import { StartError } from "../failures";
 
 const CHUNK_BYTES = 4 * 1024 * 1024;
+/** Written in one go while others wait. */
+const SLICE_LENGTH = 128 * 1024;
 
 /** A file of lines that only grows. A line is whole or it is not there. */
 export class LogFile {
@@ -22,15 +25,21 @@ export class LogFile {
   #file: number;
   #size = 0;
   #inode = 0;
+  /** The file that is to take this one's place, while it is written. */
+  #next: number | undefined;
 
   /** Opens the file and hands over every whole line; a torn last line is cut off. */
   constructor(path: string, onLine: (line: string) => void) {
     this.#path = path;
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    rmSync(`${path}.new`, { force: true });
     this.#file = openSync(path, existsSync(path) ? "r+" : "w+", 0o600);
-    this.#size = readLines(this.#file, onLine);
+    this.#size = readLines(this.#file, path, onLine);
     ftruncateSync(this.#file, this.#size);
     this.#inode = fstatSync(this.#file).ino;
+  }
+
+  get size(): number {
+    return this.#size;
   }
 
   /** The line outlives the process once this returns. */
@@ -46,36 +55,64 @@ export class LogFile {
     this.#size += bytes.length;
   }
 
-  /** Puts other lines in the place of all; a crash leaves either the old file or the new one. */
-  replace(lines: Iterable<string>): void {
-    this.#assertAlone();
-    const next = `${this.#path}.new`;
-    const file = openSync(next, "w+", 0o600);
-    let size: number;
+  /**
+   * Puts other lines in the place of all that are there now; what is appended meanwhile follows them.
+   * Others are served while it works. A crash leaves either the old file or the new one.
+   */
+  async replace(lines: Iterable<string>): Promise<void> {
+    let copied = this.#size;
+    const next = openSync(`${this.#path}.new`, "w+", 0o600);
+    this.#next = next;
+    // Closed meanwhile: the file is gone then, and its number may belong to another one.
+    const isOver = () => this.#next !== next;
     try {
-      size = writeLines(file, lines);
-      fsyncSync(file);
-      renameSync(next, this.#path);
+      let size = 0;
+      for (const part of slices(lines)) {
+        writeAll(next, part, size);
+        size += part.length;
+        await turn();
+        if (isOver()) return;
+      }
+      while (this.#size - copied > CHUNK_BYTES) {
+        size += copy(this.#file, copied, CHUNK_BYTES, next, size);
+        copied += CHUNK_BYTES;
+        await turn();
+        if (isOver()) return;
+      }
+      await promisify(fsync)(next);
+      if (isOver()) return;
+      this.#assertAlone();
+      size += copy(this.#file, copied, this.#size - copied, next, size);
+      renameSync(`${this.#path}.new`, this.#path);
+      closeSync(this.#file);
+      this.#file = next;
+      this.#size = size;
+      this.#inode = fstatSync(next).ino;
+      this.#next = undefined;
     } catch (error) {
-      closeSync(file);
-      rmSync(next, { force: true });
+      if (isOver()) return;
+      this.#dropNext();
       throw error;
     }
-    closeSync(this.#file);
-    this.#file = file;
-    this.#size = size;
-    this.#inode = fstatSync(file).ino;
   }
 
   close(): void {
+    this.#dropNext();
     closeSync(this.#file);
   }
 
-  /** A second server on the same folder would write over this one's lines. */
+  #dropNext(): void {
+    if (this.#next === undefined) return;
+    closeSync(this.#next);
+    this.#next = undefined;
+    rmSync(`${this.#path}.new`, { force: true });
+  }
+
+  /** Whatever else writes to the file would write over this server's lines. */
   #assertAlone(): void {
     const { ino, size } = statSync(this.#path);
     if (size === this.#size && ino === this.#inode) return;
-    throw new Error(`Another server writes to ${this.#path}. Give each one a DATA_DIR of its own.`);
+    throw new Error(`Another program writes to ${this.#path}.`);
   }
 }
 
@@ -86,33 +123,33 @@ function writeAll(file: number, bytes: Buffer, position: number): void {
   }
 }
 
-/** Returns how many bytes were written. */
-function writeLines(file: number, lines: Iterable<string>): number {
-  let size = 0;
-  let waiting: string[] = [];
-  let length = 0;
-  const write = () => {
-    const bytes = Buffer.from(waiting.join(""));
-    writeAll(file, bytes, size);
-    size += bytes.length;
-    waiting = [];
-    length = 0;
-  };
-  for (const line of lines) {
-    waiting.push(line, "\n");
-    length += line.length;
-    if (length > CHUNK_BYTES) write();
+function copy(from: number, start: number, length: number, to: number, position: number): number {
+  const bytes = Buffer.allocUnsafe(length);
+  for (let done = 0; done < length; ) {
+    done += readSync(from, bytes, done, length - done, start + done);
   }
-  write();
-  return size;
+  writeAll(to, bytes, position);
+  return length;
+}
+
+function* slices(lines: Iterable<string>): Iterable<Buffer> {
+  let text = "";
+  for (const line of lines) {
+    text += `${line}\n`;
+    if (text.length < SLICE_LENGTH) continue;
+    yield Buffer.from(text);
+    text = "";
+  }
+  yield Buffer.from(text);
 }
 
 /** Returns how many bytes the whole lines take. */
-function readLines(file: number, onLine: (line: string) => void): number {
+function readLines(file: number, path: string, onLine: (line: string) => void): number {
   const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
   let rest: Buffer = Buffer.alloc(0);
   let position = 0;
   let whole = 0;
+  let number = 0;
   for (;;) {
     const count = readSync(file, chunk, 0, chunk.length, position);
     if (count === 0) return whole;
@@ -120,10 +157,24 @@ function readLines(file: number, onLine: (line: string) => void): number {
     const bytes = Buffer.concat([rest, chunk.subarray(0, count)]);
     let start = 0;
     for (let end = bytes.indexOf(10); end >= 0; end = bytes.indexOf(10, start)) {
-      onLine(bytes.toString("utf8", start, end));
+      number += 1;
+      try {
+        onLine(bytes.toString("utf8", start, end));
+      } catch {
+        // The cause would quote what people wrote.
+        throw damaged(path, number);
+      }
       whole += end + 1 - start;
       start = end + 1;
     }
     rest = bytes.subarray(start);
   }
+}
+
+function damaged(path: string, number: number): StartError {
+  return new StartError(
+    `Line ${number} of ${path} is damaged, so the server can't start. ` +
+      "Put a copy of the file from before in its place, or delete this one line: " +
+      "what it says is lost then, and everything else stays.",
+  );
 }

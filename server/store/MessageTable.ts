@@ -1,4 +1,4 @@
-import type { MessageRow, Stored } from "./records";
+import { LOST_MESSAGE, type MessageRow, type Stored } from "./records";
 
 /** The messages of one conversation; the message with sequence n stands at index n - 1. */
 export interface MessageLog {
@@ -42,11 +42,21 @@ export class MessageTable {
       log = { rows: [], byClientId: new Map(), lastOrder: 0, replaced: 0 };
       this.#logs.set(conversationID, log);
     }
-    if (row.seq < 1 || row.seq > log.rows.length + 1) throw new Error("Message out of sequence");
+    // Somebody took a damaged line out of the file.
+    while (log.rows.length < row.seq - 1) log.rows.push(lostMessage(log.rows.length + 1, row));
     if (row.seq <= log.rows.length) log.replaced += 1;
     log.rows[row.seq - 1] = row;
     log.byClientId.set(row.clientMsgID, row.seq);
     log.lastOrder = Math.max(log.lastOrder, row.order, row.readOrder ?? 0);
+  }
+
+  /** Takes back the newest message of a conversation, which was never saved. */
+  dropLast(conversationID: string): void {
+    const log = this.#logs.get(conversationID);
+    const row = log?.rows.pop();
+    if (!log || !row) return;
+    log.byClientId.delete(row.clientMsgID);
+    log.replaced += 1;
   }
 
   /** What others wrote and a reader has not seen yet, newest first. */
@@ -54,15 +64,28 @@ export class MessageTable {
     const rows = this.rows(conversationID);
     for (let index = through - 1; index >= 0; index -= 1) {
       const row = rows[index];
-      if (!row || row.sendID === reader) continue;
+      if (!row || row.sendID === reader || row.contentType === LOST_MESSAGE) continue;
       if (row.readAt !== undefined) return;
       yield row;
     }
   }
 
-  *entries(): IterableIterator<[string, string, Stored<MessageRow>]> {
-    for (const [conversationID, log] of this.#logs) {
-      for (const row of log.rows) yield [conversationID, "", row];
-    }
+  /** All messages as they are at this moment. */
+  snapshot(): [conversationID: string, rows: readonly Stored<MessageRow>[]][] {
+    return [...this.#logs].map(([conversationID, { rows }]) => [conversationID, rows.slice()]);
   }
+}
+
+function lostMessage(seq: number, { sendTime, order }: Stored<MessageRow>): Stored<MessageRow> {
+  return {
+    clientMsgID: "",
+    sendID: "",
+    senderNickname: "",
+    sendTime,
+    createTime: sendTime,
+    seq,
+    contentType: LOST_MESSAGE,
+    element: null,
+    order,
+  };
 }

@@ -103,6 +103,9 @@ export interface MessageRow {
   born?: number;
 }
 
+/** The type of a message whose text the file has lost. It keeps its sequence, and nobody sees it. */
+export const LOST_MESSAGE = 0;
+
 export interface MessageEdit {
   revision: number;
   at: number;

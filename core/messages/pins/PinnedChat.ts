@@ -57,6 +57,8 @@ export class PinnedChat {
   #requests = new AbortController();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #reading = false;
+  /** An earlier reading found no pins: there is nothing to miss when another one fails. */
+  #hasNone = false;
   #refreshAgain = false;
   /** The running step through the history. */
   #historyRead: symbol | undefined;
@@ -123,6 +125,7 @@ export class PinnedChat {
   }
 
   #acceptPins({ items: pins, canManageShared }: MessagePins): void {
+    this.#hasNone = pins.length === 0;
     this.#preview?.save(pins);
     const { window } = this.getSnapshot();
     this.publish({
@@ -133,8 +136,9 @@ export class PinnedChat {
     });
   }
 
-  #refreshFailed(refreshError: unknown): void {
-    if (!hasLostAccess(refreshError)) {
+  #refreshFailed(failure: unknown): void {
+    const refreshError = this.#hasNone ? undefined : failure;
+    if (!hasLostAccess(failure)) {
       this.publish({ refreshError });
       return;
     }
@@ -188,6 +192,7 @@ export class PinnedChat {
     try {
       await step(this.#requests.signal);
       if (epoch === this.#epoch) {
+        this.#hasNone = false;
         this.#preview?.clear();
         await this.refresh();
       }

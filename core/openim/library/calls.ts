@@ -202,6 +202,12 @@ export interface OpenImLocalCalls {
   /** Looks at the connection now; what it finds follows as events. */
   networkStatusChanged(): OpenImOutcome;
 
+  /**
+   * Forgets own messages that the service never confirmed: they are shown and sent no more. Without ids, all
+   * those of the conversation.
+   */
+  discardMessages(messages: { conversationID: string; clientMsgIDList?: string[] }): OpenImOutcome;
+
   createTextMessage(text: string): OpenImMessage;
   createQuoteMessage(request: { text: string; message: OpenImMessage }): OpenImMessage;
   createTextAtMessage(request: {

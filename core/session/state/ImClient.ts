@@ -168,9 +168,13 @@ export interface ImClient {
   setConversationOptions(input: ConversationOptionsInput): Promise<ConversationSummary>;
   deleteConversation(conversationId: string): Promise<ClearedHistory>;
   deleteMessage(message: MessageKey & { sequence: number }): Promise<unknown>;
+  /** Forgets own messages that the service never confirmed. Without ids, all those of the conversation. */
+  discardMessages?(conversationId: string, clientMsgIds?: readonly string[]): Promise<void>;
   /** The new unread count arrives as a "conversations" event. */
   markConversationRead(conversationId: string): Promise<unknown>;
 
+  /** The chat that the person looks at, with its loaded messages: changes of them should show soon. */
+  viewConversation?(conversationId: string, messages: readonly ChatMessage[]): Promise<void>;
   loadHistory(request: HistoryRequest): Promise<SessionPage<ChatMessage>>;
   loadMessageWindow(request: MessageWindowRequest): Promise<MessageWindow>;
 

@@ -16,12 +16,7 @@ import Animated, {
 } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { scheduleOnRN } from "react-native-worklets";
-import {
-  type ChatMessage,
-  type ConversationSummary,
-  type ForwardResult,
-  sortMessagesForForward,
-} from "../../../core/index";
+import { sortMessagesForForward } from "../../../core/index";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import { type ShareTarget, useShareTargets } from "../../contacts/sharing/useShareTargets";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -38,24 +33,16 @@ import { useStore } from "../../ui/page/useStore";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { useChatKeyboard } from "../composer/keyboardArea";
+import type { ForwardSheetProps } from "../media/view/ForwardSheet";
 import { ForwardRun } from "./ForwardRun";
 import { ForwardTargetRow } from "./ForwardTargetRow";
 import { forwardNativeMessages } from "./forwardNativeMessages";
-
-export interface MessageForwardSheetProps {
-  readonly messages: readonly ChatMessage[];
-  /** The chat that the messages are from. */
-  readonly currentConversationId: string;
-  /** The sheet has gone without a result. */
-  readonly onClose: () => void;
-  readonly onCompleted: (target: ConversationSummary, title: string, result: ForwardResult) => void;
-}
 
 const SPRING = { damping: 26, stiffness: 320, mass: 0.72, overshootClamping: true };
 const CLOSING_MS = 150;
 
 /** Asks where messages go, and sends them there. */
-export function MessageForwardSheet(props: MessageForwardSheetProps) {
+export function MessageForwardSheet(props: ForwardSheetProps) {
   const { messages, currentConversationId } = props;
   const product = useProduct();
   const { api, session, ready, active } = product;

@@ -8,8 +8,9 @@ export interface DeletionResult {
   readonly lastError?: unknown;
 }
 
+/** What was refused lies on this device alone, and can go as well. */
 export const isDeletable = ({ status, sequence }: ChatMessage): boolean =>
-  status === "server-confirmed" && Boolean(sequence);
+  status === "failed" || (status === "server-confirmed" && Boolean(sequence));
 
 /** Adds ids to the rows that are leaving, or takes them back; the same set when nothing changes. */
 export function markDeleting(page: ChatPage, ids: readonly string[], deleting: boolean): void {

@@ -214,10 +214,13 @@ export function useMessageActions(input: MessageActionsInput) {
         disabled: busy,
         confirmation: {
           title: choose("删除消息？", "Delete Message?"),
-          message: choose(
-            "从你的所有设备删除，对方记录保留。",
-            "Delete from all your devices. The other person keeps their copy.",
-          ),
+          message:
+            message.status === "failed"
+              ? choose("发送失败，结果待确认", "Sending failed; result unconfirmed")
+              : choose(
+                  "从你的所有设备删除，对方记录保留。",
+                  "Delete from all your devices. The other person keeps their copy.",
+                ),
         },
         onPress: () => void remove([message]),
       },
@@ -320,7 +323,7 @@ export function useMessageActions(input: MessageActionsInput) {
     [page, busy],
   );
 
-  return { menuItems, showActions, deleteSelected, forwarded, closeMenu };
+  return { menuItems, showActions, remove, deleteSelected, forwarded, closeMenu };
 }
 
 const forwardFailure = (failed: number, reason: string | undefined) =>

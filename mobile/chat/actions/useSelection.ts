@@ -16,7 +16,7 @@ export interface ChatSelection {
 /** Several messages picked to be deleted or forwarded together. */
 export function useSelection(
   page: ChatPage,
-  { selectMode, selection, forwarding, menu }: ChatState,
+  { selectMode, selection, forwarding, menu, viewer }: ChatState,
   shown: readonly ChatMessage[],
   isLive: boolean,
 ): ChatSelection {
@@ -49,7 +49,7 @@ export function useSelection(
     if (!isLive) exit();
   }, [isLive, exit]);
 
-  const ownsBackButton = selectMode && isLive && forwarding.length === 0 && !menu;
+  const ownsBackButton = selectMode && isLive && forwarding.length === 0 && !menu && !viewer;
   useEffect(() => {
     if (!ownsBackButton) return;
     return backButton.subscribe(() => {

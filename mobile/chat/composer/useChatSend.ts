@@ -25,11 +25,13 @@ export function useChatSend(
     };
   }, [page, sending, active]);
 
-  // Once the sent message is loaded, a stretch of history around a pin is in the way.
+  // Once the sent message is loaded, a stretch of history around a pin is in the way. An upload has no message yet.
+  const upload = page.memory.media.getTimelineSnapshot();
   const isHidden =
     sentRow !== undefined &&
     page.hasPinnedWindow &&
-    loaded.some(({ clientMsgId }) => clientMsgId === sentRow.id);
+    (sentRow.id === `upload:${upload?.clientUploadId}` ||
+      loaded.some(({ clientMsgId }) => clientMsgId === sentRow.id));
   useEffect(() => {
     if (isHidden) page.pins.latest();
   }, [page, isHidden]);

@@ -11,9 +11,10 @@ import type { ChatSending } from "../state/ChatSending";
 import { CHAT_HEADER_HEIGHT } from "../state/chatLayout";
 import type { ChatState } from "../state/chatState";
 import { fittingRowsHeight } from "../state/chatTimeline";
+import type { MediaDraft } from "../state/NativeMediaDraftStore";
 import { nextFrame } from "../state/nextFrame";
 import { NEAR_BOTTOM_DISTANCE } from "../state/readingPosition";
-import { type ChatTimelineRow, chatRowId } from "../state/rowKinds";
+import { type ChatItem, type ChatTimelineRow, chatRowId, hasMedia } from "../state/rowKinds";
 import { chatBubblePaint } from "./bubblePaint";
 import { ChatDayBadge } from "./ChatDayBadge";
 import { ChatRow, type ChatRowEvents } from "./ChatRow";
@@ -34,6 +35,8 @@ export interface ChatMessageListProps {
   readonly scroll: ChatScroll;
   readonly sending: ChatSending;
   readonly canSend: boolean;
+  /** Media of this chat may be shown now. */
+  readonly mediaAuthorized: boolean;
   readonly originalTitle: string;
   readonly closedComposerBottom: number;
   readonly events: { readonly current: ChatRowEvents };
@@ -175,6 +178,7 @@ function useRenderRow({
   rows,
   state,
   canSend,
+  mediaAuthorized,
   originalTitle,
   events,
   onOpenDay,
@@ -206,6 +210,7 @@ function useRenderRow({
           position={index - rows.timeline.prependedRows}
           source={source}
           rowId={rowId}
+          localGif={localGif(item, page)}
           recipient={page.conversation.recipient}
           ownUserId={page.ownUserId}
           originalTitle={originalTitle}
@@ -218,6 +223,7 @@ function useRenderRow({
           active={active}
           ready={ready}
           canSend={canSend}
+          mediaReadable={mediaAuthorized && hasMedia(item)}
           messageSize={messageSize}
           paint={paint}
           latestInvitation={latestInvitation}
@@ -235,6 +241,7 @@ function useRenderRow({
       active,
       ready,
       canSend,
+      mediaAuthorized,
       messageSize,
       paint,
       latestInvitation,
@@ -242,4 +249,12 @@ function useRenderRow({
       onOpenDay,
     ],
   );
+}
+
+/** An own GIF goes on being shown from the device for as long as its upload is remembered. */
+function localGif(item: ChatItem, { ownUserId, memory }: ChatPage): MediaDraft | undefined {
+  if (item.kind === "gif-upload") return item.draft;
+  const isOwnGif =
+    item.kind === "attachment" && item.attachment.kind === "gif" && item.senderId === ownUserId;
+  return isOwnGif ? memory.media.gifForMessage(item.attachment.mediaId) : undefined;
 }

@@ -1,6 +1,11 @@
 import { memo, useMemo } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
-import type { ChatMessage, ImRecipient } from "../../../core/index";
+import type {
+  AttachmentMessage,
+  ChatMessage,
+  ImageMessage,
+  ImRecipient,
+} from "../../../core/index";
 import type { Store } from "../../../lib/subscribable";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
@@ -16,6 +21,7 @@ import { useStore } from "../../ui/page/useStore";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatCellSource } from "../state/chatCellSource";
+import type { MediaDraft } from "../state/NativeMediaDraftStore";
 import { type ChatItem, isMessageRow } from "../state/rowKinds";
 import type { BubblePaint } from "./bubblePaint";
 import { ExitingRow } from "./ExitingRow";
@@ -37,6 +43,8 @@ export interface ChatRowEvents {
   /** The rectangle of the bubble is in the window. */
   readonly actions: (message: ChatMessage, anchor: BubbleRect) => void;
   readonly toggleSelect: (clientMsgId: string, sentAtMs: number) => void;
+  /** Opens the message over the whole page. */
+  readonly viewer: (message: ImageMessage | AttachmentMessage) => void;
   readonly retry: (message: ChatMessage) => void;
 }
 
@@ -45,6 +53,8 @@ export interface ChatRowProps {
   readonly position: number;
   readonly source: ChatCellSource;
   readonly rowId: string;
+  /** The upload whose file on this device shows the GIF of this row. */
+  readonly localGif: MediaDraft | undefined;
   readonly recipient: ImRecipient;
   readonly ownUserId: string;
   /** The own name of the person or group, not the private one. */
@@ -60,6 +70,8 @@ export interface ChatRowProps {
   readonly active: boolean;
   readonly ready: boolean;
   readonly canSend: boolean;
+  /** Media of this chat may be shown now. */
+  readonly mediaReadable: boolean;
   readonly messageSize: number;
   readonly paint: BubblePaint;
   /** Counts the invitations that were tapped in this chat; only the newest tap leads anywhere. */

@@ -5,8 +5,9 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { messageText } from "../../ui/page/texts";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { NativeMentionTargets } from "../composer/MentionPicker";
-import { isMessageRow } from "../state/rowKinds";
+import { isMessageRow, mediaLook } from "../state/rowKinds";
 import { chatCalendar } from "./chatCalendar";
+import { MediaContent } from "./MediaContent";
 import { NativeMessageReceipt } from "./MessageReceipt";
 import type { MessageRowProps } from "./MessageRow";
 
@@ -22,14 +23,27 @@ export function MessageContent(props: MessageContentProps) {
   const theme = useTheme();
   const color = own ? theme.outgoingText : theme.text;
   const secondary = own ? theme.outgoingSecondary : theme.secondary;
+  const look = mediaLook(message);
+  const isOverPicture = look === "gif" || look === "picture";
+  const footer = <Footer {...props} color={isOverPicture ? "#ffffff" : secondary} />;
   const reply = message.kind === "text" ? message.replyTo : undefined;
   return (
     <>
-      {showSender ? <SenderName {...props} /> : null}
+      {showSender && look !== "gif" ? (
+        <View style={look === "picture" && styles.nameOverPicture}>
+          <SenderName {...props} />
+        </View>
+      ) : null}
       {message.kind === "text" ? <NativeMentionTargets mentions={message.mentions} /> : null}
       {reply ? <Quote reply={reply} own={own} color={color} secondary={secondary} /> : null}
-      <Body {...props} color={color} />
-      <Footer {...props} color={secondary} />
+      {look ? (
+        <MediaContent {...props} footer={footer} />
+      ) : (
+        <>
+          <Body {...props} color={color} />
+          {footer}
+        </>
+      )}
     </>
   );
 }
@@ -127,6 +141,7 @@ function Footer({
 
 const styles = StyleSheet.create({
   sender: { fontSize: 13, lineHeight: 18, fontWeight: "600" },
+  nameOverPicture: { paddingHorizontal: 12, paddingTop: 8 },
   quotedName: { fontSize: 13, lineHeight: 18, fontWeight: "600" },
   quoted: { fontSize: 13, lineHeight: 18 },
   footer: { alignItems: "center", gap: 4 },

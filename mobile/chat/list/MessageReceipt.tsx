@@ -4,13 +4,13 @@ import type { AccountLanguage } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { usePrompt } from "../../ui/feedback/feedback";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { useBubbleWindowMetric } from "../../ui/lists/windowMetric";
 import { useStore } from "../../ui/page/useStore";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatCell } from "../state/chatCellSource";
 import type { ChatItem } from "../state/rowKinds";
 import { ReceiptCheck } from "./ReceiptCheck";
 import { SEND_STATUS_LABELS } from "./sendStatusLabels";
-import { useBubbleWindowMetric } from "./windowMetric";
 
 export interface NativeMessageReceiptProps {
   readonly source: ChatCell;

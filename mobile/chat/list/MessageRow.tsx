@@ -8,7 +8,7 @@ import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatCell } from "../state/chatCellSource";
 import { nativeMessageHasActions } from "../state/messageActionRules";
-import { type ChatItem, isMessageRow } from "../state/rowKinds";
+import { type ChatItem, isMessageRow, mediaLook } from "../state/rowKinds";
 import { BUBBLE_RADIUS } from "./bubblePaint";
 import type { ChatRowProps } from "./ChatRow";
 import { MessageContent } from "./MessageContent";
@@ -34,6 +34,8 @@ export function MessageRow(props: MessageRowProps) {
   const own = message.senderId === ownUserId;
   const showSender = !own && recipient.kind === "group";
   const { style, fill } = own ? paint.outgoing : paint.incoming;
+  const look = mediaLook(message);
+  const isPainted = look !== "gif" && look !== "picture";
 
   const canAct = isMessageRow(message) && !selectMode && !props.deleting;
   const hasActions =
@@ -82,9 +84,15 @@ export function MessageRow(props: MessageRowProps) {
         })}
         delayLongPress={260}
         onLongPress={showActions}
-        style={[styles.bubble, style, { maxWidth: showSender ? "84%" : "86%" }]}
+        style={[
+          styles.bubble,
+          { maxWidth: showSender ? "84%" : "86%" },
+          isPainted ? style : look === "picture" && { backgroundColor: style.backgroundColor },
+          look === "gif" && styles.bare,
+          look === "voice" && styles.voice,
+        ]}
       >
-        {fill}
+        {isPainted ? fill : null}
         <MessageContent {...props} own={own} showSender={showSender} showActions={showActions} />
         {own && isMessageRow(message) && message.status === "failed" ? (
           <Action
@@ -135,4 +143,6 @@ const styles = StyleSheet.create({
   untouchable: { pointerEvents: "none" },
   avatar: { flexShrink: 0 },
   bubble: { borderRadius: BUBBLE_RADIUS, overflow: "hidden", gap: 4, minWidth: 0 },
+  bare: { overflow: "visible" },
+  voice: { width: 310, maxWidth: "100%", flexShrink: 1 },
 });

@@ -28,6 +28,8 @@ export class RowStores {
   readonly busy = createChatViewValue(false);
   /** Rows on the screen: only they load pictures of people and move GIFs. */
   readonly visible = new VisibleKeyStore();
+  /** The index of the row at the top of the screen, once known. */
+  readonly firstVisible = createChatViewValue<number | undefined>(undefined);
   /** The one day badge that is hidden. */
   readonly hiddenDay = new VisibleKeyStore();
   timeline: ChatTimeline;
@@ -88,7 +90,10 @@ export class RowStores {
     this.hiddenDay.update([coversNotice ? COVERED_STICKY_DATE : day.clientMsgId]);
   }
 
-  readonly trackVisibleRows = (shown: readonly { readonly item: ChatTimelineRow }[]): void => {
+  readonly trackVisibleRows = (
+    shown: readonly { readonly item: ChatTimelineRow; readonly index: number }[],
+  ): void => {
+    if (shown.length > 0) this.firstVisible.set(Math.min(...shown.map(({ index }) => index)));
     this.visible.update(shown.flatMap(({ item }) => this.#visibleKey(item) ?? []));
   };
 

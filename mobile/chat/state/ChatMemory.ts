@@ -1,4 +1,5 @@
 import type { ChatMessage, GroupDetails, SessionPage } from "../../../core/index";
+import type { MediaPreviewGrants } from "../media/view/MediaPreviewGrants";
 import type { HistoryBridge } from "./historyBridge";
 import type { NativeDraftStore } from "./NativeDraftStore";
 import type { NativeMediaDraftStore } from "./NativeMediaDraftStore";
@@ -26,4 +27,6 @@ export interface ChatMemory {
   entryGroup?:
     | { readonly owner: string; readonly read: Promise<GroupDetails | undefined> }
     | undefined;
+  /** Of the chat's pictures; `owner` tells which login and which membership they hold for. */
+  previews?: { readonly owner: string; readonly grants: MediaPreviewGrants } | undefined;
 }

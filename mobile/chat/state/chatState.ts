@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../core/index";
+import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../../core/index";
 import type { ChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import type { MessageMenuTarget } from "./messageActionRules";
 
@@ -57,6 +57,8 @@ export interface ChatState {
   readonly deletingIds: ReadonlySet<string>;
   readonly pinTarget: ChatMessage | undefined;
   readonly forwarding: readonly ChatMessage[];
+  /** The message that fills the screen. */
+  readonly viewer: ImageMessage | AttachmentMessage | undefined;
   readonly toast: string;
 }
 
@@ -86,5 +88,6 @@ export const UNTOUCHED = {
   deletingIds: NO_IDS,
   pinTarget: undefined,
   forwarding: [],
+  viewer: undefined,
   toast: "",
 } satisfies Partial<ChatState>;

@@ -25,6 +25,9 @@ export type ChatTimelineRow = DayRow | ChatItem;
 /** Messages belong to an account; day rows and upload rows do not. */
 export const isMessageRow = (row: ChatTimelineRow): row is ChatMessage => "scopeKey" in row;
 
+export const hasMedia = ({ kind }: ChatTimelineRow): boolean =>
+  kind === "image" || kind === "attachment" || kind === "gif-upload" || kind === "voice-upload";
+
 export const isFriendNotice = (row: ChatTimelineRow): boolean =>
   row.kind === "system" && row.event === "friend-added";
 
@@ -79,5 +82,23 @@ export function chatCellType(row: ChatTimelineRow, ownUserId: string): string {
       return row.senderId === ownUserId ? "text-out" : "text-in";
     default:
       return row.kind;
+  }
+}
+
+/** How a row with media stands in the chat: GIFs without a ground, pictures to the edge of their bubble. */
+export type MediaLook = "gif" | "picture" | "voice" | "file";
+
+export function mediaLook(row: ChatItem): MediaLook | undefined {
+  switch (row.kind) {
+    case "gif-upload":
+      return "gif";
+    case "voice-upload":
+      return "voice";
+    case "image":
+      return "picture";
+    case "attachment":
+      return row.attachment.kind === "video" ? "picture" : row.attachment.kind;
+    default:
+      return undefined;
   }
 }

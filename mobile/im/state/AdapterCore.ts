@@ -22,7 +22,7 @@ import {
   type SyncTiming,
   withDeadline,
 } from "../../../core";
-import type { AppStateDoor, DigestDoor } from "../../../platform/doors";
+import type { AppStateDoor, DigestDoor, NetworkDoor } from "../../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
 import { BackgroundErrors } from "./BackgroundErrors";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
@@ -33,6 +33,8 @@ export interface AdapterDevice extends DigestDoor {
   readonly files: AccountFiles;
   /** Absent where the program is always in front. */
   readonly appState?: AppStateDoor | undefined;
+  /** Absent where the device does not tell of its network. */
+  readonly network?: NetworkDoor | undefined;
   readonly fetch: typeof fetch;
   readonly now?: (() => number) | undefined;
   /** Only in diagnostic builds. */
@@ -233,7 +235,7 @@ export class AdapterCore {
     this.gaps.after(event);
   }
 
-  /** Listens to an event of the library for as long as this login lasts. */
+  /** Listens to an event of the library for as long as this login lasts. One that can't be read is skipped. */
   bind<Name extends OpenImEventName>(
     name: Name,
     handle: (payload: Parameters<OpenImEventHandler<Name>>[0]) => void,
@@ -244,10 +246,11 @@ export class AdapterCore {
       if (!this.isCurrent(generation)) return;
       try {
         handle(payload);
+        this.background.succeed(name);
       } catch (failure) {
         this.recordFailure(name, failure);
         if (!this.isCurrent(generation)) return;
-        this.emit({ type: "error", error: new Error("通讯数据校验失败，请重新连接。") });
+        this.background.fail(name, "通讯数据校验失败，请重新连接。");
       }
     };
     library.on(name, handler);

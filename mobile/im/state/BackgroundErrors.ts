@@ -1,7 +1,8 @@
-import type { ImClientEvent } from "../../../core";
+import type { ImClientEvent, OpenImEventName } from "../../../core";
 
-/** What the client does unasked. */
-export type BackgroundWork = "messages" | "conversations" | "boundaries" | "authority";
+/** What the client does unasked; an event of the library that could not be taken stands for itself. */
+export type BackgroundWork =
+  "messages" | "conversations" | "boundaries" | "authority" | OpenImEventName;
 
 /**
  * Failures that cost nothing but themselves: the session goes on. People are told once for each kind of work,

@@ -1,3 +1,4 @@
+import { BackgroundDeliveryHelpScreen } from "../../notifications/BackgroundDeliveryHelpScreen";
 import { AccountScreen } from "../../settings/AccountScreen";
 import { AppearanceScreen } from "../../settings/appearance/AppearanceScreen";
 import type { SETTINGS_SCREENS } from "../../ui/page/availableScreens";
@@ -6,4 +7,5 @@ import type { ScreenTable } from "./screenTable";
 export const settingsScreens: ScreenTable<(typeof SETTINGS_SCREENS)[number]> = {
   account: () => <AccountScreen />,
   appearance: () => <AppearanceScreen />,
+  "background-help": () => <BackgroundDeliveryHelpScreen />,
 };

@@ -1,6 +1,9 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { type PublicSafetyPolicy, requiredSafetyPolicy } from "../../../core";
+import { jsonKey } from "../../../lib/jsonKey";
 import { useLocale } from "../../i18n/LocaleContext";
+import { AndroidNotificationGuide } from "../../notifications/AndroidNotificationGuide";
+import { overseasAndroidNotifications } from "../../notifications/notificationBuild";
 import { Action, MotionModal } from "../../ui/controls";
 import { FormNotice } from "../../ui/feedback/FormNotice";
 import { useProduct } from "../../ui/page/productContext";
@@ -8,13 +11,19 @@ import { useAction } from "../../ui/page/useAction";
 import { PolicyPage } from "./SafetyConsentPage";
 import { PolicyText } from "./SafetyConsentText";
 
-/** Covers the page in front until the person agrees to the rules that the server requires, or signs out. */
-export function SafetyConsentGate() {
-  const { active, api, snapshot, logout } = useProduct();
+/**
+ * Covers the page in front until the person agrees to the rules that the server requires, or signs out. At the
+ * `chatHome` the guide to notifications follows.
+ */
+export function SafetyConsentGate({ chatHome = false }: { readonly chatHome?: boolean }) {
+  const { active, api, snapshot, logout, ready, accountPreferences } = useProduct();
   const { choose } = useLocale();
   const { run, runRead, busy, error, readError } = useAction(api);
-  const [pending, setPending] = useState<PublicSafetyPolicy>();
-  const { generation } = snapshot;
+  /** None until the server has been asked. */
+  const [required, setRequired] = useState<{ readonly policy: PublicSafetyPolicy | undefined }>();
+  const pending = required?.policy;
+  const setPending = (policy: PublicSafetyPolicy | undefined) => setRequired({ policy });
+  const { generation, scope } = snapshot;
 
   const read = () => void runRead((signal) => requiredSafetyPolicy(api.safety, signal), setPending);
   const readAgain = useEffectEvent(read);
@@ -40,6 +49,11 @@ export function SafetyConsentGate() {
         : undefined;
     }, setPending);
 
+  const isFree = required !== undefined && !pending && ready && accountPreferences !== undefined;
+  if (overseasAndroidNotifications && chatHome && isFree && scope) {
+    const { scopeKey } = scope;
+    return <AndroidNotificationGuide key={jsonKey(scopeKey, generation)} scope={scopeKey} />;
+  }
   const title = choose("请阅读服务器规则", "Review server rules");
   return (
     <MotionModal aria-label={title} visible={active && pending !== undefined} animationType="slide">

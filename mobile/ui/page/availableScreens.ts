@@ -24,10 +24,21 @@ export const CONTACT_SCREENS = [
 ] as const satisfies Kinds;
 
 /** Drawn by `groupScreens.tsx`. */
-export const GROUP_SCREENS = ["create-group"] as const satisfies Kinds;
+export const GROUP_SCREENS = [
+  "create-group",
+  "public-groups",
+  "groups",
+  "group",
+  "members",
+  "group-member",
+] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
-export const SETTINGS_SCREENS = ["account", "appearance"] as const satisfies Kinds;
+export const SETTINGS_SCREENS = [
+  "account",
+  "appearance",
+  "background-help",
+] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
 const AVAILABLE_SCREENS = [

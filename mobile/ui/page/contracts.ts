@@ -142,6 +142,8 @@ export type NavigationAction =
   | { type: "left-group"; groupId: string }
   | { type: "open-incoming-requests"; groupId?: string }
   | { type: "folder-created"; pageKey: number }
+  /** Opens the new group's profile over its chat, in place of the page that created it. */
+  | { type: "group-created"; pageKey: number; conversation: ConversationSummary }
   | { type: "friend-request-draft"; pageKey: number; draft: FriendRequestDraft }
   | { type: "conversation-assets-category"; conversationId: string; category: AssetCategory }
   | { type: "finish-motion"; motion: PageMotion };
@@ -193,13 +195,19 @@ export type GroupCreationReceipt = {
   created?: GroupSummary;
 };
 
+/** The service that keeps the connection while the app is not in front. */
+export interface BackgroundOnline {
+  /** This build has it; no browser does. */
+  readonly available: boolean;
+  /** It runs for this sign-in. */
+  readonly enabled: boolean;
+  /** Rejects with a text for the person. */
+  readonly setEnabled: (enabled: boolean, signal?: AbortSignal) => Promise<void>;
+}
+
 /** What every signed-in page can see and do; one value per drawn page. */
 export type ProductContextValue = ProductAppProps & {
-  backgroundOnline: {
-    available: boolean;
-    enabled: boolean;
-    setEnabled: (enabled: boolean) => Promise<void>;
-  };
+  backgroundOnline: BackgroundOnline;
   wallpaperDimmingPreview: SharedValue<number>;
   settingsIssue: string;
   accountPreferences?: AccountPreferences | undefined;

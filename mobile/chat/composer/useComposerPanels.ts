@@ -2,15 +2,21 @@ import { type RefObject, useRef, useState } from "react";
 import { Keyboard, type TextInput } from "react-native";
 import { insertEmoji } from "../../../core/index";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
+import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
 import type { FieldCaret, TextRange } from "./useFieldCaret";
 
-/** The emoji panel, which trades places with the keyboard. */
-export function useEmojiPanel(
+/** What the person chose in the media panel. */
+export type MediaMode = "gif" | "attachments";
+
+/** The panels that trade places with the keyboard: emoji, stickers and attachments. */
+export function useComposerPanels(
   drafts: NativeDraftStore,
+  media: NativeMediaDraftStore,
   field: RefObject<TextInput | null>,
   caret: FieldCaret,
 ) {
-  const [isOpen, setOpen] = useState(false);
+  const [isEmojiOpen, setEmojiOpen] = useState(false);
+  const [mediaMode, setMediaMode] = useState<MediaMode>();
   /** Where the next emoji goes: the panel takes the focus from the field. */
   const place = useRef<TextRange>(undefined);
   const dismissKeyboard = useRef(false);
@@ -21,20 +27,45 @@ export function useEmojiPanel(
     const end = drafts.getSnapshot().text.length;
     return { start: end, end };
   };
+  /** A panel is about to cover the keyboard's place. */
+  const takeKeyboardsPlace = () => {
+    closesWithKeyboard.current = false;
+    dismissKeyboard.current = Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0;
+  };
+  /** What is being sent keeps its panel. */
+  const leaveMediaMode = (force = false) => {
+    if (force || !media.getSnapshot()) setMediaMode(undefined);
+  };
+  const openMedia = (mode: MediaMode) => {
+    takeKeyboardsPlace();
+    setEmojiOpen(false);
+    setMediaMode(mode);
+  };
   return {
-    isOpen,
+    isEmojiOpen,
+    mediaMode,
+    isOpen: isEmojiOpen || mediaMode !== undefined,
     dismissKeyboard,
-    close: () => setOpen(false),
-    toggle() {
-      if (isOpen) {
-        setOpen(false);
+    close(force = false) {
+      setEmojiOpen(false);
+      leaveMediaMode(force);
+    },
+    closeMedia: () => setMediaMode(undefined),
+    toggleAttachments() {
+      openMedia("attachments");
+      if (mediaMode === "attachments") leaveMediaMode();
+    },
+    openGif: () => openMedia("gif"),
+    toggleEmoji() {
+      if (isEmojiOpen) {
+        setEmojiOpen(false);
         if (place.current) caret.select(place.current);
         return;
       }
       place.current = isFocused() ? caret.current.current : textEnd();
-      closesWithKeyboard.current = false;
-      dismissKeyboard.current = Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0;
-      setOpen(true);
+      takeKeyboardsPlace();
+      leaveMediaMode();
+      setEmojiOpen(true);
     },
     insert(emoji: string) {
       const { start, end } = place.current ?? textEnd();
@@ -46,18 +77,19 @@ export function useEmojiPanel(
     },
     /** The person moved the caret: with a keyboard of keys the field is used beside the panel. */
     fieldSelected(range: TextRange) {
-      if (isOpen && isFocused()) place.current = range;
+      if (isEmojiOpen && isFocused()) place.current = range;
     },
     fieldFocused() {
       dismissKeyboard.current = false;
-      closesWithKeyboard.current = isOpen;
+      closesWithKeyboard.current = isEmojiOpen || mediaMode !== undefined;
     },
     /** The panel goes once the keyboard covers it. */
     keyboardMoved(height: number, settled: boolean) {
       keyboardHeight.current = height;
       if (!closesWithKeyboard.current || !settled || !isFocused()) return;
       closesWithKeyboard.current = false;
-      setOpen(false);
+      setEmojiOpen(false);
+      leaveMediaMode();
     },
   };
 }

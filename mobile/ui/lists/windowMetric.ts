@@ -1,6 +1,6 @@
 import { Dimensions } from "react-native";
 import { Listeners, type Store } from "../../../lib/subscribable";
-import { useStore } from "../../ui/page/useStore";
+import { useStore } from "../page/useStore";
 
 type Metric = "width" | "fontScale";
 

@@ -1,0 +1,36 @@
+import { useEffect } from "react";
+import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../core/index";
+import { MediaViewer, type MediaViewerProps } from "./media/view/MediaViewer";
+import type { ChatPage } from "./state/ChatPage";
+import type { ChatState } from "./state/chatState";
+import { findMessageNearTime } from "./state/messageActionRules";
+
+export interface ChatViewerProps extends Pick<MediaViewerProps, "onDelete" | "onForwarded"> {
+  readonly page: ChatPage;
+  readonly viewer: ChatState["viewer"];
+  readonly shown: readonly ChatMessage[];
+  /** Media of the chat may be seen now. */
+  readonly active: boolean;
+}
+
+/** One message over the whole page, as long as it is there and may be seen. */
+export function ChatViewer({ page, viewer, shown, active, ...events }: ChatViewerProps) {
+  const message =
+    viewer &&
+    findMessageNearTime(
+      shown,
+      viewer.sentAtMs,
+      ({ clientMsgId }) => clientMsgId === viewer.clientMsgId,
+    );
+  const isOver = viewer !== undefined && (!active || !message || !hasMedia(message));
+  useEffect(() => {
+    if (isOver) page.change({ viewer: undefined });
+  }, [page, isOver]);
+  if (!active || !message || !hasMedia(message)) return null;
+  return (
+    <MediaViewer message={message} close={() => page.change({ viewer: undefined })} {...events} />
+  );
+}
+
+const hasMedia = (message: ChatMessage): message is ImageMessage | AttachmentMessage =>
+  message.kind === "image" || message.kind === "attachment";

@@ -1,0 +1,36 @@
+import { StyleSheet, Text, View } from "react-native";
+import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
+import { Avatar, useTheme } from "../ui/controls";
+import { decoration } from "../ui/theme/hidden";
+
+export interface GroupProfilePlaceholderProps {
+  readonly name: string;
+  readonly groupId: string;
+}
+
+/** Stands in for the profile of a group while it is read for the first time. */
+export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlaceholderProps) {
+  const theme = useTheme();
+  const fill = { backgroundColor: theme.field };
+  return (
+    <View style={styles.page}>
+      <View style={styles.head}>
+        <Avatar name={name} groupId={groupId} size={112} readEnabled={false} />
+        <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+          {name}
+        </Text>
+        <View {...decoration} style={[styles.bar, fill]} />
+        <View {...decoration} style={[styles.block, fill]} />
+      </View>
+      <RowsPlaceholder />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { paddingTop: 24, gap: 16 },
+  head: { alignItems: "center", paddingHorizontal: 24, gap: 12 },
+  name: { fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  bar: { width: 140, height: 14, borderRadius: 7 },
+  block: { alignSelf: "stretch", height: 68, borderRadius: 18 },
+});

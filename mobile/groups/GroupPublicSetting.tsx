@@ -1,0 +1,86 @@
+import { useCallback, useEffect, useState } from "react";
+import {
+  bilingual,
+  canManageGroup,
+  type GroupDetails,
+  type GroupVisibility,
+} from "../../core/index";
+import { useLocale } from "../i18n/LocaleContext";
+import { Action, Feedback, PreferenceSwitch, ProfileRow } from "../ui/controls";
+import { useProduct } from "../ui/page/productContext";
+import { useAction } from "../ui/page/useAction";
+
+/** Lists a group in the directory of its server, or takes it out. Only who manages the group sees it. */
+export function GroupPublicSetting({ details }: { readonly details: GroupDetails }) {
+  return canManageGroup(details) ? <PublicSwitch details={details} /> : null;
+}
+
+function PublicSwitch({ details }: { readonly details: GroupDetails }) {
+  const { choose } = useLocale();
+  const { api, active, ready } = useProduct();
+  const { id, createdAtMs } = details;
+  const mayAct = active && ready;
+  const action = useAction(JSON.stringify([mayAct, id, createdAtMs]));
+  const { busy, runRead } = action;
+  const [visibility, setVisibility] = useState<GroupVisibility>();
+  const read = useCallback(
+    (signal: AbortSignal) => api.getGroupVisibility(id, signal).then(setVisibility),
+    [api, id],
+  );
+
+  // Whatever was known of another group, or before an interruption, is read anew.
+  useEffect(() => {
+    setVisibility(undefined);
+    if (mayAct) void runRead(read);
+  }, [runRead, read, mayAct, createdAtMs]);
+
+  const change = (isPublic: boolean) => {
+    if (!visibility) return;
+    void action.run(
+      async (signal) => {
+        try {
+          return await api.setGroupVisibility({ ...visibility, isPublic }, signal);
+        } catch (cause) {
+          // Perhaps somebody else has changed it: the next attempt begins with what stands there now.
+          await read(signal).catch(() => undefined);
+          throw cause;
+        }
+      },
+      (saved) => {
+        setVisibility(saved);
+        action.setNotice(bilingual("保存成功", "Saved"));
+      },
+    );
+  };
+  const title = choose("公开群组", "Public group");
+  return (
+    <>
+      <ProfileRow
+        title={title}
+        literalTitle
+        subtitle={choose(
+          "在本服务器的公开群列表中展示，入群仍遵循审核设置。",
+          "List on this server. Existing join approval rules still apply.",
+        )}
+        literalSubtitle
+        trailing={
+          <PreferenceSwitch
+            value={visibility?.isPublic ?? false}
+            disabled={!mayAct || visibility?.groupCreatedAtMs !== createdAtMs || busy}
+            accessibilityLabel={title}
+            onValueChange={change}
+          />
+        }
+      />
+      <Feedback {...action} success />
+      {action.readError ? (
+        <Action
+          title={choose("刷新", "Refresh")}
+          secondary
+          disabled={!mayAct || busy}
+          onPress={() => void runRead(read)}
+        />
+      ) : null}
+    </>
+  );
+}

@@ -1,0 +1,87 @@
+import type { Ref } from "react";
+import { StyleSheet, View } from "react-native";
+import {
+  type ConversationSummary,
+  canReadGroupMembers,
+  type GroupDetails,
+  type ImRecipient,
+} from "../../../core/index";
+import { ProfileAction } from "../../contacts/kit/ProfileAction";
+import { useProfileMute } from "../../contacts/kit/useProfileMute";
+import { useLocale } from "../../i18n/LocaleContext";
+import { useProduct } from "../../ui/page/productContext";
+import { GroupInviteControl } from "../GroupInviteControl";
+
+export interface GroupActionsProps {
+  readonly details: GroupDetails;
+  readonly target: ImRecipient;
+  readonly conversation: ConversationSummary | undefined;
+  /** An action of the page runs. */
+  readonly busy: boolean;
+  readonly withChat: (go: (chat: ConversationSummary) => void) => void;
+  readonly onError: (text: string) => void;
+  readonly moreRef: Ref<View>;
+  /** Absent when there is nothing more to do. */
+  readonly onMore: (() => void) | undefined;
+}
+
+/** What is done most with a group, in one row under its name. */
+export function GroupActions({
+  details,
+  target,
+  conversation,
+  busy,
+  withChat,
+  onError,
+  moreRef,
+  onMore,
+}: GroupActionsProps) {
+  const { choose, rowDirection } = useLocale();
+  const { ready, push } = useProduct();
+  const { muted, toggle } = useProfileMute(target, conversation, onError);
+  const isJoined = details.membership === "joined";
+  const disabled = !ready || busy;
+  return (
+    <View style={[styles.row, { flexDirection: rowDirection }]}>
+      {isJoined ? (
+        <>
+          <ProfileAction
+            title={choose("搜索", "Search")}
+            icon="search"
+            disabled={disabled}
+            onPress={() => withChat((chat) => push({ kind: "chat-search", conversation: chat }))}
+          />
+          <ProfileAction
+            title={muted ? choose("取消静音", "Sound on") : choose("静音", "Mute")}
+            icon={muted ? "bell-off" : "bell"}
+            disabled={!ready}
+            onPress={toggle}
+          />
+        </>
+      ) : null}
+      {canReadGroupMembers(details) ? (
+        <GroupInviteControl details={details}>
+          {(open) => (
+            <ProfileAction
+              title={choose("添加", "Add")}
+              icon="user-plus"
+              disabled={disabled}
+              onPress={open}
+            />
+          )}
+        </GroupInviteControl>
+      ) : null}
+      {onMore ? (
+        <ProfileAction
+          title={choose("更多", "More")}
+          icon="more"
+          disabled={busy}
+          buttonRef={moreRef}
+          onPress={onMore}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ row: { paddingHorizontal: 16, paddingTop: 20, gap: 10 } });

@@ -1,0 +1,87 @@
+import { Pressable, StyleSheet, Text, View } from "react-native";
+import { bilingual, type GroupDetails } from "../../../core/index";
+import { clipboard } from "../../../platform/clipboard";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Avatar, NativeIcon, s, useTheme } from "../../ui/controls";
+import { useProduct } from "../../ui/page/productContext";
+import type { useAction } from "../../ui/page/useAction";
+
+export interface GroupHeadProps {
+  readonly details: GroupDetails;
+  /** The private name, where there is one. */
+  readonly title: string;
+  readonly action: ReturnType<typeof useAction>;
+}
+
+/** Which group it is, and how it stands. */
+export function GroupHead({ details, title, action }: GroupHeadProps) {
+  const theme = useTheme();
+  const { choose, rowDirection } = useLocale();
+  const { active } = useProduct();
+  const { id, name, memberCount, status, membership } = details;
+  const showsPhoto = membership === "joined" && (status === "active" || status === "muted");
+  const state =
+    status === "muted"
+      ? choose(" · 全员禁言", " · Group-wide mute")
+      : status === "dismissed"
+        ? choose(" · 已解散", " · Dismissed")
+        : "";
+  const copyId = () =>
+    action.run(
+      () => clipboard.copySensitive(id),
+      (isCopied) => {
+        if (isCopied) action.setNotice(bilingual("已复制群号", "Group ID copied"));
+        else {
+          action.setError(
+            bilingual(
+              "文字未能复制，请重试。（MOBILE-CLIPBOARD-01）",
+              "Text could not be copied. Try again. (MOBILE-CLIPBOARD-01)",
+            ),
+          );
+        }
+      },
+    );
+  const secondary = [styles.line, { color: theme.secondary }];
+  return (
+    <View style={styles.head}>
+      <Avatar
+        name={name}
+        groupId={id}
+        size={112}
+        enabled={showsPhoto}
+        readEnabled={showsPhoto && active}
+        refresh
+      />
+      <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
+        {title}
+      </Text>
+      {title === name ? null : (
+        <Text style={secondary}>
+          {choose("原名：{value0}", "Original: {value0}", { value0: name })}
+        </Text>
+      )}
+      <Pressable
+        role="button"
+        aria-label={choose("复制群号 {value0}", "Copy group ID {value0}", { value0: id })}
+        onPress={() => void copyId()}
+        style={({ pressed }) => [styles.id, { flexDirection: rowDirection }, pressed && s.dim]}
+      >
+        <NativeIcon name="hash" size={16} color={theme.secondary} />
+        <Text style={secondary}>{id}</Text>
+      </Pressable>
+      <Text style={secondary}>
+        {choose("{value0} 名成员{value1}", "Members: {value0}{value1}", {
+          value0: memberCount,
+          value1: state,
+        })}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
+  title: { marginTop: 14, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  line: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+  id: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 4 },
+});

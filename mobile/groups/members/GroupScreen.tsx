@@ -1,0 +1,142 @@
+import { useEffect, useMemo } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { canManageGroup, type ImRecipient, selectRecipientConversation } from "../../../core/index";
+import { ProfileMoreMenu, useMenuUnderButton } from "../../contacts/kit/ProfileMoreMenu";
+import { useProfileChat } from "../../contacts/kit/useProfileChat";
+import { useLocale } from "../../i18n/LocaleContext";
+import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
+import { OrganizationStatus } from "../../product/folders/OrganizationStatus";
+import { Action, Feedback, Header, HeaderButton, Section, s } from "../../ui/controls";
+import { hasScreen } from "../../ui/page/availableScreens";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useDelayedBusy } from "../../ui/useDelayedBusy";
+import { GroupProfilePlaceholder } from "../GroupProfilePlaceholder";
+import { GroupPublicSetting } from "../GroupPublicSetting";
+import { GroupOperationFeedback } from "../workflow/GroupOperationFeedback";
+import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
+import { GroupActions } from "./GroupActions";
+import { GroupHead } from "./GroupHead";
+import { GroupInfoRows } from "./GroupInfoRows";
+import { groupMenu } from "./groupMenu";
+import { useNativeGroupExit } from "./useNativeGroupExit";
+
+/** One group as the person sees it, and the ways to all that can be done with it. */
+export function GroupScreen({ groupId }: { readonly groupId: string }) {
+  const insets = useSafeAreaInsets();
+  const locale = useLocale();
+  const { choose } = locale;
+  const { snapshot, ready, active, push, back } = useProduct();
+  const workflow = useNativeGroupWorkflow(groupId);
+  const { details, loading, readError, busy, blocked } = workflow;
+  const action = useAction();
+
+  const target = useMemo<ImRecipient>(() => ({ kind: "group", id: groupId }), [groupId]);
+  const selectConversation = useMemo(() => selectRecipientConversation(target), [target]);
+  const conversation = selectConversation(snapshot.conversations);
+  const chat = useProfileChat(target, conversation, action);
+  const directory = useOrganizationDirectory();
+  const title = details
+    ? directory.title(target, details.name)
+    : (conversation?.title ?? choose("群资料", "Group Info"));
+  const { store } = directory;
+  const name = details?.name;
+  useEffect(() => {
+    if (active && name !== undefined) store?.rememberTargets([{ target, originalTitle: name }]);
+  }, [store, active, target, name]);
+
+  // Events have the group read again and again: the button does not blink for that.
+  const isWaiting = useDelayedBusy(loading, 400, 0);
+  const isBlocked = !ready || !active || busy || blocked;
+  const exit = useNativeGroupExit({
+    groupId,
+    details,
+    detailsCurrent: !loading && !readError,
+    // Details that are being read, or could not be read, are read afresh by the exit itself.
+    disabled: isBlocked || action.busy,
+  });
+  const menu = useMenuUnderButton(insets.top + 280);
+  const menuItems = groupMenu({
+    known: details !== undefined,
+    joined: details?.membership === "joined",
+    blocked: !ready || action.busy,
+    locale,
+    clearHistory: chat.askToClearHistory,
+    report: () => push({ kind: "report", target: { kind: "group", groupId } }),
+    exit: exit.canTrigger
+      ? { label: exit.label, disabled: exit.actionDisabled, onPress: exit.trigger }
+      : undefined,
+  });
+  const isManager = details !== undefined && canManageGroup(details);
+  return (
+    <View ref={menu.page} collapsable={false} style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header
+        title={choose("群资料", "Group Info")}
+        literalTitle
+        back={back}
+        right={
+          isManager && hasScreen("group-management") ? (
+            <HeaderButton
+              title={choose("管理", "Manage")}
+              disabled={isBlocked || isWaiting || readError !== ""}
+              onPress={() => push({ kind: "group-management", groupId })}
+            />
+          ) : undefined
+        }
+      />
+      <Feedback readError={readError} error={action.error} notice={action.notice} success />
+      {readError ? (
+        <Action
+          title={choose("重新加载群资料", "Reload Group Info")}
+          secondary
+          disabled={!ready || loading}
+          onPress={() => void workflow.refresh()}
+        />
+      ) : null}
+      {workflow.savingSettings ? null : (
+        <GroupOperationFeedback workflow={workflow} visible={false} />
+      )}
+      <ScrollView contentContainerStyle={[styles.content, { paddingBottom: insets.bottom + 32 }]}>
+        {details ? (
+          <>
+            <GroupHead details={details} title={title} action={action} />
+            <GroupActions
+              details={details}
+              target={target}
+              conversation={conversation}
+              busy={action.busy}
+              withChat={chat.withChat}
+              onError={action.setError}
+              moreRef={menu.button}
+              onMore={menuItems.length > 0 ? menu.open : undefined}
+            />
+            <GroupInfoRows
+              details={details}
+              target={target}
+              busy={action.busy}
+              withChat={chat.withChat}
+            />
+            {isManager ? (
+              <Section>
+                <GroupPublicSetting
+                  key={JSON.stringify([details.id, details.createdAtMs])}
+                  details={details}
+                />
+              </Section>
+            ) : null}
+            {details.membership === "joined" ? <OrganizationStatus /> : null}
+          </>
+        ) : (
+          <GroupProfilePlaceholder name={title} groupId={groupId} />
+        )}
+        {exit.statusView}
+      </ScrollView>
+      <ProfileMoreMenu top={menu.top} active={active} items={menuItems} onClose={menu.close} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ content: { gap: 4 } });

@@ -1,0 +1,33 @@
+import { StyleSheet, Text, View } from "react-native";
+import type { GroupMember } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Avatar, useTheme } from "../../ui/controls";
+import { useProduct } from "../../ui/page/productContext";
+
+const ROLES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
+  owner: ["群主", "Owner"],
+  admin: ["管理员", "Admin"],
+  member: ["成员", "Member"],
+};
+
+export function MemberHead({ member }: { readonly member: GroupMember }) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const { active } = useProduct();
+  const { userId, displayName, role } = member;
+  return (
+    <View style={styles.head}>
+      <Avatar name={displayName} userId={userId} size={92} readEnabled={active} refresh />
+      <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        {displayName}
+      </Text>
+      <Text style={[styles.role, { color: theme.secondary }]}>{choose(...ROLES[role])}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
+  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  role: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+});

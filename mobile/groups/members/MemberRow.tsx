@@ -1,0 +1,38 @@
+import { memo } from "react";
+import type { GroupMember } from "../../../core/index";
+import { Avatar, Row } from "../../ui/controls";
+import { useVisibleKey } from "../../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+
+export interface MemberRowProps {
+  readonly member: GroupMember;
+  readonly divider: boolean;
+  readonly disabled: boolean;
+  readonly visibleKeys: VisibleKeyStore;
+  /** Always the same function. */
+  readonly onOpen: (userId: string) => void;
+}
+
+const ROLES = { owner: "群主", admin: "管理员", member: undefined } as const;
+
+export const MemberRow = memo(function MemberRow({
+  member: { userId, displayName, role },
+  divider,
+  disabled,
+  visibleKeys,
+  onOpen,
+}: MemberRowProps) {
+  const isVisible = useVisibleKey(visibleKeys, userId);
+  return (
+    <Row
+      title={displayName}
+      literalTitle
+      value={ROLES[role]}
+      leading={<Avatar name={displayName} userId={userId} size={56} readEnabled={isVisible} />}
+      chevron={false}
+      dividerBefore={divider}
+      disabled={disabled}
+      onPress={() => onOpen(userId)}
+    />
+  );
+});

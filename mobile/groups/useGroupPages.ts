@@ -1,0 +1,52 @@
+import { useMemo } from "react";
+import { isGroupReadRaceError } from "../../core/index";
+import { useHeld } from "../contacts/kit/useHeld";
+import { type PageLoader, usePage } from "../ui/lists/usePage";
+import { useProduct } from "../ui/page/productContext";
+import { useLatest } from "../ui/page/useLatest";
+import { readAsFar } from "./readAsFar";
+
+/**
+ * `usePage` for what groups consist of. `list` names one list of one sign-in: another one starts empty. Every
+ * event of any group has the list read again, and until that is done the last rows stay, `outdated`: show them,
+ * but let nobody act on them.
+ */
+export function useGroupPages<Item>(
+  load: PageLoader<Item, string>,
+  keyOf: (item: Item) => string,
+  list: string,
+  enabled: boolean,
+) {
+  const { groupsRevision, recoveryRevision } = useProduct().snapshot;
+  const identity = JSON.stringify([list, groupsRevision, recoveryRevision]);
+  const loadNow: PageLoader<Item, string> = (cursor) => load(cursor).catch(raceUnseen);
+  const loadAgain: PageLoader<Item, string> = (cursor) => {
+    const { current } = shown;
+    // Its first page, and the list was there already.
+    return cursor === undefined && current.list === list
+      ? readAsFar(loadNow, current.length, () => shown.current.identity === identity)
+      : loadNow(cursor);
+  };
+  const page = usePage(loadAgain, keyOf, identity, enabled);
+  const { items, cursor, loaded } = page;
+  const fresh = useMemo(() => (loaded ? { items, cursor } : undefined), [items, cursor, loaded]);
+  const held = useHeld(fresh, list);
+  const shown = useLatest({ list, identity, length: held?.items.length ?? 0 });
+  return {
+    ...page,
+    items: held?.items ?? items,
+    cursor: held?.cursor,
+    /** Something was read, be it before the last event. */
+    loaded: held !== undefined,
+    outdated: held !== undefined && !loaded,
+    refresh: () => page.refreshWith(loadNow),
+  };
+}
+
+const HEARD_MS = 500;
+
+/** An event has cut through a read. The page is about to hear of it and reads again, so nothing has failed. */
+async function raceUnseen(cause: unknown): Promise<never> {
+  if (isGroupReadRaceError(cause)) await new Promise((heard) => setTimeout(heard, HEARD_MS));
+  throw cause;
+}

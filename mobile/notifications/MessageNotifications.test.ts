@@ -1,0 +1,306 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ConversationSummary, TextMessage } from "../../core";
+import { FakePhone, preferences, SignedIn } from "./notificationFixtures";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const settled = () => vi.advanceTimersByTimeAsync(0);
+
+it("tells of a new message, once", async () => {
+  const ann = new SignedIn();
+  ann.receive({ text: "Are you there?" });
+  ann.report({});
+  await settled();
+  ann.report({}, true);
+  await settled();
+  expect(ann.phone.texts).toEqual(["ann: Are you there?"]);
+});
+
+it("tells of nothing that was there when the person came", async () => {
+  const phone = new FakePhone();
+  const ann = new SignedIn(phone);
+  ann.draw({ preferences: undefined });
+  ann.hold({});
+  ann.draw({ preferences: preferences() });
+  ann.report({});
+  await settled();
+  expect(phone.texts).toEqual([]);
+});
+
+describe("is silent about", () => {
+  const cases: Record<string, (app: SignedIn) => void> = {
+    "messages of the person's own": (app) => app.receive({ senderId: "me" }),
+    "the chat on the screen": (app) => {
+      app.draw({ activeConversationId: "ann" });
+      app.receive({});
+    },
+    "a muted chat": (app) => {
+      app.session.changeChat("ann", { notificationsMuted: true });
+      app.receive({});
+    },
+    "a deleted friend": (app) => {
+      app.draw({ suppressedUserIds: new Set(["ann"]) });
+      app.receive({});
+    },
+    "everything, with notifications off": (app) => {
+      app.draw({ preferences: preferences({ enabled: false }) });
+      app.receive({});
+    },
+    "everything, before the preferences are known": (app) => {
+      app.draw({ preferences: undefined });
+      app.receive({});
+    },
+    "a chat that was read elsewhere meanwhile": (app) => {
+      app.hold({});
+      app.session.changeChat("ann", { unreadCount: 0 });
+      app.report({});
+    },
+    "another account's messages": (app) => {
+      app.hold({});
+      app.report({ scopeKey: app.session.snapshot.scope?.scopeKey.replace("me", "you") ?? "" });
+    },
+  };
+  it.each(Object.entries(cases))("%s", async (_, happen) => {
+    const app = new SignedIn();
+    happen(app);
+    await settled();
+    expect(app.phone.texts).toEqual([]);
+  });
+
+  it("a message for good that came while the system allowed none", async () => {
+    const app = new SignedIn();
+    app.phone.allowed = false;
+    app.receive({});
+    await settled();
+    app.phone.allowed = true;
+    app.receive({ clientMsgId: "m2", text: "Second" });
+    await settled();
+    expect(app.phone.texts).toEqual(["ann: Second"]);
+  });
+});
+
+it("tells of the chat on the screen while the app is not in front", async () => {
+  const app = new SignedIn();
+  app.draw({ activeConversationId: "ann" });
+  app.phone.appState.turn(false);
+  app.receive({});
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
+it("shows a burst whole, three at a time, each once", async () => {
+  const app = new SignedIn();
+  app.phone.delay = () => new Promise((resolve) => setTimeout(resolve, 5));
+  const ids = Array.from({ length: 10 }, (_, index) => `m${index}`);
+  for (const clientMsgId of ids) app.receive({ clientMsgId, text: clientMsgId });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(app.phone.texts).toEqual(ids.map((id) => `ann: ${id}`));
+  expect(app.phone.showing.most).toBe(3);
+});
+
+it("bounds a flood", async () => {
+  const app = new SignedIn();
+  app.phone.delay = () => new Promise((resolve) => setTimeout(resolve, 5));
+  const ids = Array.from({ length: 300 }, (_, index) => `m${index}`);
+  for (const clientMsgId of ids) app.hold({ clientMsgId });
+  for (const clientMsgId of ids) app.report({ clientMsgId });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(app.phone.shown.size).toBe(256);
+  expect(app.phone.showing.most).toBe(3);
+});
+
+it.each<[string, Partial<TextMessage>, Partial<ReturnType<typeof preferences>["notifications"]>]>([
+  ["ann: Hello", {}, {}],
+  ["Pelio Chat: You have a new message", {}, { preview: false }],
+  [`ann: ${"a".repeat(79)}`, { text: `${"a".repeat(79)}😀` }, {}],
+  [`ann: ${"a".repeat(78)}😀`, { text: `${"a".repeat(78)}😀b` }, {}],
+])("says %s", async (text, fields, wanted) => {
+  const app = new SignedIn();
+  app.draw({ preferences: preferences(wanted) });
+  app.receive(fields);
+  await settled();
+  expect(app.phone.texts).toEqual([text]);
+});
+
+describe("takes the notifications down", () => {
+  const cases: Record<string, (app: SignedIn) => void> = {
+    "of a chat that was read": (app) => app.session.changeChat("ann", { unreadCount: 0 }),
+    "of a chat that was muted": (app) =>
+      app.session.changeChat("ann", { notificationsMuted: true } as Partial<ConversationSummary>),
+  };
+  it.each(Object.entries(cases))("%s", async (_, happen) => {
+    const app = new SignedIn();
+    app.receive({});
+    app.receive({
+      clientMsgId: "m2",
+      conversationId: "ben",
+      recipient: { kind: "user", id: "ben" },
+    });
+    await settled();
+    happen(app);
+    await vi.advanceTimersByTimeAsync(300);
+    expect(app.phone.texts).toEqual(["ben: Hello"]);
+  });
+
+  it.each<[string, (app: SignedIn) => void]>([
+    ["after a deletion", (app) => app.session.change({ messageDeletionRevision: 1 })],
+    ["that may say too much", (app) => app.draw({ preferences: preferences({ preview: false }) })],
+    ["at the sign-out", (app) => app.session.change({ phase: "logging-out" })],
+    ["when the app of the account goes", (app) => app.leave()],
+  ])("all of them %s", async (_, happen) => {
+    const app = new SignedIn();
+    app.receive({});
+    await settled();
+    expect(app.phone.shown.size).toBe(1);
+    happen(app);
+    await settled();
+    expect(app.phone.shown.size).toBe(0);
+    expect(app.issues).toEqual([]);
+  });
+});
+
+describe("when the connection goes", () => {
+  it("a notification that is being prepared comes after its return, once", async () => {
+    const app = new SignedIn();
+    const answer = app.phone.hang();
+    for (const clientMsgId of ["a", "b", "c", "d"]) app.receive({ clientMsgId, text: clientMsgId });
+    await settled();
+    app.session.change({ phase: "reconnecting" });
+    answer();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(app.phone.texts).toEqual([]);
+    app.session.change({ phase: "ready" });
+    await settled();
+    expect(app.phone.texts).toEqual(["ann: a", "ann: b", "ann: c", "ann: d"]);
+  });
+
+  it("a notification that is just shown stays", async () => {
+    const app = new SignedIn();
+    app.phone.answering = () => new Promise((resolve) => setTimeout(resolve, 50));
+    app.receive({});
+    await settled();
+    app.session.change({ phase: "reconnecting" });
+    await vi.advanceTimersByTimeAsync(1000);
+    app.session.change({ phase: "ready" });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(app.phone.texts).toEqual(["ann: Hello"]);
+  });
+
+  it("unread messages that are found afterwards notify, also before the session has them", async () => {
+    const app = new SignedIn();
+    app.session.change({ phase: "syncing" });
+    app.report({}, true);
+    app.session.change({ phase: "ready" });
+    await settled();
+    expect(app.phone.texts).toEqual([]);
+    app.hold({});
+    await settled();
+    expect(app.phone.texts).toEqual(["ann: Hello"]);
+  });
+});
+
+it("says that the system does not answer, and goes on with the next message", async () => {
+  const app = new SignedIn();
+  const answer = app.phone.hang();
+  app.receive({});
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(app.issues).toEqual(["本机通知显示失败，请在通知设置中检查系统权限。（MOBILE-NOT-01）"]);
+  answer();
+  app.receive({ clientMsgId: "m2", text: "Second" });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello", "ann: Second"]);
+});
+
+describe("a tap", () => {
+  it("opens the chat, once", async () => {
+    const app = new SignedIn();
+    app.receive({});
+    await settled();
+    const tap = app.phone.tapOf("Hello");
+    app.phone.tap({ ...tap, actionIdentifier: "reply" });
+    app.phone.tap(tap);
+    app.phone.tap(tap);
+    expect(app.opened).toEqual(["ann"]);
+  });
+
+  it("on what an earlier sign-in has left opens nothing", async () => {
+    const phone = new FakePhone();
+    const before = new SignedIn(phone);
+    before.receive({});
+    await settled();
+    const tap = phone.tapOf("Hello");
+    before.leave();
+    const app = new SignedIn(phone);
+    phone.tap(tap);
+    expect([...before.opened, ...app.opened]).toEqual([]);
+  });
+
+  it("that started the app leads on to requests only", async () => {
+    const phone = new FakePhone();
+    const before = new SignedIn(phone);
+    before.receive({});
+    before.request();
+    await settled();
+    const [message, request] = [phone.tapOf("Hello"), phone.tapOf("You have a new friend request")];
+    before.leave();
+    for (const [tap, opened] of [
+      [message, []],
+      [request, ["friend requests"]],
+    ] as const) {
+      phone.startingTap = tap;
+      const app = new SignedIn(phone);
+      await settled();
+      expect(app.opened).toEqual(opened);
+      app.leave();
+    }
+    expect(phone.startingTap).toBeUndefined();
+  });
+});
+
+describe("requests", () => {
+  const group = { kind: "group-requests", groupId: "g" } as const;
+
+  it("notify once and lead to their page", async () => {
+    const app = new SignedIn();
+    app.request();
+    app.request();
+    app.request({ target: group });
+    await settled();
+    expect(app.phone.texts).toEqual([
+      "Pelio Chat: You have a new friend request",
+      "Pelio Chat: New group join request",
+    ]);
+    app.phone.tap(app.phone.tapOf("New group join request"));
+    app.phone.tap(app.phone.tapOf("New group join request"));
+    app.phone.tap(app.phone.tapOf("You have a new friend request"));
+    expect(app.opened).toEqual(["requests of g", "friend requests"]);
+  });
+
+  it("do not notify while the person looks at them", async () => {
+    const app = new SignedIn();
+    app.draw({ activeApplication: group });
+    app.request({ target: group });
+    await settled();
+    expect(app.phone.texts).toEqual([]);
+    app.request({ target: { ...group, groupId: "other" } });
+    await settled();
+    expect(app.phone.texts).toHaveLength(1);
+    app.phone.appState.turn(false);
+    app.request({ target: group });
+    await settled();
+    expect(app.phone.texts).toHaveLength(2);
+  });
+});
+
+it("keeps the count, and takes it away with the account", async () => {
+  const app = new SignedIn();
+  app.draw({ badgeCount: 7 });
+  expect(app.phone.badge).toBe(7);
+  app.session.change({ phase: "logging-out" });
+  expect(app.phone.badge).toBe(0);
+});

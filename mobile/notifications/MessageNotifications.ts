@@ -1,0 +1,275 @@
+import { findSnapshotConversation, selectMutedConversationKey } from "../../core";
+import { type InputStep, InputSteps, sameInputs } from "../../lib/InputSteps";
+import type {
+  DeviceNotification,
+  NotificationTap,
+  Presentation,
+} from "../../platform/notificationsDoor";
+import { DEFAULT_TAP } from "../../platform/notificationsDoor";
+import type {
+  MessageNotificationsDevice,
+  MessageNotificationsInput,
+} from "./MessageNotificationsInput";
+import { clearMatchingNativeNotifications } from "./messages/clearNotifications";
+import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
+import {
+  bindNativeNotificationReading,
+  nativeNotificationReadingContext,
+} from "./messages/messageReceptions";
+import {
+  CLEANUP_ISSUE,
+  NativeMessageNotificationLifecycle,
+} from "./messages/NativeMessageNotificationLifecycle";
+import { NativeNotificationDeletionCleanup } from "./messages/NativeNotificationDeletionCleanup";
+import {
+  type NativeNotificationOwnerCleanup,
+  nativeNotificationOwnerCleanup,
+} from "./messages/NativeNotificationOwnerCleanup";
+import { NativeReadNotificationCleanup } from "./messages/NativeReadNotificationCleanup";
+import { messageNotificationContent } from "./messages/notificationContent";
+import { isSilent, type NativeNotificationContext } from "./messages/notificationContext";
+import type { NativeNotificationTarget } from "./messages/notificationTarget";
+import { isNativeRemoteNotification } from "./messages/relayAuthorization";
+import { isRequestNotification, RequestNotifications } from "./RequestNotifications";
+
+let shown = 0;
+
+/**
+ * Everything that the signed-in app does with notifications: it shows them, opens what they are about, takes them
+ * down and keeps the count. `update` takes the newest state, `stop` ends it.
+ */
+export class MessageNotifications {
+  readonly #device: MessageNotificationsDevice;
+  readonly #ownerCleanup: NativeNotificationOwnerCleanup;
+  readonly #lifecycle: NativeMessageNotificationLifecycle;
+  readonly #requests: RequestNotifications;
+  readonly #readCleanup: NativeReadNotificationCleanup;
+  readonly #deletionCleanup = new NativeNotificationDeletionCleanup();
+  readonly #steps = new InputSteps();
+  #input: MessageNotificationsInput | undefined;
+  /** Follows which chats are muted, for one sign-in. */
+  #muted = { login: [] as readonly unknown[], keyOf: selectMutedConversationKey() };
+
+  constructor(device: MessageNotificationsDevice) {
+    const { now, beginWork, permission, system } = device;
+    this.#device = device;
+    this.#ownerCleanup = nativeNotificationOwnerCleanup(system);
+    this.#lifecycle = new NativeMessageNotificationLifecycle(
+      { now, beginWork, permission, schedule: this.#schedule },
+      undefined,
+      undefined,
+      this.#ownerCleanup,
+    );
+    this.#requests = new RequestNotifications(device, () => this.#input);
+    this.#readCleanup = new NativeReadNotificationCleanup({
+      ...system,
+      now,
+      snapshot: () => this.#input?.session.snapshot,
+      // The notification stays until the lists change again.
+      issue: () => undefined,
+    });
+  }
+
+  update(input: MessageNotificationsInput): void {
+    this.#input = input;
+    this.#lifecycle.sync(this.#readingContext(input));
+    this.#steps.update(this.#stepsFor(input, this.#lifecycle.ownerId));
+  }
+
+  stop(): void {
+    this.#input = undefined;
+    this.#steps.stop();
+  }
+
+  /** The order counts: what a step ends or begins, later ones rely on. */
+  #stepsFor(input: MessageNotificationsInput, ownerId: string): InputStep[] {
+    const { session, snapshot, messageReceptions, preferences, badgeCount } = input;
+    const { phase, scope, generation, conversations, messages } = snapshot;
+    const scopeKey = scope?.scopeKey;
+    const login = [session, scopeKey, generation];
+    const mutedKey = this.#mutedKey(login)(conversations);
+    return [
+      { inputs: [], run: () => this.#attach() },
+      { inputs: [...login, phase], run: () => () => this.#readCleanup.resetSchedule() },
+      {
+        inputs: [...login, phase, conversations, messages],
+        run: () => this.#checkRead(phase === "ready"),
+      },
+      { inputs: [session], run: () => this.#answerSystem() },
+      { inputs: [...login, phase], run: () => this.#openStartingTap(phase === "ready") },
+      { inputs: [...login, messageReceptions], run: () => this.#requests.follow() },
+      { inputs: [session, messageReceptions], run: () => this.#followReceptions(input) },
+      { inputs: [ownerId], run: () => () => this.#retire(ownerId) },
+      {
+        inputs: [
+          ...[messages, conversations, phase, preferences, ownerId],
+          ...[input.activeConversationId, input.suppressedUserIds],
+        ],
+        run: () => void this.#lifecycle.notify(),
+      },
+      { inputs: [badgeCount, phase, scopeKey, generation], run: () => this.#setBadge() },
+      {
+        inputs: [mutedKey, scopeKey, generation, snapshot.messageDeletionRevision, ownerId],
+        run: () => this.#clearSilenced(ownerId, mutedKey !== "[]"),
+      },
+    ];
+  }
+
+  #attach(): () => void {
+    this.#lifecycle.attach();
+    const unsubscribe = this.#device.appState.subscribe((active) => {
+      if (active) {
+        void this.#readCleanup.reconcile();
+        this.#retryCleanup();
+      } else this.#readCleanup.flushScheduled();
+      this.#setBadge();
+    });
+    return () => {
+      unsubscribe();
+      this.#lifecycle.detach();
+    };
+  }
+
+  #checkRead(isReady: boolean): undefined {
+    if (!isReady) return;
+    if (this.#device.appState.isActive()) this.#readCleanup.onListChange();
+    else void this.#readCleanup.reconcile();
+  }
+
+  /** Says which notifications are shown while the app runs, and where a tap leads. */
+  #answerSystem(): () => void {
+    const { notifications } = this.#device;
+    notifications.setPresenter(async (notification) => this.#present(notification));
+    const unsubscribe = notifications.onTap((tap) => this.#open(tap));
+    return () => {
+      unsubscribe();
+      notifications.setPresenter(undefined);
+    };
+  }
+
+  #present(notification: DeviceNotification): Presentation {
+    const { data } = notification.request.content;
+    // Nothing is pushed to this app, so what looks like it is not shown.
+    const isOwn = this.#input !== undefined && !isNativeRemoteNotification(notification);
+    const decide = isRequestNotification(data)
+      ? () => this.#requests.present(data)
+      : () => this.#lifecycle.present(data);
+    const { allowed, sound } = isOwn ? decide() : { allowed: false, sound: false };
+    return { shown: allowed, sound };
+  }
+
+  #open(tap: NotificationTap): void {
+    const { actionIdentifier, notification } = tap;
+    if (!this.#input || actionIdentifier !== DEFAULT_TAP) return;
+    const { data } = notification.request.content;
+    if (isRequestNotification(data)) this.#requests.open(tap);
+    else if (!isNativeRemoteNotification(notification)) this.#lifecycle.open(data);
+  }
+
+  /** Of the taps that start the app, only those on requests lead on. */
+  #openStartingTap(isReady: boolean): undefined {
+    if (!isReady) return;
+    this.#device.notifications.lastTap().then(
+      (tap) => this.#requests.open(tap),
+      () => this.#input?.onError("通知点击读取未确认，请在通讯录中查看新的朋友。"),
+    );
+  }
+
+  #followReceptions(input: MessageNotificationsInput): () => void {
+    const { session, messageReceptions } = input;
+    return bindNativeNotificationReading({
+      source: messageReceptions,
+      session,
+      lifecycle: this.#lifecycle,
+      activity: this.#device.appState,
+      isCurrent: () =>
+        this.#input?.session === session && this.#input.messageReceptions === messageReceptions,
+      context: () => this.#input ?? input,
+    });
+  }
+
+  #retire(ownerId: string): void {
+    this.#ownerCleanup.retire(ownerId);
+    this.#retryCleanup();
+  }
+
+  #retryCleanup(): void {
+    this.#lifecycle.retryCleanup().catch(() => this.#input?.onError(CLEANUP_ISSUE));
+  }
+
+  #setBadge(): undefined {
+    const { snapshot, badgeCount = 0 } = this.#input ?? {};
+    const isLeaving = snapshot?.phase === "signed-out" || snapshot?.phase === "logging-out";
+    const count = isLeaving ? 0 : Math.max(0, Math.floor(badgeCount));
+    // Not every device has a place for it.
+    this.#device.notifications.setBadge(count).catch(() => undefined);
+  }
+
+  /** Takes down what is about muted and cleared chats, and everything after a deletion. */
+  #clearSilenced(ownerId: string, hasSilentChats: boolean): undefined {
+    const { scope, generation, messageDeletionRevision = 0 } = this.#input?.snapshot ?? {};
+    if (!scope || generation === undefined) return;
+    const { scopeKey } = scope;
+    const deletion = this.#deletionCleanup.capture(
+      ownerId,
+      scopeKey,
+      generation,
+      messageDeletionRevision,
+    );
+    if (!hasSilentChats && !deletion.deletionChanged) return;
+
+    const current = () => {
+      const { snapshot } = this.#input ?? {};
+      const isSame =
+        this.#lifecycle.ownerId === ownerId &&
+        snapshot?.scope?.scopeKey === scopeKey &&
+        snapshot.generation === generation;
+      return isSame ? snapshot : undefined;
+    };
+    const isRemovable = ({ ownerId: shownBy, conversationId }: NativeNotificationTarget) => {
+      const snapshot = current();
+      if (!snapshot || shownBy !== ownerId) return false;
+      const chat = findSnapshotConversation(snapshot.conversations, conversationId);
+      return deletion.deletionChanged || (chat !== undefined && isSilent(chat));
+    };
+    clearMatchingNativeNotifications(this.#device.system, scopeKey, isRemovable).then(
+      () => current() && deletion.confirm(),
+      () => current() && this.#input?.onError(CLEANUP_ISSUE),
+    );
+  }
+
+  #mutedKey(login: readonly unknown[]) {
+    if (!sameInputs(this.#muted.login, login)) {
+      this.#muted = { login, keyOf: selectMutedConversationKey() };
+    }
+    return this.#muted.keyOf;
+  }
+
+  #readingContext(input: MessageNotificationsInput): NativeNotificationContext {
+    const { snapshot } = input.session;
+    return nativeNotificationReadingContext({ ...input, snapshot }, this.#device.appState);
+  }
+
+  readonly #schedule: NativeMessageNotificationPort["schedule"] = async (
+    target,
+    message,
+    preferences,
+    isCurrent,
+    work,
+  ) => {
+    if (!isCurrent()) return undefined;
+    const channelId = await this.#device.ensureChannel(preferences.notifications.sound);
+    const input = this.#input;
+    if (!isCurrent() || !input) return undefined;
+    const content = messageNotificationContent(
+      this.#readingContext(input),
+      target,
+      message,
+      preferences,
+      this.#device.locales(),
+    );
+    shown += 1;
+    const identifier = work?.identifier ?? `velmar:${target.ownerId}:${shown}`;
+    return this.#device.notifications.schedule({ ...content, identifier, channelId });
+  };
+}

@@ -1,0 +1,35 @@
+import type { SessionController } from "../../core";
+import type { AppStateDoor } from "../../platform/doors";
+import type { NotificationsDoor } from "../../platform/notificationsDoor";
+import type {
+  ApplicationReceipt,
+  MessageReceptionSource,
+} from "../im/state/MessageReceptionSource";
+import type { SystemNotificationPort } from "./messages/clearNotifications";
+import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
+import type { NativeNotificationContext } from "./messages/notificationContext";
+
+/** All that notifications of messages and requests depend on, as the signed-in app has drawn it last. */
+export interface MessageNotificationsInput extends NativeNotificationContext {
+  readonly session: SessionController;
+  readonly messageReceptions: MessageReceptionSource;
+  /** The requests that the person is looking at. */
+  readonly activeApplication: ApplicationReceipt["target"] | undefined;
+  readonly onFriendRequests: () => void;
+  readonly onGroupRequests: (groupId: string) => void;
+}
+
+export interface MessageNotificationsDevice
+  extends Pick<NativeMessageNotificationPort, "now" | "beginWork" | "permission"> {
+  readonly notifications: Pick<
+    NotificationsDoor,
+    "schedule" | "setBadge" | "setPresenter" | "onTap" | "lastTap" | "clearLastTap"
+  >;
+  /** One for the whole app: what an earlier account has left is remembered with it. */
+  readonly system: SystemNotificationPort;
+  readonly appState: AppStateDoor;
+  /** The person's languages, the preferred one first. */
+  readonly locales: () => readonly string[];
+  /** Makes the channel and gives its id. */
+  readonly ensureChannel: (sound: boolean) => Promise<string>;
+}

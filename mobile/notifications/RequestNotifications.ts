@@ -1,0 +1,147 @@
+import { localize, resolveAccountLanguage, translate } from "../../core";
+import { jsonKey } from "../../lib/jsonKey";
+import { DEFAULT_TAP, type NotificationTap } from "../../platform/notificationsDoor";
+import type { ApplicationReceipt } from "../im/state/MessageReceptionSource";
+import type {
+  MessageNotificationsDevice,
+  MessageNotificationsInput,
+} from "./MessageNotificationsInput";
+import { isRecord } from "./messages/notificationTarget";
+import { isNativeRemoteNotification } from "./messages/relayAuthorization";
+
+const MAX_SEEN = 128;
+const KINDS = {
+  "friend-requests": "velmar-friend-request",
+  "group-requests": "velmar-group-request",
+} as const;
+
+export function isRequestNotification(data: unknown): data is Readonly<Record<string, unknown>> {
+  return isRecord(data) && (Object.values(KINDS) as unknown[]).includes(data["kind"]);
+}
+
+/** Tells of new friend requests and of new requests to join a group, and leads to them. */
+export class RequestNotifications {
+  readonly #device: MessageNotificationsDevice;
+  /** None when the signed-in app is gone. */
+  readonly #input: () => MessageNotificationsInput | undefined;
+  #lastOpened: string | undefined;
+
+  constructor(
+    device: MessageNotificationsDevice,
+    input: () => MessageNotificationsInput | undefined,
+  ) {
+    this.#device = device;
+    this.#input = input;
+  }
+
+  /** Follows the requests of the present sign-in; gives the end of it. */
+  follow(): (() => void) | undefined {
+    const input = this.#input();
+    const { scope, generation } = input?.snapshot ?? {};
+    if (!input || !scope) return undefined;
+    const seen = new Set<string>();
+    /** The present state, while it is still the sign-in that began this. */
+    const current = () => {
+      const latest = this.#input();
+      const { snapshot } = input.session;
+      const isCurrent =
+        latest?.session === input.session &&
+        snapshot.scope?.scopeKey === scope.scopeKey &&
+        snapshot.generation === generation &&
+        latest.preferences?.notifications.enabled === true;
+      return isCurrent ? latest : undefined;
+    };
+    return input.messageReceptions.subscribeApplications?.((receipt) => {
+      const latest = current();
+      if (!latest || input.session.snapshot.phase !== "ready") return;
+      if (receipt.scopeKey !== scope.scopeKey || this.#isLookedAt(receipt, latest)) return;
+      const key = jsonKey(inboxKey(receipt.target), receipt.applicantId, receipt.requestedAtMs);
+      if (seen.has(key)) return;
+      seen.add(key);
+      const [oldest] = seen;
+      if (seen.size > MAX_SEEN && oldest !== undefined) seen.delete(oldest);
+      // A request that nobody could be told of may be told of later.
+      this.#show(receipt, generation ?? 0, current).catch(() => seen.delete(key));
+    });
+  }
+
+  /** Whether one that arrives now is shown, and heard. */
+  present(data: Readonly<Record<string, unknown>>) {
+    const input = this.#input();
+    const { enabled = false, sound = false } = input?.preferences?.notifications ?? {};
+    const allowed = enabled && !!input && isOfSession(data, input);
+    return { allowed, sound: allowed && sound };
+  }
+
+  /** A tap leads to the requests once, also the one that started the app. */
+  open(tap: NotificationTap | undefined): void {
+    const input = this.#input();
+    if (!tap || !input || tap.actionIdentifier !== DEFAULT_TAP) return;
+    if (isNativeRemoteNotification(tap.notification)) return;
+    const { identifier, content } = tap.notification.request;
+    const { data } = content;
+    if (!isRequestNotification(data) || !identifier || identifier === this.#lastOpened) return;
+    if (input.session.snapshot.phase !== "ready" || !isOfSession(data, input)) return;
+
+    const { kind, groupId } = data;
+    if (kind === KINDS["friend-requests"]) input.onFriendRequests();
+    else if (typeof groupId === "string") input.onGroupRequests(groupId);
+    else return;
+    this.#lastOpened = identifier;
+    void this.#forgetTap(identifier);
+  }
+
+  #isLookedAt({ target }: ApplicationReceipt, { activeApplication }: MessageNotificationsInput) {
+    const isSame = activeApplication && inboxKey(activeApplication) === inboxKey(target);
+    return isSame && this.#device.appState.isActive();
+  }
+
+  async #show(
+    { target, scopeKey }: ApplicationReceipt,
+    generation: number,
+    current: () => MessageNotificationsInput | undefined,
+  ): Promise<void> {
+    const sound = current()?.preferences?.notifications.sound === true;
+    const channelId = await this.#device.ensureChannel(sound);
+    const preferences = current()?.preferences;
+    if (!preferences) return;
+    const language = resolveAccountLanguage(preferences.language, this.#device.locales());
+    await this.#device.notifications.schedule({
+      title: "Pelio Chat",
+      body:
+        target.kind === "friend-requests"
+          ? translate("收到一条新的好友申请", language)
+          : localize("收到一条新的入群申请", "New group join request", language),
+      sound,
+      channelId,
+      data: {
+        scopeKey,
+        generation,
+        kind: KINDS[target.kind],
+        ...(target.kind === "group-requests" && { groupId: target.groupId }),
+      },
+    });
+  }
+
+  async #forgetTap(identifier: string): Promise<void> {
+    const { notifications } = this.#device;
+    try {
+      const last = await notifications.lastTap();
+      if (last?.notification.request.identifier === identifier) await notifications.clearLastTap();
+    } catch {
+      // It would lead to the same requests again at worst.
+    }
+  }
+}
+
+function inboxKey(target: ApplicationReceipt["target"]): string {
+  return jsonKey(target.kind, target.kind === "group-requests" ? target.groupId : null);
+}
+
+function isOfSession(
+  { scopeKey, generation }: Readonly<Record<string, unknown>>,
+  { session }: MessageNotificationsInput,
+): boolean {
+  const { snapshot } = session;
+  return scopeKey === snapshot.scope?.scopeKey && generation === snapshot.generation;
+}

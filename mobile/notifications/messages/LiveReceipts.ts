@@ -1,0 +1,76 @@
+import { type NotificationIdentity, notificationIdentityKey } from "../../../core";
+
+interface LiveReceipt {
+  readonly identity: NotificationIdentity;
+  readonly receivedAt: number;
+  expiresAt: number;
+}
+
+const MAX_RECEIPTS = 256;
+const LIVE_MS = 30_000;
+/** What came while the connection was away has to wait for its return. */
+const RECOVERED_MS = 120_000;
+
+/** Messages that were received and that nobody was told of yet, the oldest first. */
+export class LiveReceipts {
+  readonly #receipts = new Map<string, LiveReceipt>();
+  #latest = Number.NEGATIVE_INFINITY;
+  #nextExpiry = Number.POSITIVE_INFINITY;
+
+  get size(): number {
+    return this.#receipts.size;
+  }
+
+  identities(): NotificationIdentity[] {
+    return [...this.#receipts.values()].map(({ identity }) => identity);
+  }
+
+  has(identity: NotificationIdentity): boolean {
+    return this.#receipts.has(notificationIdentityKey(identity));
+  }
+
+  /** False when there is no room. */
+  add(identity: NotificationIdentity, now: number, recovered: boolean): boolean {
+    if (this.#receipts.size >= MAX_RECEIPTS || !Number.isFinite(now)) return false;
+    const expiresAt = now + (recovered ? RECOVERED_MS : LIVE_MS);
+    this.#receipts.set(notificationIdentityKey(identity), { identity, receivedAt: now, expiresAt });
+    this.#expect(now, expiresAt);
+    return true;
+  }
+
+  delete(identity: NotificationIdentity): void {
+    this.#receipts.delete(notificationIdentityKey(identity));
+  }
+
+  clear(): void {
+    this.#receipts.clear();
+    this.#forgetTimes();
+  }
+
+  /** Drops what is too old, and everything from the future of a clock that was put back. */
+  prune(now: number): void {
+    if (this.size === 0 || (now >= this.#latest && now < this.#nextExpiry)) return;
+    this.#forgetTimes();
+    for (const [key, { receivedAt, expiresAt }] of this.#receipts) {
+      if (now >= receivedAt && now < expiresAt) this.#expect(receivedAt, expiresAt);
+      else this.#receipts.delete(key);
+    }
+  }
+
+  /** The connection went away under them: they are told of when it is back. */
+  recoverAll(): void {
+    for (const receipt of this.#receipts.values()) {
+      receipt.expiresAt = receipt.receivedAt + RECOVERED_MS;
+    }
+  }
+
+  #expect(receivedAt: number, expiresAt: number): void {
+    this.#latest = Math.max(this.#latest, receivedAt);
+    this.#nextExpiry = Math.min(this.#nextExpiry, expiresAt);
+  }
+
+  #forgetTimes(): void {
+    this.#latest = Number.NEGATIVE_INFINITY;
+    this.#nextExpiry = Number.POSITIVE_INFINITY;
+  }
+}

@@ -1,0 +1,70 @@
+import { type CleanupPass, cleanupOperation } from "./CleanupPass";
+import {
+  type ListedNotification,
+  type NativeNotificationTarget,
+  nativeNotificationCleanupIds,
+} from "./notificationTarget";
+
+/** The notifications of the app, as the system lists and removes them. */
+export interface SystemNotificationPort {
+  readonly presented: () => Promise<readonly ListedNotification[]>;
+  readonly scheduled: () => Promise<readonly ListedNotification[]>;
+  readonly dismiss: (identifier: string) => Promise<void>;
+  readonly cancel: (identifier: string) => Promise<void>;
+}
+
+/** Picks from a part of a list what has to go. */
+type Choice = (listed: readonly ListedNotification[]) => string[];
+
+const CHUNK = 16;
+
+/** Takes down the message notifications of an account that the rule accepts; rejects when some may be left. */
+export function clearMatchingNativeNotifications(
+  port: SystemNotificationPort,
+  scopeKey: string,
+  removable: (target: NativeNotificationTarget) => boolean,
+): Promise<void> {
+  return clear(port, (listed) => nativeNotificationCleanupIds(listed, scopeKey, removable));
+}
+
+/** The same for all that one owner has shown, in every account, while they are still to go. */
+export function clearOwnedNativeNotifications(
+  port: SystemNotificationPort,
+  ownerId: string,
+  stillNeeded: () => boolean = () => true,
+): Promise<void> {
+  const isOwned = (target: NativeNotificationTarget) => target.ownerId === ownerId && stillNeeded();
+  return clear(port, (listed) => nativeNotificationCleanupIds(listed, undefined, isOwned));
+}
+
+function clear(port: SystemNotificationPort, choose: Choice): Promise<void> {
+  return cleanupOperation(port, async (pass) => {
+    const [presented, scheduled] = await Promise.all([
+      pass.call(port.presented),
+      pass.call(port.scheduled),
+    ]);
+    await removeFrom(pass, presented, choose, port.dismiss);
+    await removeFrom(pass, scheduled, choose, port.cancel);
+  }).logical;
+}
+
+async function removeFrom(
+  pass: CleanupPass,
+  listed: readonly ListedNotification[],
+  choose: Choice,
+  remove: (identifier: string) => Promise<void>,
+): Promise<void> {
+  const handled = new Set<string>();
+  for (let start = 0; start < listed.length; start += CHUNK) {
+    pass.check();
+    const chunk = listed.slice(start, start + CHUNK);
+    const chosen = choose(chunk).filter((identifier) => !handled.has(identifier));
+    for (const identifier of chosen) handled.add(identifier);
+    // Chosen again when its turn comes: the session may have changed while the call waited.
+    const removal = (identifier: string) =>
+      pass.call(async () => {
+        if (choose(chunk).includes(identifier)) await remove(identifier);
+      });
+    await Promise.all(chosen.map(removal));
+  }
+}

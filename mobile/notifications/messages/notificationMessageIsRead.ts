@@ -1,0 +1,41 @@
+import {
+  type ChatMessage,
+  findHistoryMessage,
+  findSnapshotConversation,
+  isCanonicalHistory,
+  type NotificationIdentity,
+  type SessionSnapshot,
+} from "../../../core";
+
+type Snapshot = Pick<
+  SessionSnapshot,
+  "phase" | "scope" | "generation" | "conversations" | "messages"
+>;
+
+/** Whether the person has read a message, here or elsewhere. One that is not loaded counts as unread. */
+export function notificationMessageIsRead(
+  { phase, scope, generation, conversations, messages }: Snapshot,
+  target: NotificationIdentity,
+): boolean {
+  const isHere = scope?.scopeKey === target.scopeKey && generation === target.generation;
+  if (phase !== "ready" || !isHere) return false;
+  const conversation = findSnapshotConversation(conversations, target.conversationId);
+  if (conversation?.unreadCount !== 0) return false;
+  const { latestMessage } = conversation;
+  const message =
+    latestMessage?.clientMsgId === target.clientMsgId
+      ? latestMessage
+      : loadedMessage(messages, target);
+  return message?.scopeKey === target.scopeKey && message.status === "server-confirmed";
+}
+
+function loadedMessage(
+  messages: readonly ChatMessage[],
+  target: NotificationIdentity,
+): ChatMessage | undefined {
+  if (isCanonicalHistory(messages)) return findHistoryMessage(messages, target);
+  return messages.find(
+    ({ conversationId, clientMsgId }) =>
+      conversationId === target.conversationId && clientMsgId === target.clientMsgId,
+  );
+}

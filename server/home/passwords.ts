@@ -1,0 +1,92 @@
+import { SerialQueue } from "../../lib/serialQueue";
+import { HomeError } from "../failures";
+import { isPassword } from "../secrets";
+import type { AccountRow } from "../store/records";
+import type { HomeRequest } from "./route";
+
+/** People mistype. */
+const FREE_TRIES = 5;
+const FIRST_PAUSE_MS = 1000;
+/** Twice this is less than a client waits: whoever has the right password gets in all the same. */
+const LONGEST_PAUSE_MS = 6000;
+/** One that is looked at, and one behind it. */
+const MAX_PENDING = 2;
+const FORGOTTEN_AFTER_MS = 15 * 60_000;
+
+interface Tries {
+  count: number;
+  lastAt: number;
+  queue: SerialQueue;
+}
+
+/** Slows down whoever guesses passwords, by account and source, so that its owner elsewhere notices nothing. */
+export class PasswordTries {
+  readonly #tries = new Map<string, Tries>();
+  readonly #now: () => number;
+
+  constructor(now: () => number) {
+    this.#now = now;
+  }
+
+  async run(key: string, check: () => Promise<boolean>): Promise<boolean> {
+    const tries = this.#triesOf(key);
+    // Counted before the answer is known: many may be tried at once.
+    tries.count += 1;
+    if (tries.count > FREE_TRIES && tries.queue.pending >= MAX_PENDING) {
+      throw new HomeError(429, "RATE_LIMITED");
+    }
+    const isRight = await (tries.count > FREE_TRIES
+      ? tries.queue.run(() => pause(tries.count - FREE_TRIES).then(check))
+      : check());
+    if (isRight) tries.count = 0;
+    return isRight;
+  }
+
+  /** The latest stand last, so that the forgotten ones are found at once. */
+  #triesOf(key: string): Tries {
+    const now = this.#now();
+    const known = this.#tries.get(key);
+    this.#tries.delete(key);
+    for (const [other, { lastAt }] of this.#tries) {
+      if (lastAt > now - FORGOTTEN_AFTER_MS) break;
+      this.#tries.delete(other);
+    }
+    const isRecent = known && known.lastAt > now - FORGOTTEN_AFTER_MS;
+    const tries = isRecent ? known : { count: 0, lastAt: now, queue: new SerialQueue() };
+    tries.lastAt = now;
+    this.#tries.set(key, tries);
+    return tries;
+  }
+}
+
+function pause(step: number): Promise<void> {
+  const length = Math.min(FIRST_PAUSE_MS * 2 ** (step - 1), LONGEST_PAUSE_MS);
+  return new Promise((resolve) => setTimeout(resolve, length));
+}
+
+/** An unknown name takes as long as a wrong password. */
+export function isPasswordOf(
+  request: HomeRequest,
+  account: AccountRow | undefined,
+  password: string,
+  name = "",
+): Promise<boolean> {
+  const whose = account?.userID ?? name.normalize("NFKC").toLowerCase();
+  return request.hub.passwordTries.run(JSON.stringify([whose, ...sourceOf(request)]), () =>
+    isPassword(password, account?.password ?? ""),
+  );
+}
+
+/** The network that asks, and which page there: any page that is open in a browser can send a password. */
+function sourceOf({ address, headers, origin }: HomeRequest): [network: string, page: string] {
+  const page = headers.get("origin");
+  const kind = page === null ? "none" : page === origin ? "own" : "other";
+  return [networkOf(address), kind];
+}
+
+/** One IPv6 line has countless addresses, which begin with the same four groups. */
+function networkOf(address: string): string {
+  if (address.includes(".")) return address;
+  const [start = ""] = address.split("::", 1);
+  return start.split(":", 4).join(":");
+}
