@@ -6,12 +6,17 @@ import { secureStore } from "./secureStore";
 
 const KEY = "velmar.private-texts.key";
 
-/** The package's types lose what this class has from the one below it. */
+/** The package's types lose what its classes have from those below them. */
 interface KeyMaker {
-  generate(): Promise<AESEncryptionKey>;
+  generate(): Promise<AESEncryptionKey & { encoded(encoding: "hex"): Promise<string> }>;
   import(text: string, encoding: "hex"): Promise<AESEncryptionKey>;
 }
 const keys = AESEncryptionKey as unknown as KeyMaker;
+
+interface SealedText {
+  ciphertext(form: { includeTag: true; encoding: "base64" }): Promise<string>;
+  iv(encoding: "base64"): Promise<string>;
+}
 
 /** Files of the app's own, encrypted with a key that the system's secure store keeps. */
 export const privateTexts: PrivateTextsDoor = {
@@ -28,9 +33,9 @@ export const privateTexts: PrivateTextsDoor = {
     return texts;
   },
   async write(folder, name, text) {
-    const sealed = await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
+    const sealed = (await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
       additionalData: sealedName(folder, name),
-    });
+    })) as unknown as SealedText;
     const data = await sealed.ciphertext({ includeTag: true, encoding: "base64" });
     await files.makeDirectory(directoryOf(folder));
     await files.writeText(pathOf(folder, name), `${await sealed.iv("base64")} ${data}`);

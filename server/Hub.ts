@@ -97,6 +97,7 @@ export class Hub {
   }
 
   close(): void {
+    this.saveIfPossible();
     this.isClosed = true;
     for (const connection of this.connections.all()) connection.close();
     this.store.close();

@@ -219,11 +219,19 @@ test("an animation is measured; a still that claims to be one is refused", async
 
 test("an account's photo is made square and can be taken back", async () => {
   const contentBase64 = (await picture(700, 300).png().toBuffer()).toString("base64");
-  const { avatarVersion } = await ann.api.updateAvatar({ contentBase64 });
+  const [first] = await Promise.all(
+    [ann, ann, ben].map(({ api }) => api.updateAvatar({ contentBase64 })),
+  );
   const avatar = await ben.api.getAvatar(ann.id);
-  expect(avatar.version).toBe(avatarVersion);
+  expect(avatar.version).toBe(first?.avatarVersion);
   const size = await sharp(Buffer.from(avatar.contentBase64, "base64")).metadata();
   expect(size).toMatchObject({ format: "jpeg", width: 512, height: 512 });
   await ann.api.removeAvatar();
+  expect((await ann.api.getAvatar(ben.id)).version).toBe(avatar.version);
+  const other = (await picture(300, 300).negate().png().toBuffer()).toString("base64");
+  await ben.api.updateAvatar({ contentBase64: other });
+  await ben.api.removeAvatar();
+  const names = await service.hub.blobs.names();
+  expect(names.filter((name) => name.endsWith(".avatar"))).toEqual([]);
   await expect(ben.api.getAvatar(ann.id)).rejects.toMatchObject({ serverCode: "AVATAR_NOT_FOUND" });
 });

@@ -121,7 +121,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     [latestPanels],
   );
 
-  const { renderPanel, sendRecording } = useComposerMedia({
+  const { openPanel, renderPanel, sendRecording } = useComposerMedia({
     conversation,
     media,
     group,
@@ -133,15 +133,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
 
   return (
     <ComposerPanelFrame
-      panel={
-        isSelecting || !active
-          ? undefined
-          : panels.isEmojiOpen
-            ? "emoji"
-            : mediaDraft
-              ? "draft"
-              : panels.mediaMode
-      }
+      panel={isSelecting || !active ? undefined : panels.isEmojiOpen ? "emoji" : openPanel}
       active={active}
       immediateClose={isSelecting || !active}
       reduceMotion={reduceMotion}

@@ -5,7 +5,7 @@ import { ComposerMediaPanel, type ComposerMediaPanelProps } from "./media/Compos
 
 export interface ComposerPanelsProps extends Omit<ComposerMediaPanelProps, "prepare"> {
   readonly panel: ComposerPanel;
-  /** The stickers may be needed soon. */
+  /** Stickers may be needed soon. */
   readonly preparesMedia: boolean;
   readonly bottomInset: number;
   readonly onChooseEmoji: (emoji: string) => void;

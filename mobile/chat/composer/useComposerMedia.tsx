@@ -10,6 +10,7 @@ import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
 import type { ComposerPanel } from "./ComposerPanelFrame";
 import { ComposerPanels } from "./ComposerPanels";
 import type { MediaChat } from "./media/DraftWork";
+import { isGoingWell } from "./media/MediaUploads";
 import { useMediaUploads } from "./media/useMediaUploads";
 import type { MediaMode, useComposerPanels } from "./useComposerPanels";
 
@@ -48,7 +49,11 @@ export function useComposerMedia(input: ComposerMediaInput) {
     close: () => panels.current.closeMedia(),
   });
 
-  const preparesMedia = draft !== undefined || (active && canSend && !revoked);
+  const run = useStore(uploads.runs);
+  // What goes well by itself takes no room.
+  const isQuiet = draft !== undefined && isGoingWell(draft, run, canSend);
+  const openPanel: ComposerPanel | undefined = !draft ? input.mode : isQuiet ? undefined : "draft";
+  const preparesMedia = !draft && active && canSend && !revoked;
   const renderPanel = useCallback(
     (panel: ComposerPanel) => (
       <ComposerPanels
@@ -81,5 +86,5 @@ export function useComposerMedia(input: ComposerMediaInput) {
       },
     ]);
   };
-  return { renderPanel, sendRecording };
+  return { openPanel, renderPanel, sendRecording };
 }

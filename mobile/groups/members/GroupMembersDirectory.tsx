@@ -232,29 +232,31 @@ interface SearchBarProps {
 }
 
 function SearchBar({ input, isHidden, disabled, onChange, onSearch }: SearchBarProps) {
-  const { choose } = useLocale();
+  const { choose, rowDirection } = useLocale();
   const { active } = useProduct();
   return (
-    <View style={styles.search}>
-      <Field
-        label={choose("搜索群成员昵称", "Search Member Nicknames")}
-        placeholder={choose("输入昵称后搜索", "Enter a nickname, then search")}
-        accessibilityHint={
-          isHidden
-            ? choose(...LOADED_ONLY)
-            : choose(
-                "搜索全部群成员的昵称，个人备注不参与；最多128个字符，不支持%和_。点击搜索或键盘搜索键提交；清空返回成员列表。",
-                "Search nicknames across all group members, excluding personal notes. Up to 128 characters; % and _ are not supported. Submit with Search or the keyboard search key. Clear to return to the member list.",
-              )
-        }
-        value={input}
-        onChangeText={onChange}
-        maxLength={MAX_INPUT}
-        autoCapitalize="none"
-        returnKeyType="search"
-        editable={active}
-        onSubmitEditing={onSearch}
-      />
+    <View style={[styles.search, { flexDirection: rowDirection }]}>
+      <View style={s.grow}>
+        <Field
+          label={choose("搜索群成员昵称", "Search Member Nicknames")}
+          placeholder={choose("输入昵称后搜索", "Enter a nickname, then search")}
+          accessibilityHint={
+            isHidden
+              ? choose(...LOADED_ONLY)
+              : choose(
+                  "搜索全部群成员的昵称，个人备注不参与；最多128个字符，不支持%和_。点击搜索或键盘搜索键提交；清空返回成员列表。",
+                  "Search nicknames across all group members, excluding personal notes. Up to 128 characters; % and _ are not supported. Submit with Search or the keyboard search key. Clear to return to the member list.",
+                )
+          }
+          value={input}
+          onChangeText={onChange}
+          maxLength={MAX_INPUT}
+          autoCapitalize="none"
+          returnKeyType="search"
+          editable={active}
+          onSubmitEditing={onSearch}
+        />
+      </View>
       <Action title={choose("搜索", "Search")} disabled={disabled} onPress={onSearch} />
     </View>
   );
@@ -285,5 +287,5 @@ function NoMembers({ state, isHidden }: NoMembersProps) {
 }
 
 const styles = StyleSheet.create({
-  search: { paddingHorizontal: 20, paddingTop: 12, gap: 8 },
+  search: { paddingHorizontal: 20, paddingTop: 12, gap: 8, alignItems: "flex-end" },
 });

@@ -28,14 +28,15 @@ export interface MediaComposerProps {
 
 /** The panel for media: what can be sent, or what is being sent and needs a look or a word. */
 export function MediaComposer(props: MediaComposerProps) {
-  const { conversation, store, uploads, canSend, mode, bottomInset = 0 } = props;
+  const { conversation, store, uploads, canSend, mode, prepareStickers, bottomInset = 0 } = props;
   const { instance } = useChatPage();
   const { choose, language, textAlign } = useLocale();
   const theme = useTheme();
-  const draft = useStore(store, store.getTimelineSnapshot);
+  const active = useStore(store, store.getTimelineSnapshot);
   const run = useStore(uploads.runs);
   const inFront = useStore(appState, appState.isActive);
-  if (draft && isGoingWell(draft, run, canSend)) return null;
+  // While all goes well the panel is on its way out, as it was.
+  const draft = active && !isGoingWell(active, run, canSend) ? active : undefined;
 
   const failure = run.failure ?? draft?.failure;
   const error = failure ? errorText(failure.cause, language) : draft?.error;
@@ -72,8 +73,9 @@ export function MediaComposer(props: MediaComposerProps) {
       ) : mode === "gif" ? (
         <StickerPanel
           uploads={uploads}
-          disabled={run.busy || !canSend}
-          prepared={props.prepareStickers}
+          // Out of sight nothing may take the focus.
+          disabled={run.busy || !canSend || prepareStickers !== undefined}
+          prepared={prepareStickers}
           animated={inFront}
         />
       ) : (
