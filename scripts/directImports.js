@@ -74,9 +74,13 @@ function handedOn(file) {
       if (/^\w+$/.test(name)) names.set(name, target(source));
     }
   }
-  const wholes = [...text.matchAll(/^export \* from "(\.[^"]+)"/gm)].map(([, from]) => target(from));
+  const wholes = [...text.matchAll(/^export \* from "(\.[^"]+)"/gm)].map(([, from]) =>
+    target(from),
+  );
   const own = new Set(
-    [...text.matchAll(/^export (?:async )?(?:const|function|class|enum) (\w+)/gm)].map(([, name]) => name),
+    [...text.matchAll(/^export (?:async )?(?:const|function|class|enum) (\w+)/gm)].map(
+      ([, name]) => name,
+    ),
   );
   result = { names, wholes, own };
   known.set(file, result);
@@ -89,7 +93,10 @@ function fileOf(path) {
 
 /** Without its ending: the bundler chooses the file of the platform. */
 function specifierOf(from, to) {
-  const path = relative(dirname(from), to).split(sep).join("/").replace(/\.tsx?$/, "");
+  const path = relative(dirname(from), to)
+    .split(sep)
+    .join("/")
+    .replace(/\.tsx?$/, "");
   return path.startsWith(".") ? path : `./${path}`;
 }
 

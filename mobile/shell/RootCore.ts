@@ -32,7 +32,10 @@ export interface RootDevice {
     readonly allowInsecureHttp: boolean;
     readonly onAccountSessionExpired: (capture: SessionRevocationCapture) => void;
   }) => ApiClient;
-  readonly createSession: (api: ApiClient, allowInsecureHttp: boolean) => SessionController;
+  readonly createSession: (
+    api: ApiClient,
+    allowInsecureHttp: boolean,
+  ) => Promise<SessionController>;
   readonly sessionResume: NativeSessionResume;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;

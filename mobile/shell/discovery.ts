@@ -121,8 +121,10 @@ async function enterServer(
     await core.device.passwords.forgetRememberedPassword(replaced);
     if (!isCurrent()) return;
   }
+  const session = await core.device.createSession(api, allowInsecureHttp);
+  if (!isCurrent()) return;
   core.recentServers.remember(recent);
-  selectServer(core, { api, instance, session: core.device.createSession(api, allowInsecureHttp) });
+  selectServer(core, { api, instance, session });
   core.changeForm(core.openedForm());
   core.change({ keepSignedIn: false, savedServerUsesHttp: false, pendingChange: undefined });
 }

@@ -11,11 +11,11 @@ import {
 } from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { createNativeRelayPersistence } from "../notifications/relayLedger";
-import { createSession, forgetUnsentTexts } from "../product/accountDevice";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
 import { createRememberedPasswords } from "./account/rememberedPassword";
+import { accountPart } from "./accountPart";
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
@@ -58,7 +58,8 @@ export const rootDevice: RootDevice = {
       fetch: apiFetch as ApiFetch,
       uploadTransport: uploadNativeMedia,
     }),
-  createSession: (api, allowInsecureHttp) => createSession(api, allowInsecureHttp),
+  createSession: async (api, allowInsecureHttp) =>
+    (await accountPart.load()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
   passwords,
   recentServers: {
@@ -71,7 +72,7 @@ export const rootDevice: RootDevice = {
   },
   pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
   relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-  forgetUnsentTexts,
+  forgetUnsentTexts: async (userId) => (await accountPart.load()).forgetUnsentTexts(userId),
   appState,
   randomUuid,
   log: logLine,

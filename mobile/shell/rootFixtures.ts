@@ -105,7 +105,7 @@ export function startRoot(
     initialServerAddress: "http://localhost:4620",
     createApi: (options) =>
       createApiClient({ ...options, platform: "android", fetch: service.fetch as ApiFetch }),
-    createSession: (api, allowInsecureHttp) =>
+    createSession: async (api, allowInsecureHttp) =>
       new SessionController(im, {
         allowInsecureHttp,
         readGroupHistoryWindow: api.getGroupHistoryWindow,
