@@ -4,11 +4,12 @@ import { join } from "node:path";
 
 const scriptFolder = "_expo/static/js/web";
 const scriptName = /[\w-]+-[0-9a-f]{32}\.js/g;
+/** Fetched before every other part (`mobile/shell/accountPart.ts`). */
+const earliestPart = /^accountEntry-/;
 
 /**
  * What several later parts of the app share, the bundler puts into a file that the page loads at once. The first
- * screen needs nothing of it. A part that lies in there whole gets a file of its own, with all that it needs; the rest
- * goes to the parts that the first script fetches and that use it.
+ * screen needs nothing of it: the earliest part takes what it needs, and the part after it the rest.
  */
 export async function joinSharedPart(webDir: string): Promise<void> {
   const page = join(webDir, "index.html");
@@ -18,38 +19,29 @@ export async function joinSharedPart(webDir: string): Promise<void> {
   if (!tag?.[1] || !first) return;
 
   const read = (name: string) => readFile(join(webDir, scriptFolder, name), "utf8");
-  const write = async (name: string, content: string) => {
+  const replace = async (name: string, content: string) => {
     const hash = createHash("sha256").update(content).digest("hex").slice(0, 32);
-    const fresh = `${name}-${hash}.js`;
+    const fresh = name.replace(/-[0-9a-f]{32}\.js$/, `-${hash}.js`);
+    await rm(join(webDir, scriptFolder, name));
     await writeFile(join(webDir, scriptFolder, fresh), content);
     return fresh;
-  };
-  const replace = async (name: string, content: string) => {
-    await rm(join(webDir, scriptFolder, name));
-    return write(name.replace(/-[0-9a-f]{32}\.js$/, ""), content);
   };
 
   const shared = new Map(modulesOf(await read(tag[1])).map((module) => [module.id, module]));
   let firstScript = await read(first);
-  for (const { text, needs, list } of modulesOf(firstScript)) {
-    // All that the first script needs at once is in it already: this is a part that it fetches.
-    const id = needs.find((need) => shared.has(need));
-    if (!id) continue;
-    const members = [...closure(id, shared)];
-    const part = members.map((member) => shared.get(member)?.text).join("");
-    for (const member of members) shared.delete(member);
-    const path = `/${scriptFolder}/${await write("part", part)}`;
-    const listed = JSON.parse(list);
-    const withPath = JSON.stringify({ ...listed, paths: { ...listed.paths, [id]: path } });
-    firstScript = firstScript.replace(text, () => text.replace(list, withPath));
-  }
-
-  const rest = [...shared.values()].map(({ text }) => text).join("");
-  for (const name of new Set(firstScript.match(scriptName))) {
+  const parts = [...new Set(firstScript.match(scriptName))];
+  const isEarliest = (name: string) => earliestPart.test(name);
+  for (const name of [...parts.filter(isEarliest), ...parts.filter((part) => !isEarliest(part))]) {
     const part = await read(name);
-    if (!modulesOf(part).some(({ needs }) => needs.some((id) => shared.has(id)))) continue;
-    firstScript = firstScript.replaceAll(name, await replace(name, `${rest}\n${part}`));
+    const needed = modulesOf(part).flatMap(({ needs }) => needs.filter((id) => shared.has(id)));
+    if (needed.length === 0) continue;
+    const taken = isEarliest(name) ? withNeeds(needed, shared) : [...shared.keys()];
+    const texts = taken.map((id) => shared.get(id)?.text ?? "");
+    for (const id of taken) shared.delete(id);
+    const joined = await replace(name, `${texts.join("")}\n${part}`);
+    firstScript = firstScript.replaceAll(name, joined);
   }
+  if (shared.size > 0) throw new Error("Nobody fetches what later parts share.");
   html = html.replace(tag[0], "").replace(first, await replace(first, firstScript));
   await rm(join(webDir, scriptFolder, tag[1]));
   await writeFile(page, html);
@@ -58,32 +50,25 @@ export async function joinSharedPart(webDir: string): Promise<void> {
 interface BundledModule {
   readonly id: string;
   readonly text: string;
-  /** Modules that it needs, at once or later. */
   readonly needs: readonly string[];
-  /** The same, as it stands in the text. */
-  readonly list: string;
 }
 
 /** The bundler ends each module with its number and the numbers of those that it needs. */
 function modulesOf(script: string): BundledModule[] {
   return script.split(/^(?=__d\()/m).flatMap((text) => {
-    const end = /\},(\d+),(\[[\d,]*\]|\{.*\})\);\s*(\/\/.*\s*)*$/.exec(text);
-    if (!end?.[1] || !end[2]) return [];
-    const listed: Record<string, unknown> = JSON.parse(end[2]);
-    const needs = Object.values(listed).filter((need) => typeof need === "number");
-    return [{ id: end[1], text, needs: needs.map(String), list: end[2] }];
+    const [, id, list] = /\},(\d+),(\[[\d,]*\]|\{.*\})\);\s*(?:\/\/.*\s*)*$/.exec(text) ?? [];
+    if (!id || !list) return [];
+    const needs = Object.values(JSON.parse(list)).filter((need) => typeof need === "number");
+    return [{ id, text, needs: needs.map(String) }];
   });
 }
 
-/** A module and all that it needs, as far as they are among the given ones. */
-function closure(
-  id: string,
-  modules: ReadonlyMap<string, BundledModule>,
-  found = new Set<string>(),
-): ReadonlySet<string> {
-  const module = modules.get(id);
-  if (!module || found.has(id)) return found;
-  found.add(id);
-  for (const need of module.needs) closure(need, modules, found);
-  return found;
+/** The given modules and all that they need, as far as they are among these. */
+function withNeeds(ids: readonly string[], modules: ReadonlyMap<string, BundledModule>): string[] {
+  // A set that grows is walked to its new end.
+  const found = new Set(ids);
+  for (const id of found) {
+    for (const need of modules.get(id)?.needs ?? []) if (modules.has(need)) found.add(need);
+  }
+  return [...found];
 }

@@ -31,7 +31,7 @@ export interface RootDevice {
     readonly serverOrigin: string;
     readonly allowInsecureHttp: boolean;
     readonly onAccountSessionExpired: (capture: SessionRevocationCapture) => void;
-  }) => ApiClient;
+  }) => Promise<ApiClient>;
   readonly createSession: (
     api: ApiClient,
     allowInsecureHttp: boolean,
@@ -148,7 +148,7 @@ export class RootCore {
     });
   }
 
-  createApi(serverOrigin: string, allowInsecureHttp: boolean): ApiClient {
+  createApi(serverOrigin: string, allowInsecureHttp: boolean): Promise<ApiClient> {
     return this.device.createApi({
       serverOrigin,
       allowInsecureHttp,

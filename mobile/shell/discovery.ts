@@ -37,7 +37,7 @@ export async function discover(core: RootCore): Promise<void> {
     if (!(await clearNativeLoginBeforeServerSelection(core.clearSavedLogin, isCurrent))) return;
     core.change({ keepSignedIn: false, resumeOutcome: undefined });
 
-    const api = core.createApi(address, allowInsecureHttp);
+    const api = await core.createApi(address, allowInsecureHttp);
     const instance = await api.discover(operation.signal);
     if (!isCurrent()) return;
     const recent = createRecentServer(api.serverOrigin, instance, { allowInsecureHttp });

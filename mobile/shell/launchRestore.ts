@@ -47,7 +47,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     }
     core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
-    api = core.createApi(serverOrigin, allowInsecureHttp);
+    api = await core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {
       throw new CoreError("AUTH_REQUIRED", "保存的登录已过期，请重新登录。");
     }

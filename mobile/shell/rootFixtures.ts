@@ -103,7 +103,7 @@ export function startRoot(
     allowInsecureHttp: true,
     backgroundOnly: true,
     initialServerAddress: "http://localhost:4620",
-    createApi: (options) =>
+    createApi: async (options) =>
       createApiClient({ ...options, platform: "android", fetch: service.fetch as ApiFetch }),
     createSession: async (api, allowInsecureHttp) =>
       new SessionController(im, {
