@@ -103,12 +103,14 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
           {heading}
         </Text>
         {started ? null : (
-          <SearchField
-            inCard
-            value={typed}
-            onChangeText={(text) => setTyped(text.slice(0, LONGEST_QUERY))}
-            placeholder={choose("搜索对话", "Search chats")}
-          />
+          <View style={styles.inset}>
+            <SearchField
+              inCard
+              value={typed}
+              onChangeText={(text) => setTyped(text.slice(0, LONGEST_QUERY))}
+              placeholder={choose("搜索对话", "Search chats")}
+            />
+          </View>
         )}
         <FlatList
           data={started ? [...picked.values()] : page.items}
@@ -171,12 +173,14 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
             )}
           </>
         )}
-        <Action
-          title={`${choose("发送", "Send")} (${picked.size})`}
-          disabled={!canSend}
-          working={action.busy}
-          onPress={send}
-        />
+        <View style={styles.inset}>
+          <Action
+            title={`${choose("发送", "Send")} (${picked.size})`}
+            disabled={!canSend}
+            working={action.busy}
+            onPress={send}
+          />
+        </View>
         {action.error ? (
           <Text role="alert" style={[styles.note, { color: theme.danger }]}>
             {action.error}
@@ -234,6 +238,7 @@ const styles = StyleSheet.create({
     paddingBottom: 14,
     gap: 10,
   },
+  inset: { marginHorizontal: 16 },
   title: { marginHorizontal: 20, fontSize: 18, lineHeight: 25, fontWeight: "600" },
   note: { marginHorizontal: 20, fontSize: 14, lineHeight: 20, textAlign: "center" },
 });
