@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type Phone, withApp } from "./app";
+import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 

@@ -90,6 +90,8 @@ test("a group of friends is there for all of them", async () => {
   await sheet.getByRole("button", { name: "Ben", exact: true }).click();
   await sheet.getByRole("button", { name: "Done" }).click();
 
+  await page.getByText("Members: 3").waitFor();
+  await button(page, "Back").click();
   const title = /^Boat club\s+3 members/;
   await button(page, title).waitFor();
   await chat(other, "Boat club").click();

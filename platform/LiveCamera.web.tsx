@@ -31,9 +31,9 @@ export const LiveCamera: ComponentType<LiveCameraProps> | undefined = function L
     let isOpen = true;
     let stream: MediaStream | undefined;
     let film: MediaRecorder | undefined;
-    const give = (file: PickedFile) => {
+    const give = (file: PickedFile | undefined) => {
       if (isOpen) taken(file);
-      else URL.revokeObjectURL(file.uri);
+      else if (file) URL.revokeObjectURL(file.uri);
     };
     const start = async () => {
       const opened = await navigator.mediaDevices.getUserMedia({
@@ -92,7 +92,7 @@ async function photograph(view: HTMLVideoElement): Promise<PickedFile> {
   return browserFile(new File([photo], "photo.jpg", { type }));
 }
 
-function record(stream: MediaStream, give: (film: PickedFile) => void): MediaRecorder {
+function record(stream: MediaStream, give: (film: PickedFile | undefined) => void): MediaRecorder {
   const mimeType = FILM_TYPES.find((type) => MediaRecorder.isTypeSupported(type));
   const recorder = new MediaRecorder(stream, {
     ...(mimeType && { mimeType }),
@@ -114,8 +114,24 @@ function record(stream: MediaStream, give: (film: PickedFile) => void): MediaRec
     // Its name says less than the browser does: the codecs are no part of the type.
     const type = recorder.mimeType.startsWith("video/webm") ? "video/webm" : "video/mp4";
     const name = type === "video/webm" ? "video.webm" : "video.mp4";
-    give(browserFile(new File(pieces, name, { type })));
+    const film = browserFile(new File(pieces, name, { type }));
+    void hasPicture(film.uri).then((isFilm) => {
+      if (!isFilm) URL.revokeObjectURL(film.uri);
+      give(isFilm ? film : undefined);
+    });
   };
   recorder.start(1000);
   return recorder;
+}
+
+/** Recorders begin with the sound; one that is stopped at once has written nothing else. */
+async function hasPicture(uri: string): Promise<boolean> {
+  const view = document.createElement("video");
+  view.preload = "metadata";
+  view.src = uri;
+  await new Promise((known) => {
+    view.onloadedmetadata = known;
+    view.onerror = known;
+  });
+  return view.videoWidth > 0;
 }

@@ -5,7 +5,8 @@ export interface LiveCameraProps {
   readonly kind: CaptureKind;
   /** Gets what the shutter does; undefined until the picture is there. */
   readonly onReady: (shutter: LiveCameraShutter) => void;
-  readonly onTaken: (file: PickedFile) => void;
+  /** Without a file the film ended before its first picture. */
+  readonly onTaken: (file: PickedFile | undefined) => void;
   /** There is no camera, or the person refused it. */
   readonly onFail: () => void;
   readonly style: StyleProp<ViewStyle>;

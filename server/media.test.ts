@@ -1,5 +1,6 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { WOBO_STICKER_IDS } from "../core/index";
 import { createTestService, TEST_ORIGIN, type TestService } from "../e2e/testService";
 import { type MediaAccount, mediaAccount, picture } from "./mediaFixtures";
 
@@ -168,7 +169,8 @@ test("a message that is taken back takes its picture along", async () => {
   await expect(ben.api.getPrivateImageAccess(image.mediaId, "full")).rejects.toMatchObject({
     serverCode: "MEDIA_NOT_FOUND",
   });
-  expect(await service.hub.blobs.read(`${image.mediaId}.full`)).toBeUndefined();
+  const hasFile = async () => (await service.hub.blobs.names()).includes(`${image.mediaId}.full`);
+  await vi.waitUntil(async () => !(await hasFile()));
 });
 
 test.each([
@@ -215,6 +217,26 @@ test("an animation is measured; a still that claims to be one is refused", async
   await expect(upload(await picture(40, 30).gif().toBuffer())).rejects.toMatchObject({
     serverCode: "MEDIA_INVALID_ATTACHMENT",
   });
+});
+
+test("each sticker of the app becomes a kept animation, unless the server has none", async () => {
+  const send = (stickerId: (typeof WOBO_STICKER_IDS)[number]) =>
+    ann.api.retainBuiltinSticker({
+      recipientUserId: ben.id,
+      clientUploadId: crypto.randomUUID(),
+      sticker: { packId: "velmar-wobo-v1", stickerId },
+    });
+  const sent = await Promise.all(WOBO_STICKER_IDS.map(send));
+  for (const [index, reference] of sent.entries()) {
+    if (reference?.kind !== "gif") throw new Error(WOBO_STICKER_IDS[index]);
+    expect(reference.sticker?.stickerId).toBe(WOBO_STICKER_IDS[index]);
+    expect(reference.frameCount).toBeGreaterThan(10);
+    const { state } = await ann.api.getPrivateAttachment(reference.mediaId);
+    expect(state).toBe("retained");
+  }
+  service.hub.switches.withoutBuiltinStickers = true;
+  expect(await send("wobo-hi")).toBeUndefined();
+  service.hub.switches.clear();
 });
 
 test("an account's photo is made square and can be taken back", async () => {

@@ -14,8 +14,8 @@ import { createNativeRelayPersistence } from "../notifications/relayLedger";
 import { createSession, forgetUnsentTexts } from "../product/accountDevice";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
+import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
-import { createRememberedPasswords } from "./account/rememberedPassword";
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
@@ -27,7 +27,7 @@ import type { RootDevice } from "./RootCore";
  * else gets what it needs as an argument.
  */
 
-const { sha256Hex, randomUuid } = digest;
+const { randomUuid } = digest;
 
 const TICKET_KEY = "velmar.session.notification-resume.v1";
 export const nativeSessionResume = createNativeSessionResume({
@@ -38,10 +38,6 @@ export const nativeSessionResume = createNativeSessionResume({
   },
   remove: () => secureStore.remove(TICKET_KEY),
 });
-
-const passwords = createRememberedPasswords(secureStore, sha256Hex);
-export const { readRememberedPassword, saveRememberedPassword, forgetRememberedPassword } =
-  passwords;
 
 const allowInsecureHttp = allowsLocalTestServers();
 
@@ -60,7 +56,7 @@ export const rootDevice: RootDevice = {
     }),
   createSession: (api, allowInsecureHttp) => createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
-  passwords,
+  passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),
     write: (servers) => writeNativeRecentServers(files, servers, { allowInsecureHttp }),

@@ -52,6 +52,7 @@ export const mediaRoutes: Route[] = [
       sticker,
     });
     if (media.state !== "retained") await receiveMedia(hub, mediaId, bytes);
+    request.assertSignedIn();
     return mediaReference(hub, mediaId, retainMedia(hub, mediaId));
   }),
   ...familyRoutes("image", "/v1/media", "/v1/media/images", ["full", "thumbnail"]),
@@ -127,6 +128,7 @@ function familyRoutes(
       const { state } = ownMedia(hub, account.userID, family, mediaId);
       if (state === "retained") throw new HomeError(409, "MEDIA_RETAINED");
       changeMedia(hub, mediaId, { state: "cancelled" });
+      hub.save();
       await removeMediaFiles(hub, mediaId);
       return undefined;
     }),

@@ -118,7 +118,10 @@ export function dropMediaOf(hub: Hub, { sendID, element }: MessageRow): void {
   const media = hub.tables.media.get(mediaId);
   if (media?.ownerUserId !== sendID || media.input.purpose) return;
   changeMedia(hub, mediaId, { state: "cancelled" });
-  void removeMediaFiles(hub, mediaId);
+  // Once that is kept: on a full disk the message stays, and its picture with it.
+  setImmediate(() => {
+    if (hub.tables.media.get(mediaId)?.state === "cancelled") void removeMediaFiles(hub, mediaId);
+  });
 }
 
 export async function removeMediaFiles(hub: Hub, mediaId: string): Promise<void> {

@@ -41,7 +41,9 @@ async function keep(hub: Hub, mediaId: string, { files, facts }: Made): Promise<
     // It was cancelled meanwhile.
     throw new HomeError(410, "MEDIA_EXPIRED");
   }
-  return stageMedia(hub, mediaId, facts);
+  const staged = stageMedia(hub, mediaId, facts);
+  hub.save();
+  return staged;
 }
 
 /** Only a file that can't be read has failed for good; after any other trouble it may come again. */

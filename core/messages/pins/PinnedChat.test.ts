@@ -83,6 +83,18 @@ describe("PinnedChat", () => {
     expect(chat.getSnapshot()).toMatchObject({ pins: [], canManageShared: false });
   });
 
+  it("says that the pins could not be read, unless there were none before", async () => {
+    for (const [pins, isTold] of [[[pin(3)], true] as const, [[], false] as const]) {
+      const { server, chat } = openChat([...pins]);
+      chat.setActive(true);
+      await settle();
+      server.failure = new CoreError("NETWORK_ERROR", "offline");
+      await chat.refresh();
+      expect(chat.getSnapshot().refreshError !== undefined).toBe(isTold);
+      chat.setActive(false);
+    }
+  });
+
   it("shows a pinned message in its window, which grows to both ends", async () => {
     const { server, chat } = openChat([pin(5), pin(55)]);
     chat.setActive(true);

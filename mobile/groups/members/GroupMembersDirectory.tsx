@@ -55,7 +55,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
   const read = memberDirectoryRead(groupId, details, state);
   const usable = read !== undefined && ready && active && !readError;
   const enabled = usable && !loading;
-  // Events have the group read again and again: the buttons do not blink for that.
+  // Events have the group read again and again: the button does not blink for that.
   const isWaiting = useDelayedBusy(loading, 400, 0);
   const isHidden = details !== undefined && hidesMembers(details);
   const page = useGroupPages(
@@ -80,8 +80,9 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
     push({ kind: "group-member", groupId, userId }),
   );
 
+  // Another search may be asked for at any time: it is read as soon as the group's details are there.
   const isSameSearch = state.input.trim() === (query ?? "");
-  const mayNotSearch = !usable || isWaiting || (page.busy && isSameSearch);
+  const mayNotSearch = !usable || (page.busy && isSameSearch);
   const search = () => {
     if (mayNotSearch) return;
     const next = submitNativeGroupMemberSearch(state);

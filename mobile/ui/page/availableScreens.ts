@@ -21,6 +21,11 @@ export const CONTACT_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "blocked",
+  "contact-share",
+  "group-share",
+  "my-qr",
+  "scan-qr",
 ] as const satisfies Kinds;
 
 /** Drawn by `groupScreens.tsx`. */
@@ -38,6 +43,16 @@ export const SETTINGS_SCREENS = [
   "account",
   "appearance",
   "background-help",
+  "notifications",
+  "privacy",
+  "language",
+  "profile",
+  "password",
+  "devices",
+  "server",
+  "safety",
+  "report",
+  "delete-account",
 ] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */

@@ -100,7 +100,10 @@ function Viewfinder({ request: { kind, fail }, onTaken }: ViewfinderProps) {
       <LiveCamera
         kind={kind}
         onReady={setShutter}
-        onTaken={onTaken}
+        onTaken={(file) => {
+          setStartedAt(undefined);
+          if (file) onTaken(file);
+        }}
         onFail={fail}
         style={styles.picture}
       />

@@ -251,6 +251,7 @@ it("can be cancelled, with all that waits, whatever the server remembers", async
     await sendAll(chat);
     const { mediaId = "" } = chat.store.getSnapshot() ?? {};
     if (forgets) service.hub.store.drop("media", mediaId);
+    service.hub.save();
     await chat.uploads.cancel();
     expect(chat.store.getSnapshot()).toBeUndefined();
     expect(chat.disposed).toEqual(photos);
