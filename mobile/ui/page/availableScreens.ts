@@ -36,6 +36,11 @@ export const GROUP_SCREENS = [
   "group",
   "members",
   "group-member",
+  "join-group",
+  "group-match",
+  "group-applications",
+  "group-application",
+  "group-join-rule",
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
