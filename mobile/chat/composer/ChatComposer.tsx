@@ -161,7 +161,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
       closedBottom={props.closedComposerBottom}
       renderPanel={renderPanel}
     >
-      <CameraSheet />
+      {active ? <CameraSheet /> : null}
       {props.showLatest ? <LatestButton onPress={() => events.current?.latest()} /> : null}
       {mention && !isSelecting ? (
         <NativeGroupMentionPicker

@@ -36,6 +36,14 @@ export const GROUP_SCREENS = [
   "group",
   "members",
   "group-member",
+  "join-group",
+  "group-match",
+  "group-applications",
+  "group-application",
+  "group-join-rule",
+  "group-management",
+  "group-edit",
+  "group-avatar",
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
