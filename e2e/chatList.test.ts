@@ -59,6 +59,20 @@ const rows = (page: Page) =>
       .map(({ label }) => label),
   );
 
+test("another filter shows its rows from the first one on", async () => {
+  await friends(...Array.from({ length: 14 }, (_, index) => `Person ${index + 10}`));
+  const page = await open(await app.openPhone());
+  const newest = row(page, "Person 23");
+  const top = async () => (await newest.boundingBox())?.y;
+  await newest.waitFor();
+  const place = await top();
+  await newest.hover();
+  await page.mouse.wheel(0, 300);
+  await expect.poll(top).toBeLessThan((place ?? 0) - 200);
+  await tab(page, "Unread").click();
+  await expect.poll(top).toBe(place);
+});
+
 test("the list stays where it is while messages arrive", async () => {
   const names = Array.from(
     { length: 12 },

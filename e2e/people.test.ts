@@ -104,6 +104,10 @@ test("a friend is blocked, unblocked and deleted after a question each", async (
   const { page } = await enter(ann);
   await openTab(page, /^Contacts/);
   await button(page, "Ben Moor").click();
+  await button(page, "Back").click();
+  // The letters go on leading somewhere after the page was covered.
+  await button(page, "B").click();
+  await button(page, "Ben Moor").click();
 
   const choose = async (item: string, answer?: string) => {
     await button(page, "More").click();

@@ -91,6 +91,10 @@ it("a sticker and a GIF go out from behind the emoji", async () => {
   expect(await seriousFaults(page)).toEqual([]);
   await press(page, "GIF stickers");
   expect(await seriousFaults(page)).toEqual([]);
+  await press(page, "Send Hello GIF");
+  await arrived(1);
+  await press(page, "Emoji");
+  await press(page, "GIF stickers");
   const frames = await Promise.all(
     ["#a33", "#3a3"].map((color) => picture(40, color).png().toBuffer()),
   );
@@ -98,8 +102,11 @@ it("a sticker and a GIF go out from behind the emoji", async () => {
     .gif()
     .toBuffer();
   await pick(page, "Choose GIF", [{ name: "a.gif", mimeType: "image/gif", buffer }]);
-  await arrived(1);
-  expect(received).toMatchObject([{ kind: "gif", frameCount: 2 }]);
+  await arrived(2);
+  expect(received).toMatchObject([
+    { sticker: { stickerId: "wobo-hi" } },
+    { kind: "gif", frameCount: 2 },
+  ]);
 });
 
 it("files and camera pictures are looked at before they go", async () => {
@@ -123,7 +130,7 @@ it("files and camera pictures are looked at before they go", async () => {
   await press(page, "Attachment");
   await press(page, "Record Video");
   await press(page, "Record Video");
-  await page.getByText("0:02").waitFor();
+  await page.getByText("0:03").waitFor();
   await press(page, "Stop Recording");
   await press(page, "Use");
   await press(page, "Send");
