@@ -40,7 +40,7 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     product/updates  product/folders
     groups/workflow  contacts/kit  groups  groups/members  groups/joining  groups/editing
     chat/composer/emoji  contacts/sharing  contacts
-    settings/safety  settings/appearance  settings/preferences  settings
+    settings/safety  settings/appearance  settings/preferences  settings/account  settings
     chat/state  chat/voice  chat/composer/media  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
     product/chats  product/pages  product  shell
   `),

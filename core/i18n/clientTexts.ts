@@ -452,4 +452,6 @@ export const clientTexts: ReadonlyMap<string, string> = new Map([
     "关闭后，其他账号无法通过账号名查找你。已有聊天和好友关系继续保留。",
     "When disabled, others cannot find you by username. Existing chats and friendships remain.",
   ],
+  ["移除当前头像？", "Remove your current profile photo?"],
+  ["已终止账号会话。", "Account session terminated."],
 ]);

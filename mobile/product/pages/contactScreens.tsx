@@ -1,7 +1,12 @@
 import { AddContactScreen } from "../../contacts/AddContactScreen";
+import { BlockedScreen } from "../../contacts/BlockedScreen";
 import { ContactMatchScreen } from "../../contacts/ContactMatchScreen";
 import { ContactScreen } from "../../contacts/ContactScreen";
 import { FriendRequestsScreen } from "../../contacts/FriendRequestsScreen";
+import { ContactSharingScreen } from "../../contacts/sharing/ContactSharingScreen";
+import { GroupSharingScreen } from "../../contacts/sharing/GroupSharingScreen";
+import { MyQrScreen } from "../../contacts/sharing/MyQrScreen";
+import { ScanQrScreen } from "../../contacts/sharing/ScanQrScreen";
 import type { CONTACT_SCREENS } from "../../ui/page/availableScreens";
 import type { ScreenTable } from "./screenTable";
 
@@ -13,6 +18,11 @@ export const contactScreens: ScreenTable<(typeof CONTACT_SCREENS)[number]> = {
       save={(draft) => dispatch({ type: "friend-request-draft", pageKey, draft })}
     />
   ),
+  blocked: () => <BlockedScreen />,
+  "contact-share": ({ contact }) => <ContactSharingScreen contact={contact} />,
+  "group-share": ({ groupId }) => <GroupSharingScreen groupId={groupId} />,
+  "my-qr": () => <MyQrScreen />,
+  "scan-qr": () => <ScanQrScreen />,
   requests: () => <FriendRequestsScreen />,
   contact: ({ contact, groupId }) => <ContactScreen contact={contact} groupId={groupId} />,
 };

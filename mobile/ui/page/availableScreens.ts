@@ -21,6 +21,11 @@ export const CONTACT_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "blocked",
+  "contact-share",
+  "group-share",
+  "my-qr",
+  "scan-qr",
 ] as const satisfies Kinds;
 
 /** Drawn by `groupScreens.tsx`. */
@@ -31,6 +36,14 @@ export const GROUP_SCREENS = [
   "group",
   "members",
   "group-member",
+  "join-group",
+  "group-match",
+  "group-applications",
+  "group-application",
+  "group-join-rule",
+  "group-management",
+  "group-edit",
+  "group-avatar",
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
@@ -41,6 +54,13 @@ export const SETTINGS_SCREENS = [
   "notifications",
   "privacy",
   "language",
+  "profile",
+  "password",
+  "devices",
+  "server",
+  "safety",
+  "report",
+  "delete-account",
 ] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */

@@ -1,5 +1,5 @@
-import type { ApiClient, PeerRelationship, User } from "../../core/index";
-import type { FriendRequestDraft, ProductRoute } from "../ui/page/contracts";
+import type { ApiClient, PeerRelationship, User } from "../../../core/index";
+import type { FriendRequestDraft, ProductRoute } from "../../ui/page/contracts";
 
 type AddContactRoute = Extract<ProductRoute, { kind: "add-contact" }>;
 type ContactMatchRoute = Extract<ProductRoute, { kind: "contact-match" }>;

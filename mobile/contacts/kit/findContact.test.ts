@@ -1,8 +1,8 @@
 import { expect, it, vi } from "vitest";
-import type { User } from "../../core/index";
-import type { ProductRoute } from "../ui/page/contracts";
+import type { User } from "../../../core/index";
+import type { ProductRoute } from "../../ui/page/contracts";
+import { typedUsername } from "../typedUsername";
 import { findContact } from "./findContact";
-import { typedUsername } from "./typedUsername";
 
 it.each([
   [" @Ann_9 ", "ann_9"],
