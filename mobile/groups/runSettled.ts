@@ -8,7 +8,7 @@ export type LatestWorkflow = Readonly<
   RefObject<Pick<NativeGroupWorkflowHandle, "refresh" | "run" | "management">>
 >;
 
-const ATTEMPTS = 5;
+const ATTEMPTS = 10;
 
 /** Reads the group, once more when an event has overtaken the reading. */
 export async function refreshSettled(workflow: LatestWorkflow, isCurrent: IsStillCurrent) {

@@ -31,8 +31,11 @@ export interface RootDevice {
     readonly serverOrigin: string;
     readonly allowInsecureHttp: boolean;
     readonly onAccountSessionExpired: (capture: SessionRevocationCapture) => void;
-  }) => ApiClient;
-  readonly createSession: (api: ApiClient, allowInsecureHttp: boolean) => SessionController;
+  }) => Promise<ApiClient>;
+  readonly createSession: (
+    api: ApiClient,
+    allowInsecureHttp: boolean,
+  ) => Promise<SessionController>;
   readonly sessionResume: NativeSessionResume;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;
@@ -145,7 +148,7 @@ export class RootCore {
     });
   }
 
-  createApi(serverOrigin: string, allowInsecureHttp: boolean): ApiClient {
+  createApi(serverOrigin: string, allowInsecureHttp: boolean): Promise<ApiClient> {
     return this.device.createApi({
       serverOrigin,
       allowInsecureHttp,

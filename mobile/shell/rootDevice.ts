@@ -1,5 +1,3 @@
-import { type ApiFetch, createApiClient } from "../../core";
-import { apiFetch } from "../../platform/apiFetch";
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
@@ -11,15 +9,16 @@ import {
 } from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { createNativeRelayPersistence } from "../notifications/relayLedger";
-import { createSession, forgetUnsentTexts } from "../product/accountDevice";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
+
+import { loadAccountPart } from "./accountPart";
+
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
-import { uploadNativeMedia } from "./device/uploadNativeMedia";
 import type { RootDevice } from "./RootCore";
 
 /**
@@ -46,15 +45,9 @@ export const rootDevice: RootDevice = {
   allowInsecureHttp,
   backgroundOnly: usesBackgroundOnlyNotifications("android", buildSettings.androidNotificationMode),
   initialServerAddress: buildSettings.initialServerAddress,
-  createApi: (options) =>
-    createApiClient({
-      ...options,
-      // The app's own name for itself: a sign-in kept on the device belongs to it.
-      platform: "android",
-      fetch: apiFetch as ApiFetch,
-      uploadTransport: uploadNativeMedia,
-    }),
-  createSession: (api, allowInsecureHttp) => createSession(api, allowInsecureHttp),
+  createApi: async (options) => (await loadAccountPart()).createApi(options),
+  createSession: async (api, allowInsecureHttp) =>
+    (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
   passwords: rememberedPasswords,
   recentServers: {
@@ -67,7 +60,7 @@ export const rootDevice: RootDevice = {
   },
   pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
   relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-  forgetUnsentTexts,
+  forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   appState,
   randomUuid,
   log: logLine,

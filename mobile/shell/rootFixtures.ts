@@ -103,9 +103,9 @@ export function startRoot(
     allowInsecureHttp: true,
     backgroundOnly: true,
     initialServerAddress: "http://localhost:4620",
-    createApi: (options) =>
+    createApi: async (options) =>
       createApiClient({ ...options, platform: "android", fetch: service.fetch as ApiFetch }),
-    createSession: (api, allowInsecureHttp) =>
+    createSession: async (api, allowInsecureHttp) =>
       new SessionController(im, {
         allowInsecureHttp,
         readGroupHistoryWindow: api.getGroupHistoryWindow,

@@ -1,4 +1,7 @@
 import { CreateGroupScreen } from "../../groups/CreateGroupScreen";
+import { GroupAvatarScreen } from "../../groups/editing/GroupAvatarScreen";
+import { GroupEditScreen } from "../../groups/editing/GroupEditScreen";
+import { GroupManagementScreen } from "../../groups/editing/GroupManagementScreen";
 import { GroupApplicationScreen } from "../../groups/joining/GroupApplicationScreen";
 import { GroupApplicationsScreen } from "../../groups/joining/GroupApplicationsScreen";
 import { GroupJoinRuleScreen } from "../../groups/joining/GroupJoinRuleScreen";
@@ -33,4 +36,7 @@ export const groupScreens: ScreenTable<(typeof GROUP_SCREENS)[number]> = {
     <GroupApplicationScreen groupId={groupId} applicantUserId={applicantUserId} />
   ),
   "group-join-rule": ({ groupId }) => <GroupJoinRuleScreen groupId={groupId} />,
+  "group-management": ({ groupId }) => <GroupManagementScreen groupId={groupId} />,
+  "group-edit": ({ groupId }) => <GroupEditScreen groupId={groupId} />,
+  "group-avatar": ({ groupId }) => <GroupAvatarScreen groupId={groupId} />,
 };

@@ -41,6 +41,9 @@ export const GROUP_SCREENS = [
   "group-applications",
   "group-application",
   "group-join-rule",
+  "group-management",
+  "group-edit",
+  "group-avatar",
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
