@@ -70,6 +70,24 @@ export {
   PushDeviceRevocationSchema,
   PushDeviceStateSchema,
 } from "./pushRecords";
+export type * from "./relayRecords";
+export {
+  locatorSchema,
+  NativeRelayLedgerEntrySchema,
+  RelayBindingNameSchema,
+  RelayBindingReceiptSchema,
+  RelayConfigurationSchema,
+  RelayConfirmationSchema,
+  RelayConfirmRequestSchema,
+  RelayEnvelopeSchema,
+  RelayEventSchema,
+  RelayGrantRequestSchema,
+  RelayGrantSchema,
+  RelayRevocationRequestSchema,
+  RelayRevocationSchema,
+  RelayStatusRequestSchema,
+  RelayStatusSchema,
+} from "./relayRecords";
 export type * from "./safetyRecords";
 export {
   AdminDeletionPageSchema,

@@ -32,6 +32,7 @@ export {
 } from "./CoreError";
 export type * from "./deadline";
 export { withDeadline } from "./deadline";
+export { isUuid } from "./fields";
 export type * from "./instance";
 export {
   InstanceDescriptorSchema,

@@ -15,3 +15,4 @@ export {
 } from "./MessageReceptionGate";
 export type * from "./NotificationDeduplicator";
 export { NotificationDeduplicator } from "./NotificationDeduplicator";
+export { notificationSlotEventId, notificationSlotInput } from "./notificationSlot";

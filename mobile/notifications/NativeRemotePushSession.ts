@@ -4,16 +4,7 @@ import type {
   SessionRevocationCapture,
   SessionRevocationProof,
 } from "../../core";
-
-/** A push service of the device. This app has none: messages come over its own connection. */
-export interface NativeRemotePushProvider {
-  readonly availability: "unconfigured" | "unsupported";
-}
-
-export function unconfiguredNativeRemotePushProvider(platform: string): NativeRemotePushProvider {
-  const isPhone = platform === "android" || platform === "ios";
-  return { availability: isPhone ? "unconfigured" : "unsupported" };
-}
+import type { AbsentPushProvider } from "./push/remotePushProvider";
 
 export interface NativeRemotePushSyncInput {
   readonly api: ApiClient;
@@ -24,9 +15,9 @@ export interface NativeRemotePushSyncInput {
 
 /** The registration of this device at a push service. Without a provider nothing is registered or released. */
 export class NativeRemotePushSession {
-  readonly provider: NativeRemotePushProvider;
+  readonly provider: AbsentPushProvider;
 
-  constructor(provider: NativeRemotePushProvider) {
+  constructor(provider: AbsentPushProvider) {
     this.provider = provider;
   }
 

@@ -8,8 +8,8 @@ import {
 } from "../../core";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
-import type { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
 import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { RelayCleanup } from "../notifications/storedRelayCleanup";
 import type { NativeSessionResume } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";
@@ -44,7 +44,7 @@ export interface RootDevice {
     readonly write: (appearance: Appearance) => Promise<void>;
   };
   readonly pushSession: NativeRemotePushSession;
-  readonly relayCleanup: BackgroundRelayCleanup;
+  readonly relayCleanup: RelayCleanup;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Absent while chats keep no files on the device. */

@@ -2,13 +2,10 @@ import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { secureStore } from "../../platform/secureStore";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
+import { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
+import { unconfiguredNativeRemotePushProvider } from "../notifications/push/remotePushProvider";
+import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
@@ -59,7 +56,10 @@ export const rootDevice: RootDevice = {
     write: (appearance) => writeAppearance(files, appearance),
   },
   pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-  relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
+  relayCleanup: createStoredRelayCleanup(
+    secureStore,
+    async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,
+  ),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   appState,
   randomUuid,

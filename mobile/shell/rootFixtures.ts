@@ -3,12 +3,10 @@ import { type ApiFetch, createApiClient, SessionController } from "../../core";
 import type { TestService } from "../../e2e/testService";
 import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
 import { NativeImClient } from "../im/NativeImClient";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
+import { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import { unconfiguredNativeRemotePushProvider } from "../notifications/push/remotePushProvider";
+import { BackgroundRelayCleanup } from "../notifications/relay/BackgroundRelayCleanup";
+import { createNativeRelayPersistence } from "../notifications/relay/relayLedger";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeGroupJoinJournal } from "./account/nativeGroupJoinJournal";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
@@ -127,7 +125,9 @@ export function startRoot(
       write: (appearance) => writeAppearance(files, appearance),
     },
     pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-    relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
+    relayCleanup: new BackgroundRelayCleanup(
+      createNativeRelayPersistence({ ...secureStore, digest: sha256Hex }),
+    ),
     forgetUnsentTexts: async () => undefined,
     appState: device.appState,
     randomUuid: randomUUID,
