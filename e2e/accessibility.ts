@@ -1,10 +1,12 @@
+import { readFileSync } from "node:fs";
 import type { AxeResults } from "axe-core";
 import type { Page } from "playwright-core";
 
 /** What an accessibility check finds serious or worse on the page as it is now, one line each. */
 export async function seriousFaults(page: Page): Promise<string[]> {
   if (!(await page.evaluate("'axe' in window"))) {
-    await page.addScriptTag({ path: require.resolve("axe-core/axe.min.js") });
+    // Not as a tag: the page's policy lets no foreign script in.
+    await page.evaluate(readFileSync(require.resolve("axe-core/axe.min.js"), "utf8"));
   }
   const { violations } = await page.evaluate<AxeResults>(
     "axe.run({ resultTypes: ['violations'] })",

@@ -17,8 +17,13 @@ export interface App {
   openPhone(options?: BrowserContextOptions): Promise<Phone>;
 }
 
+export interface AppOptions {
+  /** A picture, saved as .mjpeg, that the cameras of the phones see. */
+  readonly cameraFile?: string;
+}
+
 /** Gives the tests of one file a local server and a browser. Call it at the top of the file. */
-export function withApp(): App {
+export function withApp({ cameraFile }: AppOptions = {}): App {
   let server: TestServer;
   let browser: Browser;
   let phones: Phone[] = [];
@@ -28,7 +33,11 @@ export function withApp(): App {
       TestServer.start(),
       chromium.launch({
         executablePath: process.env.CHROMIUM_PATH,
-        args: ["--disable-quic", "--use-fake-device-for-media-stream"],
+        args: [
+          "--disable-quic",
+          "--use-fake-device-for-media-stream",
+          ...(cameraFile ? [`--use-file-for-fake-video-capture=${cameraFile}`] : []),
+        ],
       }),
     ]);
   });

@@ -210,5 +210,5 @@ it("a tap beside a menu or a question closes it, and presses nothing below", asy
 
   await page.getByRole("tab", { name: /^Settings/ }).tap();
   await page.getByRole("button", { name: "Log Out" }).tap();
-  await tapThrough(page.getByRole("button", { name: /^Chat Folders/ }));
+  await tapThrough(page.getByRole("button", { name: /^Language/ }));
 });

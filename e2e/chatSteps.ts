@@ -19,12 +19,21 @@ export const bubble = (page: Page, text: string): Locator =>
 
 /** Holds a message until its menu opens, and chooses there. */
 export async function choose(page: Page, text: string, action: string): Promise<void> {
-  const box = await bubble(page, text).boundingBox();
-  if (!box) throw new Error(`"${text}" is not on the screen`);
+  const box = await restingBox(page, bubble(page, text));
   const item = page.getByRole("button", { name: action, exact: true });
   await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
   await page.mouse.down();
   await item.waitFor();
   await page.mouse.up();
   await item.click();
+}
+
+/** A list that still finds its place takes a held finger for a scroll. */
+async function restingBox(page: Page, of: Locator) {
+  for (let before = await of.boundingBox(); ; ) {
+    await page.waitForTimeout(300);
+    const now = await of.boundingBox();
+    if (now && now.y === before?.y) return now;
+    before = now;
+  }
 }

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot, withApp } from "./app";
-import { enterServer, PASSWORD, registerAccount, untilSignedIn } from "./steps";
+import { enterServer, fillRegistration, registerAccount, untilSignedIn } from "./steps";
 
 const app = withApp();
 
@@ -12,8 +12,7 @@ test("who registers agrees to the server's rules first", async () => {
   await publishRules(page);
   await enterServer(phone);
   await page.getByRole("button", { name: "Create an account on this server" }).click();
-  await page.getByLabel("Display name", { exact: true }).fill("Gil");
-  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
+  await fillRegistration(phone, "Gil");
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "Terms of use" }).waitFor();
   expect(await seriousFaults(page)).toEqual([]);

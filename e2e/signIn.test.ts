@@ -4,7 +4,16 @@ import { seriousFaults } from "./accessibility";
 import { screenshot, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
-import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+import { withSilence } from "./silence";
+import {
+  enterServer,
+  fillRegistration,
+  PASSWORD,
+  registerAccount,
+  signIn,
+  signOut,
+  untilSignedIn,
+} from "./steps";
 import { storedTexts } from "./storedTexts";
 
 const app = withApp();
@@ -52,12 +61,13 @@ test("no message lies readable in the browser, sent or not", async () => {
   const [eva, flo] = people as [Correspondent, Correspondent];
   await eva.befriend(flo);
   await flo.write(eva, "A word from Flo");
+  const silence = await withSilence(page);
   await enterServer(phone);
   await signIn(phone, "Eva");
   await openChat(page, "Flo");
   await bubble(page, "A word from Flo").waitFor();
   await send(page, "An answer to Flo");
-  await page.context().setOffline(true);
+  silence(true);
   await send(page, "Kept for later");
   await bubble(page, "Kept for later").waitFor();
   await expect.poll(() => storedTexts(page)).toContain("openim.");
@@ -81,8 +91,7 @@ describe("what is wrong is said, and what was typed stays", () => {
     expect(await password(page).inputValue()).toBe("wrong horse");
 
     await button(page, "Create an account on this server").click();
-    await page.getByLabel("Display name", { exact: true }).fill("Ben");
-    await password(page).fill(PASSWORD);
+    await fillRegistration(phone, "Ben");
     await button(page, "Register and sign in").click();
     await page.getByText(/already in use/).waitFor();
     expect(await page.getByLabel("Display name", { exact: true }).inputValue()).toBe("Ben");
@@ -108,6 +117,20 @@ describe("what is wrong is said, and what was typed stays", () => {
     await page.getByText(/^Unable to connect/).waitFor();
     expect(await page.getByLabel("Server Address").inputValue()).toBe("http://localhost:1");
   });
+});
+
+test("without room in the browser everything works until the page is closed, and the person is told", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const browser = await page.context().newCDPSession(page);
+  const { origin } = app.server;
+  await browser.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: 10 });
+  await page.reload();
+  await enterServer(phone);
+  await page.getByText(/^Storage is full/).waitFor();
+  await page.goBack();
+  await registerAccount(phone, "Lia");
+  expect(phone.errors).toEqual([]);
 });
 
 test("signing out says so until the server has been told", async () => {
@@ -184,6 +207,8 @@ test("everything works by keyboard", async () => {
     .toBe("true");
   await reach("Create an account on this server");
   await page.keyboard.press("Enter");
+  await reach("Username");
+  await page.keyboard.type("kim");
   await reach("Display name");
   await page.keyboard.type("Kim");
   await reach("Password");

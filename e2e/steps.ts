@@ -15,10 +15,17 @@ export async function registerAccount(phone: Phone, displayName: string): Promis
   const { page } = phone;
   await enterServer(phone);
   await page.getByRole("button", { name: "Create an account on this server" }).click();
-  await page.getByLabel("Display name", { exact: true }).fill(displayName);
-  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
+  await fillRegistration(phone, displayName);
   await page.getByRole("button", { name: "Register and sign in" }).click();
   await untilSignedIn(phone);
+}
+
+/** "Ann Lee" becomes ann_lee. */
+export async function fillRegistration({ page }: Phone, displayName: string): Promise<void> {
+  const username = displayName.toLowerCase().replace(/\W+/g, "_").padEnd(3, "_");
+  await page.getByLabel("Username", { exact: true }).fill(username);
+  await page.getByLabel("Display name", { exact: true }).fill(displayName);
+  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
 }
 
 /** From the sign-in form. */

@@ -166,6 +166,9 @@ export interface NetworkDoor {
   readonly subscribe: (listener: () => void) => Unsubscribe;
 }
 
+/** Why a device keeps only until the app is closed what it should store: it refuses, or has no room left. */
+export type StorageTrouble = "blocked" | "full";
+
 export interface DigestDoor {
   /** SHA-256 of a text as 64 lower-case hexadecimal digits. */
   readonly sha256Hex: (text: string) => Promise<string>;

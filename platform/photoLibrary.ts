@@ -1,28 +1,20 @@
-import {
-  cacheDirectory,
-  deleteAsync,
-  EncodingType,
-  getInfoAsync,
-  readAsStringAsync,
-} from "expo-file-system/legacy";
 import { launchImageLibraryAsync } from "expo-image-picker";
+import { LONGEST_FILM_SECONDS } from "./cameraDoor";
 import type { PhotoLibraryDoor } from "./photoLibraryDoor";
+import { pickedAsset } from "./pickedAsset";
 
 export const photoLibrary: PhotoLibraryDoor = {
-  async pick() {
-    const { assets } = await launchImageLibraryAsync({ mediaTypes: ["images"], quality: 1 });
-    const photo = assets?.[0];
-    if (!photo) return undefined;
-    const { uri, fileName, mimeType, fileSize } = photo;
-    const info = fileSize === undefined ? await getInfoAsync(uri) : undefined;
-    return {
-      uri,
-      fileName: fileName ?? undefined,
-      contentType: mimeType,
-      byteLength: fileSize ?? (info?.exists ? info.size : 0),
-      isCopy: cacheDirectory !== null && uri.startsWith(cacheDirectory),
-    };
+  async pick(kind, most) {
+    const { assets } = await launchImageLibraryAsync({
+      mediaTypes: kind === "image" ? ["images"] : ["videos"],
+      quality: 1,
+      videoMaxDuration: LONGEST_FILM_SECONDS,
+      ...(most > 1 && {
+        allowsMultipleSelection: true,
+        selectionLimit: most,
+        orderedSelection: true,
+      }),
+    });
+    return Promise.all((assets ?? []).slice(0, most).map(pickedAsset));
   },
-  readBase64: (uri) => readAsStringAsync(uri, { encoding: EncodingType.Base64 }),
-  remove: (uri) => deleteAsync(uri, { idempotent: true }),
 };

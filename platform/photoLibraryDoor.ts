@@ -1,16 +1,6 @@
-export interface PickedPhoto {
-  readonly uri: string;
-  readonly fileName: string | undefined;
-  readonly contentType: string | undefined;
-  readonly byteLength: number;
-  /** The app's own copy, which it may remove. */
-  readonly isCopy: boolean;
-}
+import type { CaptureKind, PickedFile } from "./pickedFile";
 
 export interface PhotoLibraryDoor {
-  /** Lets the person choose one photo; undefined when they choose none. */
-  readonly pick: () => Promise<PickedPhoto | undefined>;
-  readonly readBase64: (uri: string) => Promise<string>;
-  /** Succeeds when nothing is there. */
-  readonly remove: (uri: string) => Promise<void>;
+  /** Lets the person choose up to so many, in an order of their own; none when they choose none. */
+  readonly pick: (kind: CaptureKind, most: number) => Promise<readonly PickedFile[]>;
 }

@@ -6,12 +6,17 @@ import { secureStore } from "./secureStore";
 
 const KEY = "velmar.private-texts.key";
 
-/** The package's types lose what this class has from the one below it. */
+/** The package's types lose what its classes have from those below them. */
 interface KeyMaker {
-  generate(): Promise<AESEncryptionKey>;
+  generate(): Promise<AESEncryptionKey & { encoded(encoding: "hex"): Promise<string> }>;
   import(text: string, encoding: "hex"): Promise<AESEncryptionKey>;
 }
 const keys = AESEncryptionKey as unknown as KeyMaker;
+
+interface SealedText {
+  ciphertext(form: { includeTag: true; encoding: "base64" }): Promise<string>;
+  iv(encoding: "base64"): Promise<string>;
+}
 
 /** Files of the app's own, encrypted with a key that the system's secure store keeps. */
 export const privateTexts: PrivateTextsDoor = {
@@ -22,18 +27,21 @@ export const privateTexts: PrivateTextsDoor = {
     for (const file of await readDirectoryAsync(directory)) {
       const name = decodeURIComponent(file);
       // One that was half written, or sealed with a lost key, must not keep the others from being read.
-      const text = await unsealed(`${directory}${file}`, sealedName(folder, name)).catch(() => {});
+      const text = await unsealed(folder, name).catch(() => undefined);
       if (text !== undefined) texts.set(name, text);
     }
     return texts;
   },
   async write(folder, name, text) {
-    const sealed = await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
+    const sealed = (await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
       additionalData: sealedName(folder, name),
-    });
+    })) as unknown as SealedText;
     const data = await sealed.ciphertext({ includeTag: true, encoding: "base64" });
     await files.makeDirectory(directoryOf(folder));
-    await files.writeText(pathOf(folder, name), `${await sealed.iv("base64")} ${data}`);
+    const path = pathOf(folder, name);
+    // Moved into place: an app that ends in the middle of writing keeps the former text.
+    await files.writeText(`${path}.new`, `${await sealed.iv("base64")} ${data}`);
+    await files.move(`${path}.new`, path);
   },
   remove: (folder, name) => files.remove(pathOf(folder, name)),
   clear: (folder) => files.remove(directoryOf(folder)),
@@ -41,21 +49,25 @@ export const privateTexts: PrivateTextsDoor = {
 
 function directoryOf(folder: string): string {
   if (!files.documentDirectory) throw new Error("No directory for documents");
-  return `${files.documentDirectory}private/${encodeURIComponent(folder)}/`;
+  return `${files.documentDirectory}private/${fileName(folder)}/`;
 }
 
-const pathOf = (folder: string, name: string) =>
-  `${directoryOf(folder)}${encodeURIComponent(name)}`;
+const pathOf = (folder: string, name: string) => `${directoryOf(folder)}${fileName(name)}`;
+
+/** Paths are addresses: what is encoded once for the disk is encoded once more for them. */
+const fileName = (name: string) => encodeURIComponent(encodeURIComponent(name));
 
 /** Sealed in with the text: a file that was moved to another name does not open. */
 const sealedName = (folder: string, name: string) => new TextEncoder().encode(`${folder}/${name}`);
 
-async function unsealed(path: string, additionalData: Uint8Array): Promise<string | undefined> {
-  const text = await files.readText(path);
+async function unsealed(folder: string, name: string): Promise<string | undefined> {
+  const text = await files.readText(pathOf(folder, name));
   if (text === undefined) return undefined;
   const [iv = "", data = ""] = text.split(" ");
   const sealed = AESSealedData.fromParts(iv, data);
-  const bytes = await aesDecryptAsync(sealed, await secretKey(), { additionalData });
+  const bytes = await aesDecryptAsync(sealed, await secretKey(), {
+    additionalData: sealedName(folder, name),
+  });
   return new TextDecoder().decode(bytes);
 }
 

@@ -35,12 +35,12 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     im/state  im/groups  im
     shell/device  shell/account  chat/media
     ui/page  ui/theme  ui/icons  ui/feedback  ui/lists  ui  ui/gallery
-    chat/media/view
+    chat/media/view  chat/assets
     notifications/device  notifications/messages  notifications/push  notifications/relay  notifications/background  notifications
     product/updates  product/folders
     groups/workflow  contacts/kit  groups  groups/members  groups/joining  groups/editing
     chat/composer/emoji  contacts/sharing  contacts
-    settings/safety  settings/appearance  settings
+    settings/safety  settings/appearance  settings/preferences  settings/account  settings
     chat/state  chat/voice  chat/composer/media  chat/composer  chat/list  chat/actions  chat/pins  chat/search  chat
     product/chats  product/pages  product  shell
   `),

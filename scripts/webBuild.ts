@@ -5,6 +5,7 @@ import { join, relative, resolve } from "node:path";
 import { root, runPackage } from "./command";
 import { compressFiles } from "./compressFiles";
 import { joinSharedPart } from "./joinSharedPart";
+import { writePrivacyPages } from "./privacyPages";
 
 /** All that the bundle is made from. */
 const sources = [
@@ -20,8 +21,10 @@ const sources = [
   "metro.config.js",
   "package-lock.json",
   "scripts/compressFiles.ts",
+  "scripts/directImports.js",
   "scripts/joinSharedPart.ts",
   "scripts/languageFiles.ts",
+  "scripts/privacyPages.ts",
   "scripts/webBuild.ts",
 ];
 
@@ -43,6 +46,7 @@ export async function buildWebApp(): Promise<void> {
     );
     if (!build.ok) throw new Error(`${build.output}\nThe web app could not be built.`);
     await joinSharedPart(fresh);
+    await writePrivacyPages(fresh);
     await compressFiles(fresh);
     // Swapped in when complete, so that a running server never serves half a build.
     await rm(fingerprintFile, { force: true });

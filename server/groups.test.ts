@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
+import type { GroupRow, Stored } from "./store/records";
 
 const GROUP = "velmar_test";
 const CHAT = `group_${GROUP}`;
@@ -73,6 +74,28 @@ test("an application carries the applicant's text and the receipt of its answer"
     actorUserId: ann.id,
     handledAtMs: handled?.handleTime,
   });
+});
+
+test("nobody deletes or pulls what they may not read", async () => {
+  const { seq } = await ann.send({ group: GROUP }, "Before Cleo came");
+  const { groupID, order: _, ...group } = service.hub.tables.group.get(GROUP) as Stored<GroupRow>;
+  const history = { policy: { mode: "none" as const }, revision: 1 };
+  service.hub.store.put("group", GROUP, "", { ...group, groupID, history });
+  await ann.im.inviteUserToGroup({ groupID: GROUP, userIDList: [cleo.id], reason: "" });
+  await ann.im.kickGroupMember({ groupID: GROUP, userIDList: [ben.id], reason: "" });
+  const after = await ann.send({ group: GROUP }, "After Ben has gone");
+  const deleteSyncOpt = { isSyncSelf: true, isSyncOther: false };
+  for (const [user, hidden] of [
+    [cleo, seq],
+    [ben, after.seq],
+  ] as const) {
+    const chat = { userID: user.id, conversationID: CHAT };
+    const deletion = { ...chat, seqs: [hidden], deleteSyncOpt };
+    expect(await service.rest(user, "/msg/delete_msgs", deletion)).toMatchObject({ errCode: 1004 });
+    const seqRanges = [{ conversationID: CHAT, begin: hidden, end: hidden, num: 1 }];
+    const answer = await service.rest(user, "/msg/pull_msg_by_seq", { ...chat, seqRanges });
+    expect(answer).toMatchObject({ errCode: 0, data: { msgs: { [CHAT]: { Msgs: [] } } } });
+  }
 });
 
 test("anyone joins an open group at once", async () => {

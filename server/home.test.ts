@@ -48,6 +48,37 @@ test("one registration makes one account, however often it is sent", async () =>
 
 const settle = <Value>(promise: Promise<Value>) => promise.catch(() => undefined);
 
+test.each([
+  ["Ben\u200b", 409],
+  ["B\u00aden", 409],
+  ["\uff22en", 409],
+  ["\u202eneB", 400],
+  ["Be\u0000n", 400],
+  ["\u3164", 400],
+  ["Ben 👩\u200d👧", 200],
+])("the name %j is answered with %i", async (displayName, status) => {
+  const body = JSON.stringify({ requestId: randomUUID(), displayName, password: TEST_PASSWORD });
+  const answer = await service.fetch(`${TEST_ORIGIN}/v1/auth/register`, { method: "POST", body });
+  expect(answer.status).toBe(status);
+});
+
+test("a request that was begun before the sign-out changes nothing after it", async () => {
+  const { username } = ann.auth.user;
+  const headers = { authorization: `Bearer ${ann.auth.accessToken}` };
+  const signedOut = service.fetch(`${TEST_ORIGIN}/v1/auth/logout`, { method: "POST", headers });
+  const body = new ReadableStream({
+    async start(controller) {
+      await signedOut;
+      controller.enqueue(Buffer.from(JSON.stringify({ username, displayName: "Anna" })));
+      controller.close();
+    },
+  });
+  const init = { method: "POST", headers, body, duplex: "half" };
+  const answer = await service.fetch(`${TEST_ORIGIN}/v1/account/profile`, init as RequestInit);
+  expect(answer.status).toBe(401);
+  expect(service.hub.account(ann.id)?.displayName).toBe("Ann");
+});
+
 test("a saved login comes back, until the password changes elsewhere", async () => {
   const ticket = api.captureSessionResumeTicket();
   const later = createApiClient({

@@ -4,9 +4,9 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import WebSocket from "ws";
-import { createApiClient } from "../core/index";
+import { type AuthSession, createApiClient } from "../core/index";
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
 import { createServerHandler, type ServerHandler } from "./http";
@@ -46,6 +46,47 @@ test("a body that nobody reads does not hold up the next request", async () => {
     const next = await fetch(`http://127.0.0.1:${port}/v1/instance`, { signal });
     expect(next.status).toBe(200);
   }
+});
+
+test("a client that takes no answers gets no more of them, and all once it does", async () => {
+  const body = JSON.stringify({
+    requestId: crypto.randomUUID(),
+    displayName: "Slow",
+    password: "12345678",
+  });
+  const registered = await fetch(`http://127.0.0.1:${port}/v1/auth/register`, {
+    method: "POST",
+    body,
+  });
+  const { im } = (await registered.json()) as AuthSession;
+  const conversationID = `direct_${im.userId}_${im.userId}`;
+  for (let seq = 1; seq <= 40; seq += 1) {
+    const times = { sendTime: seq, createTime: seq };
+    const row = { clientMsgID: `${seq}`, sendID: im.userId, senderNickname: "", contentType: 101 };
+    const element = { content: "x".repeat(100_000) };
+    chat.hub.store.put("message", conversationID, "", { ...row, ...times, seq, element });
+  }
+  const taken = vi.spyOn(chat.hub.switches, "take");
+  const client = new WebSocket(`ws://127.0.0.1:${port}/im`);
+  await once(client, "open");
+  client.send(JSON.stringify({ type: "login", userID: im.userId, token: im.token }));
+  await once(client, "message");
+  client.pause();
+  const argument = { conversationID, startClientMsgID: "", count: 40, viewType: 0 };
+  const call = { type: "call", name: "getAdvancedHistoryMessageList", argument, operationID: "" };
+  for (let id = 1; id <= 40; id += 1) client.send(JSON.stringify({ ...call, id: `${id}` }));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(taken.mock.calls.length).toBeLessThan(20);
+  let answers = 0;
+  const answered = new Promise<void>((resolve) => {
+    client.on("message", (data) => {
+      answers += String(data).startsWith('{"type":"result"') ? 1 : 0;
+      if (answers === 40) resolve();
+    });
+  });
+  client.resume();
+  await answered;
+  client.close();
 });
 
 test("people sign in under either address of the machine and chat over a socket", async () => {

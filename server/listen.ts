@@ -1,5 +1,4 @@
 import { once } from "node:events";
-import { mkdir } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { createServerHandler } from "./http";
@@ -31,9 +30,7 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
   const { port } = http.address() as AddressInfo;
   const origin = `http://${host.includes(":") ? `[${host}]` : host}:${port}`;
 
-  const opening = mkdir(dataDir, { recursive: true }).then(() =>
-    createServerHandler({ dataDir, origin }),
-  );
+  const opening = createServerHandler({ dataDir, origin });
   http.on("request", async (request, response) => {
     try {
       const chat = await opening;

@@ -1,4 +1,5 @@
 import { resolve } from "node:path";
+import { StartError } from "./failures";
 import { type ServerSettings, startServer } from "./listen";
 
 const root = resolve(__dirname, "..");
@@ -6,7 +7,7 @@ const root = resolve(__dirname, "..");
 function readSettings(): ServerSettings {
   const port = Number(process.env.PORT || 4600);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
-    throw new Error(`PORT must be a number from 0 to 65535, not "${process.env.PORT}".`);
+    throw new StartError(`PORT must be a number from 0 to 65535, not "${process.env.PORT}".`);
   }
   return {
     port,
@@ -18,8 +19,9 @@ function readSettings(): ServerSettings {
 
 function explain(error: unknown): string {
   const failure = error as NodeJS.ErrnoException;
+  if (failure instanceof StartError) return failure.message;
   return failure.code === "EADDRINUSE"
-    ? `${failure.message}. Set PORT to another one.`
+    ? `${failure.message}. Set PORT to another one, and DATA_DIR to another folder: each server has its own.`
     : String(failure.stack ?? failure);
 }
 

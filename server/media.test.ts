@@ -1,58 +1,26 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { mediaBodyBuffer } from "../core/api/mediaBytes";
-import { type ApiClient, createApiClient } from "../core/index";
-import {
-  createTestService,
-  TEST_ORIGIN,
-  TEST_PASSWORD,
-  type TestService,
-} from "../e2e/testService";
+import { WOBO_STICKER_IDS } from "../core/index";
+import { createTestService, TEST_ORIGIN, type TestService } from "../e2e/testService";
+import { type MediaAccount, mediaAccount, picture } from "./mediaFixtures";
 
 let service: TestService;
-let ann: Account;
-let ben: Account;
-
-interface Account {
-  api: ApiClient;
-  id: string;
-}
+let ann: MediaAccount;
+let ben: MediaAccount;
+/** Added to the server's clock. */
+let later = 0;
 
 beforeAll(async () => {
-  service = createTestService();
-  ann = await account("Ann");
-  ben = await account("Ben");
+  service = createTestService({ now: () => Date.now() + later });
+  ann = await mediaAccount(service, "Ann");
+  ben = await mediaAccount(service, "Ben");
 });
 afterAll(() => service.close());
 
-async function account(displayName: string): Promise<Account> {
-  const { fetch } = service;
-  const api = createApiClient({
-    serverOrigin: TEST_ORIGIN,
-    allowInsecureHttp: true,
-    fetch,
-    uploadTransport: (url, { body, ...init }) =>
-      fetch(url, { ...init, body: mediaBodyBuffer(body) }),
-  });
-  await api.discover();
-  const requestId = crypto.randomUUID();
-  const { im } = await api.register({ requestId, displayName, password: TEST_PASSWORD });
-  return { api, id: im.userId };
-}
-
-function picture(width: number, height: number) {
-  return sharp({ create: { width, height, channels: 3, background: "#3a7" } });
-}
-
 test("a picture comes back in the sizes that its reference states", async () => {
   const bytes = await picture(900, 600).jpeg().toBuffer();
-  const { mediaId } = await ann.api.preparePrivateImage({
-    recipientUserId: ben.id,
-    clientUploadId: crypto.randomUUID(),
-    contentType: "image/jpeg",
-    byteLength: bytes.length,
-  });
-  const reference = await ann.api.uploadPrivateImage(mediaId, bytes);
+  const reference = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
+  const { mediaId } = reference;
   expect(reference).toMatchObject({
     full: { width: 900, height: 600 },
     thumbnail: { width: 320, height: 213 },
@@ -71,7 +39,7 @@ test("a picture comes back in the sizes that its reference states", async () => 
     const forged = url.replace(/signature=.{4}/, "signature=AAAA");
     expect((await service.fetch(forged)).status).toBe(403);
   }
-  const eve = await account("Eve");
+  const eve = await mediaAccount(service, "Eve");
   await expect(eve.api.getPrivateImageAccess(mediaId, "full")).rejects.toMatchObject({
     serverCode: "MEDIA_FORBIDDEN",
   });
@@ -96,6 +64,135 @@ test("an upload that is cancelled while the server works on it stays cancelled",
   expect(await service.hub.blobs.read(`${mediaId}.full`)).toBeUndefined();
 });
 
+test("the same upload arriving twice at once is taken once, and both are answered", async () => {
+  const bytes = await picture(900, 600).jpeg().toBuffer();
+  const post = async (path: string, token: string, body: BodyInit) => {
+    const headers = { authorization: `Bearer ${token}` };
+    const url = `${TEST_ORIGIN}/v1/media/${path}`;
+    return (await service.fetch(url, { method: "POST", headers, body })).json();
+  };
+  const input = {
+    recipientUserId: ben.id,
+    clientUploadId: crypto.randomUUID(),
+    contentType: "image/jpeg",
+    byteLength: bytes.length,
+  };
+  const prepared = await post("images", ann.auth.accessToken, JSON.stringify(input));
+  const upload = () => post(`${prepared.mediaId}/content`, prepared.uploadToken, bytes as BodyInit);
+  const [first, second] = await Promise.all([upload(), upload()]);
+  expect(first).toMatchObject({ mediaId: prepared.mediaId, full: { width: 900 } });
+  expect(second).toEqual(first);
+});
+
+test("retaining and cancelling may be repeated; what is over must be prepared anew", async () => {
+  const bytes = await picture(40, 30).jpeg().toBuffer();
+  const target = { recipientUserId: ben.id };
+  const kept = await ann.uploadPicture(bytes, target);
+  await ann.api.retainPrivateImage(kept.mediaId);
+  await ann.api.retainPrivateImage(kept.mediaId);
+
+  const input = {
+    ...target,
+    clientUploadId: crypto.randomUUID(),
+    contentType: "image/png",
+    byteLength: 4,
+  } as const;
+  const { mediaId } = await ann.api.preparePrivateImage(input);
+  await expect(ann.api.uploadPrivateImage(mediaId, Buffer.from("nope"))).rejects.toMatchObject({
+    serverCode: "MEDIA_INVALID_IMAGE",
+  });
+  expect((await ann.api.getPrivateImage(mediaId)).state).toBe("failed");
+  await ann.api.cancelPrivateImage(mediaId);
+  await ann.api.cancelPrivateImage(mediaId);
+  await expect(ann.api.preparePrivateImage(input)).rejects.toMatchObject({
+    code: "MEDIA_PREPARATION_EXPIRED",
+  });
+
+  const forgotten = await ann.uploadPicture(bytes, target);
+  later += 25 * 3_600_000;
+  await expect(ann.api.retainPrivateImage(forgotten.mediaId)).rejects.toMatchObject({
+    status: 410,
+    serverCode: "MEDIA_EXPIRED",
+  });
+  expect((await ann.api.getPrivateImage(forgotten.mediaId)).state).toBe("cancelled");
+  await ann.api.cancelPrivateImage(forgotten.mediaId);
+  later = 0;
+});
+
+test("an address ends after half a minute, and with the membership", async () => {
+  const [annDevice, benDevice] = await Promise.all([
+    service.device(ann.auth),
+    service.device(ben.auth),
+  ]);
+  const groupId = "media-group";
+  await annDevice.im.createGroup({
+    memberUserIDs: [ben.id],
+    groupInfo: { groupID: groupId, groupName: "Garden", groupType: 2, ex: "" },
+  });
+  const { mediaId } = await ben.uploadPicture(await picture(40, 30).jpeg().toBuffer(), { groupId });
+  const { url } = await ben.api.getPrivateImageAccess(mediaId, "full");
+  const status = async () => (await service.fetch(url)).status;
+  expect(await status()).toBe(200);
+  later += 30_000;
+  expect(await status()).toBe(403);
+  later = 0;
+  expect(await status()).toBe(200);
+  await benDevice.im.quitGroup(groupId);
+  expect(await status()).toBe(403);
+  await expect(ben.api.getPrivateImageAccess(mediaId, "full")).rejects.toMatchObject({
+    serverCode: "MEDIA_FORBIDDEN",
+  });
+  await ann.api.getPrivateImageAccess(mediaId, "full");
+});
+
+test("a message that is taken back takes its picture along", async () => {
+  const [device, benDevice] = await Promise.all([
+    service.device(ann.auth),
+    service.device(ben.auth),
+  ]);
+  await service.befriend(device, benDevice);
+  const target = { recipientUserId: ben.id };
+  const image = await ann.uploadPicture(await picture(40, 30).jpeg().toBuffer(), target);
+  await ann.api.retainPrivateImage(image.mediaId);
+  const message = await device.im.createCustomMessage({
+    data: JSON.stringify(image),
+    extension: "velmar.image.v1",
+    description: "",
+  });
+  const sent = await device.im.sendMessage({ recvID: ben.id, groupID: "", message });
+  await ben.api.getPrivateImageAccess(image.mediaId, "full");
+  const [conversation] = await device.im.getConversationListSplit({ offset: 0, count: 1 });
+  await device.im.revokeMessage({
+    conversationID: conversation?.conversationID ?? "",
+    clientMsgID: sent.clientMsgID,
+  });
+  await expect(ben.api.getPrivateImageAccess(image.mediaId, "full")).rejects.toMatchObject({
+    serverCode: "MEDIA_NOT_FOUND",
+  });
+  const hasFile = async () => (await service.hub.blobs.names()).includes(`${image.mediaId}.full`);
+  await vi.waitUntil(async () => !(await hasFile()));
+});
+
+test.each([
+  ["bytes=0-3", 206, "0123", "bytes 0-3/10"],
+  ["bytes=7-", 206, "789", "bytes 7-9/10"],
+  ["bytes=-2", 206, "89", "bytes 8-9/10"],
+  ["bytes=4-99", 206, "456789", "bytes 4-9/10"],
+  ["bytes=10-", 416, "", "bytes */10"],
+  ["bytes=0-1,4-5", 200, "0123456789", null],
+])("a player may ask for a part of a file: %s", async (range, status, text, contentRange) => {
+  const { mediaId } = await ann.upload(
+    Buffer.from("0123456789"),
+    { recipientUserId: ben.id },
+    { kind: "file", contentType: "application/octet-stream" },
+  );
+  const { url } = await ben.api.getPrivateAttachmentAccess(mediaId, "original");
+  const answer = await service.fetch(url, { headers: { range } });
+  expect(answer.status).toBe(status);
+  expect(answer.headers.get("content-range")).toBe(contentRange);
+  expect(await answer.text()).toBe(text);
+});
+
 test("an animation is measured; a still that claims to be one is refused", async () => {
   const frames = [0, 90, 180].map((red) => ({ r: red, g: 80, b: 120 }));
   const stills = await Promise.all(
@@ -108,17 +205,8 @@ test("an animation is measured; a still that claims to be one is refused", async
   const gif = await sharp(stills, { join: { animated: true } })
     .gif()
     .toBuffer();
-  const upload = async (bytes: Buffer) => {
-    const { mediaId } = await ann.api.preparePrivateAttachment({
-      recipientUserId: ben.id,
-      clientUploadId: crypto.randomUUID(),
-      fileName: "wave.gif",
-      kind: "gif",
-      contentType: "image/gif",
-      byteLength: bytes.length,
-    });
-    return ann.api.uploadPrivateAttachment(mediaId, bytes);
-  };
+  const upload = (bytes: Buffer) =>
+    ann.upload(bytes, { recipientUserId: ben.id }, { kind: "gif", contentType: "image/gif" });
   expect(await upload(gif)).toMatchObject({
     width: 40,
     height: 30,
@@ -131,13 +219,41 @@ test("an animation is measured; a still that claims to be one is refused", async
   });
 });
 
+test("each sticker of the app becomes a kept animation, unless the server has none", async () => {
+  const send = (stickerId: (typeof WOBO_STICKER_IDS)[number]) =>
+    ann.api.retainBuiltinSticker({
+      recipientUserId: ben.id,
+      clientUploadId: crypto.randomUUID(),
+      sticker: { packId: "velmar-wobo-v1", stickerId },
+    });
+  const sent = await Promise.all(WOBO_STICKER_IDS.map(send));
+  for (const [index, reference] of sent.entries()) {
+    if (reference?.kind !== "gif") throw new Error(WOBO_STICKER_IDS[index]);
+    expect(reference.sticker?.stickerId).toBe(WOBO_STICKER_IDS[index]);
+    expect(reference.frameCount).toBeGreaterThan(10);
+    const { state } = await ann.api.getPrivateAttachment(reference.mediaId);
+    expect(state).toBe("retained");
+  }
+  service.hub.switches.withoutBuiltinStickers = true;
+  expect(await send("wobo-hi")).toBeUndefined();
+  service.hub.switches.clear();
+});
+
 test("an account's photo is made square and can be taken back", async () => {
   const contentBase64 = (await picture(700, 300).png().toBuffer()).toString("base64");
-  const { avatarVersion } = await ann.api.updateAvatar({ contentBase64 });
+  const [first] = await Promise.all(
+    [ann, ann, ben].map(({ api }) => api.updateAvatar({ contentBase64 })),
+  );
   const avatar = await ben.api.getAvatar(ann.id);
-  expect(avatar.version).toBe(avatarVersion);
+  expect(avatar.version).toBe(first?.avatarVersion);
   const size = await sharp(Buffer.from(avatar.contentBase64, "base64")).metadata();
   expect(size).toMatchObject({ format: "jpeg", width: 512, height: 512 });
   await ann.api.removeAvatar();
+  expect((await ann.api.getAvatar(ben.id)).version).toBe(avatar.version);
+  const other = (await picture(300, 300).negate().png().toBuffer()).toString("base64");
+  await ben.api.updateAvatar({ contentBase64: other });
+  await ben.api.removeAvatar();
+  const names = await service.hub.blobs.names();
+  expect(names.filter((name) => name.endsWith(".avatar"))).toEqual([]);
   await expect(ben.api.getAvatar(ann.id)).rejects.toMatchObject({ serverCode: "AVATAR_NOT_FOUND" });
 });

@@ -145,6 +145,49 @@ describe("between friends", () => {
     expect((await ann.im.getMultipleConversation(conversationIDs))[0]?.latestMsg).not.toBe("");
   });
 
+  test("an answer has an end, however much is asked for", async () => {
+    const data = "x".repeat(90_000);
+    for (let index = 0; index < 60; index += 1) {
+      const message = await ann.im.createCustomMessage({ data, extension: "", description: "" });
+      await ann.im.sendMessage({ recvID: ben.id, groupID: "", message });
+    }
+    const pull = async (ranges: [begin: number, end: number][]) => {
+      const seqRanges = ranges.map(([begin, end]) => ({
+        conversationID: chat,
+        begin,
+        end,
+        num: 1,
+      }));
+      const { data } = await service.rest(ben, "/msg/pull_msg_by_seq", {
+        userID: ben.id,
+        seqRanges,
+      });
+      const answer = data as unknown as { msgs: Record<string, PulledChat> };
+      const { Msgs = [], isEnd, endSeq } = answer.msgs[chat] ?? {};
+      return { sequences: Msgs.map(({ seq }) => seq), isEnd, endSeq };
+    };
+    expect((await pull(Array(1000).fill([5, 5]))).sequences).toEqual([5]);
+    const sequences: number[] = [];
+    for (let begin = 1, isEnd = false; !isEnd; ) {
+      const page = await pull([[begin, 61]]);
+      expect(page.sequences.length).toBeLessThan(50);
+      sequences.push(...page.sequences);
+      isEnd = page.isEnd ?? true;
+      begin = (page.endSeq ?? 0) + 1;
+    }
+    expect(sequences).toEqual(Array.from({ length: 61 }, (_, index) => index + 1));
+
+    let count = 0;
+    for (let start = "", isEnd = false; !isEnd; ) {
+      const page = await ben.im.getAdvancedHistoryMessageList(historyRequest(start, 1000));
+      expect(page.messageList.length).toBeLessThan(50);
+      count += page.messageList.length;
+      start = page.messageList[0]?.clientMsgID ?? "";
+      isEnd = page.isEnd;
+    }
+    expect(count).toBe(61);
+  });
+
   test("a blocked friend can't write", async () => {
     await ben.im.addBlack({ toUserID: ann.id, ex: "" });
     await expect(ann.send({ user: ben.id }, "Hi")).rejects.toMatchObject({ code: 1002 });
@@ -161,6 +204,12 @@ test.each([
   const eve = await service.user("Eve");
   await expect(ask(eve)).rejects.toMatchObject({ code: expect.any(Number) });
 });
+
+interface PulledChat {
+  Msgs: { seq: number }[];
+  isEnd: boolean;
+  endSeq: number;
+}
 
 function historyRequest(startClientMsgID = "", count = 20) {
   return { conversationID: chat, startClientMsgID, count, viewType: 0 };

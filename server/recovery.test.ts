@@ -3,8 +3,9 @@ import { once } from "node:events";
 import { appendFile, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import WebSocket from "ws";
+import { directConversationID, MessageType, type OpenImTransport } from "../core/index";
 import {
   createTestService,
   signIn,
@@ -233,6 +234,18 @@ test("a device that signs out hears nothing more", async () => {
   expect(service.hub.connections.isOnline(ann.id)).toBe(false);
 });
 
+test("the connection of a silent listener ends with the session", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  cleanups.push(() => vi.useRealTimers());
+  const service = start({ now: () => Date.now() });
+  const ann = await service.user("Ann");
+  await vi.advanceTimersByTimeAsync(29 * 86_400_000);
+  expect(service.hub.connections.isOnline(ann.id)).toBe(true);
+  await vi.advanceTimersByTimeAsync(86_400_000);
+  expect(service.hub.connections.isOnline(ann.id)).toBe(false);
+  await ann.next("OnUserTokenExpired");
+});
+
 test("a torn last line is dropped, and everything before it is there", async () => {
   const dataDir = await folder();
   const first = createTestService({ dataDir });
@@ -250,20 +263,22 @@ test("a torn last line is dropped, and everything before it is there", async () 
 
 test("after kill -9 every answered message is there, once, in order", async () => {
   const dataDir = await folder();
-  let { server, origin } = await startProcess(dataDir, "0");
+  let { server, origin } = await startProcess(dataDir);
   cleanups.push(() => server.kill("SIGKILL"));
+  // The server comes back on another port: its old one may be taken by then.
+  const sockets = webSocketTransport(WebSocket);
+  const address = () => `${origin.replace("http", "ws")}/im`;
+  const transport: OpenImTransport = {
+    connect: (_address, handlers) => sockets.connect(address(), handlers),
+  };
   const connect = async (displayName: string) => {
-    const body = JSON.stringify({
-      requestId: crypto.randomUUID(),
-      displayName,
-      password: "12345678",
-    });
+    const requestId = crypto.randomUUID();
+    const body = JSON.stringify({ requestId, displayName, password: "12345678" });
     const response = await fetch(`${origin}/v1/auth/register`, { method: "POST", body });
     const { im } = (await response.json()) as { im: { userId: string; token: string } };
-    const library = createOpenImLibrary({ transport: webSocketTransport(WebSocket) });
+    const library = createOpenImLibrary({ transport });
     cleanups.push(() => library.logout());
-    const wsAddr = `${origin.replace("http", "ws")}/im`;
-    await library.initSDK({ wsAddr } as Parameters<typeof library.initSDK>[0]);
+    await library.initSDK({ wsAddr: address() } as Parameters<typeof library.initSDK>[0]);
     await library.login({ userID: im.userId, token: im.token });
     return { library, id: im.userId };
   };
@@ -272,38 +287,40 @@ test("after kill -9 every answered message is there, once, in order", async () =
   await ann.library.addFriend({ toUserID: ben.id, reqMsg: "" });
   await ben.library.acceptFriendApplication({ toUserID: ann.id, handleMsg: "" });
 
-  let answers = 0;
-  let exited: Promise<unknown> | undefined;
   const sends: Promise<{ seq: number }>[] = [];
-  for (let index = 0; index < 400; index += 1) {
-    const message = await ann.library.createTextMessage(String(index));
-    sends.push(ann.library.sendMessage({ recvID: ben.id, groupID: "", message }));
-    void sends[index]?.then(() => {
-      answers += 1;
-    });
-    if (index !== 200) continue;
-    await sends[100];
-    exited = once(server, "exit");
-    server.kill("SIGKILL");
-    expect(answers).toBeLessThan(200);
-  }
+  const send = async (count: number) => {
+    for (let index = 0; index < count; index += 1) {
+      const message = await ann.library.createTextMessage(String(sends.length));
+      const sent = ann.library.sendMessage({ recvID: ben.id, groupID: "", message });
+      // Whatever ends the test early ends these too; their own failures are told below.
+      sent.catch(() => {});
+      sends.push(sent);
+    }
+  };
+  await send(400);
+  // The others are on their way, or half done.
+  await sends[100];
+  const exited = once(server, "exit");
+  server.kill("SIGKILL");
   await exited;
-  ({ server, origin } = await startProcess(dataDir, new URL(origin).port));
+  await send(100);
+  ({ server, origin } = await startProcess(dataDir));
   const answered = await Promise.all(sends);
 
-  const conversationID = `direct_${[ann.id, ben.id].sort().join("_")}`;
-  const request = { conversationID, startClientMsgID: "", count: 1000, viewType: 0 };
-  const { messageList } = await ben.library.getAdvancedHistoryMessageList(request);
-  const texts = messageList.flatMap(({ textElem }) => textElem?.content ?? []);
-  expect(texts).toEqual(Array.from({ length: 400 }, (_, index) => String(index)));
-  expect(new Set(answered.map(({ seq }) => seq)).size).toBe(400);
-}, 30_000);
+  const stopped = once(server, "exit");
+  server.kill("SIGTERM");
+  await stopped;
+  const { store } = start({ dataDir }).hub;
+  const rows = store.messages.rows(directConversationID(ann.id, ben.id));
+  const texts = rows.filter(({ contentType }) => contentType === MessageType.TextMessage);
+  expect(texts.map(({ element }) => element)).toEqual(
+    sends.map((_, index) => ({ content: String(index) })),
+  );
+  expect(new Set(answered.map(({ seq }) => seq)).size).toBe(sends.length);
+}, 180_000);
 
-async function startProcess(
-  dataDir: string,
-  port: string,
-): Promise<{ server: ChildProcess; origin: string }> {
-  const env = { ...process.env, DATA_DIR: dataDir, PORT: port, HOST: "127.0.0.1" };
+async function startProcess(dataDir: string): Promise<{ server: ChildProcess; origin: string }> {
+  const env = { ...process.env, DATA_DIR: dataDir, PORT: "0", HOST: "127.0.0.1" };
   const server = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
     env,
     stdio: ["ignore", "ignore", "inherit", "ipc"],

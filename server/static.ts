@@ -25,6 +25,24 @@ const contentTypes: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
+/**
+ * What a page may do: run the scripts that come with it, show what it has fetched, and talk to any server, because
+ * people type the address of theirs. No other site may frame it. The toolkit writes its styles into the page.
+ */
+const pagePolicy = [
+  "default-src 'none'",
+  "script-src 'self'",
+  "worker-src 'self' blob:",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self' data:",
+  "img-src 'self' blob: data:",
+  "media-src 'self' blob: data:",
+  "connect-src 'self' http: https: ws: wss: blob: data:",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join("; ");
+
 /** Answers a request with a file of the built web app; any other page address gives its first page. */
 export async function serveStatic(
   folder: string,
@@ -93,6 +111,7 @@ async function sendFile(
       ? "public, max-age=31536000, immutable"
       : "no-cache",
     "X-Content-Type-Options": "nosniff",
+    ...(extname(file.path) === ".html" && { "Content-Security-Policy": pagePolicy }),
   });
   if (request.method === "HEAD") {
     response.end();

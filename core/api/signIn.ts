@@ -18,6 +18,13 @@ import { isSessionDenialFailure } from "./serverFailures";
 import { restoreSession } from "./sessionResume";
 import { request } from "./transport";
 
+const EXPIRED_ON_ARRIVAL = "服务器返回的登录凭据已过期。";
+
+/** A server gives credentials that last: when they are over at once, the clock of this device is wrong. */
+export function isExpiredOnArrival(failure: unknown): boolean {
+  return failure instanceof CoreError && failure.message === EXPIRED_ON_ARRIVAL;
+}
+
 export function signInOperations(core: ApiCore): SignInOperations {
   return {
     discover: (signal) => discover(core, signal),
@@ -60,9 +67,7 @@ async function authenticate(
   if (core.instanceId !== instanceId) {
     throw new CoreError("STALE_SESSION", "服务器身份已变化，请重新确认后登录。");
   }
-  if (auth.expiresAt <= core.now()) {
-    throw new CoreError("INVALID_RESPONSE", "服务器返回的登录凭据已过期。");
-  }
+  if (auth.expiresAt <= core.now()) throw new CoreError("INVALID_RESPONSE", EXPIRED_ON_ARRIVAL);
   const { accessToken, expiresAt, user } = auth;
   core.beginSession(
     { accessToken, expiresAt, userId: user.id, openImUserId: user.openImUserId },

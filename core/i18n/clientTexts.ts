@@ -447,4 +447,11 @@ export const clientTexts: ReadonlyMap<string, string> = new Map([
     "本机保存的登录尚未确认清除，重新登录时会再试一次。",
     "Your saved sign-in could not be cleared. Signing in again will retry.",
   ],
+  ["语言保存在当前服务器的账号设置中。", "Language is saved with your account on this server."],
+  [
+    "关闭后，其他账号无法通过账号名查找你。已有聊天和好友关系继续保留。",
+    "When disabled, others cannot find you by username. Existing chats and friendships remain.",
+  ],
+  ["移除当前头像？", "Remove your current profile photo?"],
+  ["已终止账号会话。", "Account session terminated."],
 ]);

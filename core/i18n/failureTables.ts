@@ -161,6 +161,7 @@ export const knownMessageTexts: ReadonlyMap<string, string> = new Map([
     "服务器身份已变化或未确认，请重新选择并确认服务器。",
     "The server identity changed or could not be confirmed. Choose and confirm the server again.",
   ],
+  ["分组名称、标识或目标重复，请调整后重试。", "Choose a different folder name."],
   ["群邀请已失效。", "This group invitation is no longer valid."],
   ["原消息已删除、撤回或不可访问。", "Original message unavailable"],
   [

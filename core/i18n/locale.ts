@@ -1,5 +1,5 @@
 import { type AccountLanguage, isRtlLanguage } from "../kernel/languages";
-import { localize, type TextValues } from "./localize";
+import { isolate, localize, type TextValues } from "./localize";
 import { translateClientText } from "./localizedText";
 
 /** What a screen needs to show texts and lay out rows in its language. */
@@ -12,6 +12,8 @@ export interface Locale {
   readonly t: (text: string) => string;
   /** Shows a text that is written in Chinese and English. */
   readonly choose: (zh: string, en: string, values?: TextValues) => string;
+  /** Keeps what is no text of the language, such as "17 pt", in one piece. */
+  readonly isolate: (text: string) => string;
 }
 
 const locales = new Map<AccountLanguage, Locale>();
@@ -35,5 +37,6 @@ function createLocale(language: AccountLanguage): Locale {
     textAlign: rtl ? "right" : "left",
     t: (text) => translateClientText(text, language),
     choose: (zh, en, values) => localize(zh, en, language, values),
+    isolate: (text) => isolate(text, language),
   };
 }

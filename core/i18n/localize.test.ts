@@ -1,4 +1,6 @@
 import { describe, expect, it } from "vitest";
+import { englishForOne } from "./englishForOne";
+import { localeOf } from "./locale";
 import { localize } from "./localize";
 import { bilingual, renderLocalizedText, translateLabel } from "./localizedText";
 import { translationSource } from "./translationSource";
@@ -35,6 +37,24 @@ describe("localize", () => {
       "Photo {value0}, {value1}, {toString}",
     );
     expect(localize("{value0}", "{value0}", "zh-CN", { value0: reason })).toBe("图片 {value0}");
+  });
+
+  it("says it in the singular for one, in English only", () => {
+    const chats = "{value0}, {value1} chats, {value2}";
+    const shown = (count: number, language: string) =>
+      inEnglish(chats, language, { value0: "Work", value1: count, value2: "1 unread" });
+    expect(shown(1, "en")).toBe("Work, 1 chat, 1 unread");
+    expect(shown(21, "en")).toBe("Work, 21 chats, 1 unread");
+    expect(shown(1, "zh-CN")).toBe("中文");
+    const lost = Object.keys(englishForOne).filter((text) => inEnglish(text, "de") === text);
+    expect(lost).toEqual([]);
+  });
+
+  it("keeps names and identifiers in one piece in a text from right to left", () => {
+    const reference = { value0: "8f-1:a.2" };
+    expect(inEnglish(" (Reference: {value0})", "ar", reference)).toContain("\u20688f-1:a.2\u2069");
+    expect(localeOf("ar").isolate("17 pt")).toBe("\u200f\u206817 pt\u2069");
+    expect(localeOf("de").isolate("17 pt")).toBe("17 pt");
   });
 
   it("takes time in line with the length of a text", () => {

@@ -1,3 +1,5 @@
+import { isRtlLanguage } from "../kernel/languages";
+import { countedEnglish } from "./englishForOne";
 import { textAliases } from "./textAliases";
 import { translationSource } from "./translationSource";
 
@@ -13,8 +15,13 @@ export interface LocalizedText {
 
 /** The text to show in a language; one without a translation stays English. */
 export function localize(zh: string, en: string, language: string, values?: TextValues): string {
-  const text = language === "zh-CN" ? zh : language === "en" ? en : translate(en, language);
-  return values ? fillPlaceholders(text, language, values) : text;
+  if (!values) return textIn(zh, en, language);
+  const counted = language === "en" ? countedEnglish(en, values) : en;
+  return fillPlaceholders(textIn(zh, counted, language), language, values);
+}
+
+function textIn(zh: string, en: string, language: string): string {
+  return language === "zh-CN" ? zh : language === "en" ? en : translate(en, language);
 }
 
 function translate(text: string, language: string): string {
@@ -63,12 +70,19 @@ function splitMarks(text: string): CoreBounds {
   return { start, end: Math.max(start, end) };
 }
 
+/**
+ * Keeps a name, an identifier or a number with its unit in one piece where the text around it runs from right to
+ * left: its parts would change places otherwise. The mark before it says so where it begins the text.
+ */
+export function isolate(text: string, language: string): string {
+  return isRtlLanguage(language) ? `\u200f\u2068${text}\u2069` : text;
+}
+
 function fillPlaceholders(text: string, language: string, values: TextValues): string {
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
     if (!Object.hasOwn(values, name)) return placeholder;
     const value = values[name];
-    return typeof value === "object"
-      ? localize(value.zh, value.en, language, value.values)
-      : String(value);
+    if (typeof value === "object") return localize(value.zh, value.en, language, value.values);
+    return typeof value === "string" ? isolate(value, language) : String(value);
   });
 }

@@ -2,6 +2,7 @@ import { accountFeedbackTranslations } from "./tables/accountFeedback";
 import { helpTranslations } from "./tables/appearanceAndNewChat";
 import { backgroundHelpTranslations } from "./tables/backgroundHelp";
 import { stateTranslations } from "./tables/chatAndMembers";
+import { clientPrivacyTranslations } from "./tables/clientPrivacy";
 import { confirmationTranslations } from "./tables/confirmation";
 import { connectionTranslations } from "./tables/connection";
 import { interfaceTranslations } from "./tables/contactAndChatInfo";
@@ -50,6 +51,7 @@ export const translationBlocks: readonly string[] = [
   safetyFeedbackTranslations,
   safetyContextTranslations,
   backgroundHelpTranslations,
+  clientPrivacyTranslations,
   identityTranslations,
   mediaAccessibilityTranslations,
   settingsPolicyTranslations,

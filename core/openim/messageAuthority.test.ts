@@ -111,7 +111,7 @@ describe("the projection", () => {
     ]);
   });
 
-  it("gives up messages of other chats first", () => {
+  it("gives up messages of other chats first, then the oldest of the open one", () => {
     const projection = new MessageAuthorityProjection();
     projection.activate("A");
     projection.remember(own(1));
@@ -119,6 +119,11 @@ describe("the projection", () => {
     for (let sequence = 2; sequence <= 512; sequence += 1) projection.remember(own(sequence));
     expect(projection.get("A", "c1")).toBeDefined();
     expect(projection.get("B", "c1")).toBeUndefined();
+    // Scrolling back brings older ones: the newest stay.
+    for (let sequence = 1000; sequence > 600; sequence -= 1) projection.remember(own(sequence));
+    expect(projection.get("A", "c1000")).toBeDefined();
+    expect(projection.get("A", "c512")).toBeDefined();
+    expect(projection.get("A", "c1")).toBeUndefined();
   });
 });
 
@@ -155,6 +160,40 @@ describe("the session", () => {
     session.dispose();
     await vi.advanceTimersByTimeAsync(20_000);
     expect(read).toHaveBeenCalledTimes(4);
+  });
+
+  it("reads the open chat whole after a notice, its newest messages first", async () => {
+    const read = vi.fn(async (_targets: readonly ChatMessage[]) => response([]));
+    const { session } = create(read);
+    session.projection.remember(own(1, { conversationId: "B" }));
+    // Opened before and loaded: they come back from the screen.
+    session.view(
+      "A",
+      Array.from({ length: 250 }, (_, index) => own(index + 1)),
+    );
+    await vi.advanceTimersByTimeAsync(1);
+    read.mockClear();
+    session.notice();
+    await vi.advanceTimersByTimeAsync(1);
+    const sequences = read.mock.calls.map(([targets]) => targets.map(({ sequence }) => sequence));
+    expect(sequences.map((page) => [page[0], page.at(-1)])).toEqual([
+      [250, 151],
+      [150, 51],
+      [50, 1],
+    ]);
+  });
+
+  it("brings a page up to date that has no room in the projection", async () => {
+    const page = [own(1), own(2)];
+    const edit = { editRevision: 1, text: "new" };
+    const { session } = create(async () => response(page.map((message) => row(message, edit))));
+    session.view(
+      "A",
+      Array.from({ length: 512 }, (_, index) => own(index + 10)),
+    );
+    await vi.advanceTimersByTimeAsync(1);
+    for (const message of page) session.projection.remember(message);
+    expect(await session.refresh(page)).toMatchObject([{ text: "new" }, { text: "new" }]);
   });
 
   it("lets a history page share a running poll", async () => {

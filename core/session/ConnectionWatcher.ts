@@ -9,6 +9,7 @@ import {
   invalidateGroups,
   restoreJoinedGroup,
 } from "./groups/groupMembership";
+import { renewGroupWindows } from "./groupWindows";
 import { receiveBatch, reportUnreadWindow, retryHeldMessages } from "./incoming";
 import type { ConnectionState } from "./state/ConnectionState";
 import type { ImClientEvent } from "./state/ImClient";
@@ -187,7 +188,7 @@ export class ConnectionWatcher {
     if (this.#wasReady && !this.#recoveryStarted) {
       this.#recoveryStarted = true;
       core.readEpoch += 1;
-      invalidateGroupHistory(core);
+      core.groupHistory.markOld();
       connection.sessionRecoveryTimer?.start(core.current.recoveryRevision);
       if (!this.#isCurrent()) return;
     }
@@ -215,7 +216,9 @@ export class ConnectionWatcher {
       recoveryRevision,
       error: warning && error === warning ? undefined : error,
     });
-    if (this.#isCurrent()) retryHeldMessages(core, this.#lease);
+    if (!this.#isCurrent()) return;
+    retryHeldMessages(core, this.#lease);
+    void renewGroupWindows(core, this.#lease);
   }
 
   /** The timer stays in its place, so that one stretch without "ready" warns once. */

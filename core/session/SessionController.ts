@@ -193,6 +193,11 @@ export class SessionController {
 
   // History
 
+  /** The chat that the person looks at: what changes there shows soon. */
+  viewConversation(conversationId: string): void {
+    history.viewConversation(this.#core, conversationId);
+  }
+
   loadHistory(request: HistoryRequest): Promise<SessionPage<ChatMessage>> {
     return history.loadHistory(this.#core, request);
   }

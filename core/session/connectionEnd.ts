@@ -28,6 +28,7 @@ export function detach(core: SessionCore): void {
     // Measuring never stops a session from ending.
   }
   clearTimeout(ended.transitionTimer);
+  clearTimeout(ended.windowTimer);
   core.groupHistory.reset();
   core.conversationReads.cancelQueued();
   ended.unsubscribeIm?.();

@@ -97,7 +97,6 @@ export function mergeConversations(
   }
 
   for (const { id } of rows) connection.conversationRevisions.advance(id);
-  if (deletionsChanged) core.readEpoch += 1;
   if (revocationSeen && connection.locatedMessages.size > 0) core.locatedRevision += 1;
   const rowsChanged = changed.size > 0 || removed.size > 0;
   const leftChanged = leftGroupIds !== core.current.leftGroupIds;

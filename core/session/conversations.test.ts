@@ -133,6 +133,26 @@ describe("one chat", () => {
     await expect(
       session.setConversationOptions({ conversationId: "chat-peer", isPinned: true }),
     ).rejects.toMatchObject({ message: "聊天设置尚未确认，请重新加载核对。" });
+    // The answer was lost: it may have been done.
+    im.deleteConversation = () => Promise.reject(new Error("lost"));
+    await expect(session.deleteConversation("chat-peer")).rejects.toMatchObject({
+      code: "IM_FAILURE",
+      message: "暂时无法确认通讯操作结果，请先核对后再重试。",
+    });
+  });
+
+  it("loses a refused text for good, by itself or with the whole chat", async () => {
+    const { im, session } = await createReadySession();
+    const discarded: unknown[] = [];
+    im.discardMessages = async (...what) => void discarded.push(what);
+    const refused = (clientMsgId: string) =>
+      text({ clientMsgId, senderId: "me", status: "failed", sequence: 0 });
+    im.receive(refused("a"), refused("b"), refused("c"));
+    await session.deleteMessage(refused("a"));
+    expect(session.snapshot.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["b", "c"]);
+    await session.deleteConversation("chat-peer");
+    expect(session.snapshot.messages).toEqual([]);
+    expect(discarded).toEqual([["chat-peer", ["a"]], ["chat-peer"]]);
   });
 
   it("is cleared once, however often the clearing is reported", async () => {

@@ -29,6 +29,15 @@ const HistoryRequestSchema = SessionPageRequestSchema.extend({
   conversationId: ConversationIdSchema,
 });
 
+export function viewConversation(core: SessionCore, conversationId: string): void {
+  const { current, connection } = core;
+  connection.viewedConversationId = conversationId;
+  if (current.phase !== "ready") return;
+  const loaded = current.messages.filter((message) => message.conversationId === conversationId);
+  // Without it changes show a little later.
+  core.im.viewConversation?.(conversationId, loaded).catch(() => undefined);
+}
+
 /** Reads the next older page of a chat, merges it into the loaded history and gives a copy of it. */
 export async function loadHistory(
   core: SessionCore,

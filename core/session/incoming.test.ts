@@ -95,6 +95,55 @@ describe("incoming messages", () => {
     expect(session.snapshot.backgroundReadError).toBeUndefined();
   });
 
+  it("of groups stay through a lost connection, and go when the window read then no longer grants them", async () => {
+    const windows = new Map([
+      ["g1", everything],
+      ["g2", everything],
+    ]);
+    const reads: string[] = [];
+    const readGroupHistoryWindow = async (groupId: string) => {
+      reads.push(groupId);
+      return windows.get(groupId) ?? Promise.reject(new Error("offline"));
+    };
+    const { im, session } = await createReadySession({ readGroupHistoryWindow });
+    const other = { kind: "group", id: "g2" } as const;
+    const latestMessage = groupText({
+      clientMsgId: "2",
+      conversationId: "chat-g2",
+      recipient: other,
+    });
+    const rows = [
+      im.addChat({ id: "chat-g1", recipient: group, latestMessage: groupText() }),
+      im.addChat({ id: "chat-g2", recipient: other, latestMessage }),
+    ];
+    im.emit({ type: "conversations", conversations: rows });
+    im.receive(groupText(), latestMessage);
+    await vi.waitFor(() => expect(session.snapshot.messages).toHaveLength(2));
+    session.viewConversation("chat-g2");
+
+    const before = session.snapshot;
+    reads.length = 0;
+    im.emit({ type: "disconnected" });
+    im.emitReady();
+    await vi.waitFor(() => expect(reads).toEqual(["g2", "g1"]));
+    expect(session.snapshot.messages).toBe(before.messages);
+    expect(session.snapshot.conversations).toBe(before.conversations);
+    expect(session.snapshot.messageDeletionRevision).toBe(before.messageDeletionRevision);
+
+    windows.delete("g1");
+    windows.set("g2", { ...everything, minSequence: 2 });
+    im.emit({ type: "disconnected" });
+    im.emitReady();
+    await vi.waitFor(() => expect(shown(session.snapshot.messages)).toEqual(["g:text"]));
+    expect(session.snapshot.conversations[2]?.latestMessage).toBeUndefined();
+    // One that can't be read says so and is read again later.
+    await vi.waitFor(() => expect(session.snapshot.backgroundReadError).toBeDefined());
+    windows.set("g1", everything);
+    im.emit({ type: "disconnected" });
+    im.emitReady();
+    await vi.waitFor(() => expect(session.snapshot.backgroundReadError).toBeUndefined());
+  });
+
   it("show an own group message before and after its sequence is known", async () => {
     const window = { ...everything, minSequence: 5 };
     const { im, session } = await createReadySession(
@@ -221,6 +270,26 @@ describe("deletions", () => {
     const before = session.snapshot;
     im.emit({ type: "messages-deleted", messages });
     expect(session.snapshot).toBe(before);
+  });
+
+  it("that are long known refuse no read", async () => {
+    const { im, session } = await createReadySession();
+    const page = session.listConversations({ limit: 10 });
+    const messages = [{ conversationId: "chat-peer", clientMsgId: "long gone" }];
+    im.emit({ type: "messages-deleted", messages });
+    const conversations = [im.addChat({ id: "chat-peer", clearedThroughSequence: 4 })];
+    im.emit({ type: "conversations", conversations });
+    const clearedThrough = [{ conversationId: "chat-peer", throughSequence: 4 }];
+    im.emit({ type: "conversations-deleted", conversationIds: ["chat-peer"], clearedThrough });
+    expect((await page).items).toHaveLength(1);
+
+    im.receive(text({ sequence: 5 }));
+    const refused = session.listConversations({ limit: 10 });
+    im.emit({
+      type: "messages-deleted",
+      messages: [{ conversationId: "chat-peer", clientMsgId: "m1" }],
+    });
+    await expect(refused).rejects.toMatchObject({ code: "IM_NOT_READY" });
   });
 
   it("of a cleared chat keep what came later, what is still being sent and what has no number yet", async () => {

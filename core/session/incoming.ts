@@ -98,8 +98,8 @@ function holdMessage(core: SessionCore, message: ChatMessage): void {
 }
 
 /**
- * Takes in a message that this account is sending. A reconnect drops the window of its group: until that
- * is read again the message waits, and must not count as missing.
+ * Takes in a message that this account is sending. Until the window of its group has been read the message waits,
+ * and must not count as missing.
  */
 export function mergeOwnMessage(
   core: SessionCore,
@@ -144,7 +144,7 @@ export function reportUnreadWindow(core: SessionCore, lease: SessionLease, failu
   core.publish({ backgroundReadError: error });
 }
 
-function clearWindowError(core: SessionCore): void {
+export function clearWindowError(core: SessionCore): void {
   const { heldMessages, unreadWindowError } = core.connection;
   if (!unreadWindowError || heldMessages.size > 0) return;
   core.connection.unreadWindowError = undefined;

@@ -14,6 +14,7 @@ import { canSendGroupText } from "../social/groupPermissions";
 import type { GroupDetails } from "../social/groupRecords";
 import { getGroupDetails, lookupGroupMembers } from "./groups/groupReads";
 import { messageById } from "./history";
+import { repeatOvertaken } from "./state/repeatOvertaken";
 import type { SessionCore } from "./state/SessionCore";
 
 /** The quote as the loaded message makes it now; refused when the message is gone or differs. */
@@ -56,7 +57,8 @@ async function writableGroup(
   lease: SessionLease,
   groupId: string,
 ): Promise<GroupDetails> {
-  const details = await getGroupDetails(core, groupId);
+  const isReady = () => core.current.phase === "ready";
+  const details = await repeatOvertaken(isReady, () => getGroupDetails(core, groupId));
   core.assertReady(lease);
   if (!canSendGroupText(details, Date.now())) throw new GroupSendNotAllowedError();
   return details;

@@ -77,6 +77,23 @@ describe("editing a text", () => {
     expect(sent).toHaveBeenCalledTimes(1);
   });
 
+  it("that a check finds overtaken is given up, and the text is free again", async () => {
+    const textEditJournal = new MemoryTextEditJournal();
+    const { im, session } = await createReadySession({ textEditJournal });
+    im.receive(own());
+    im.editTextMessage = () => Promise.reject(new Error("lost"));
+    await expect(session.editTextMessage(own(), "better")).rejects.toThrow();
+    im.reconcileTextEdit = () => Promise.reject(new Error("unreadable"));
+    await expect(session.reconcileTextEdit(own())).rejects.toMatchObject({ code: "IM_FAILURE" });
+    expect(session.textEditReceipt(own())?.state).toBe("uncertain");
+    im.reconcileTextEdit = async () => {
+      throw new CoreError("INVALID_MESSAGE", "refused", { serverCode: "EDIT_REJECTED" });
+    };
+    await expect(session.reconcileTextEdit(own())).rejects.toThrow("refused");
+    expect(session.textEditReceipt(own())).toBeUndefined();
+    expect(textEditJournal.records).toEqual([]);
+  });
+
   it.each([
     { name: "somebody else's", message: text() },
     { name: "an unconfirmed", message: own({ status: "failed" as const }) },
@@ -92,11 +109,16 @@ describe("editing a text", () => {
   it("is confirmed only by its own next revision", async () => {
     const { im, session } = await createReadySession();
     im.receive(own());
-    im.editTextMessage = async () => own({ text: "better", editRevision: 2 });
-    await expect(session.editTextMessage(own(), "better")).rejects.toMatchObject({
+    const answers = [own({ text: "better", editRevision: 2 }), "no message"];
+    im.editTextMessage = async () => answers[0] as ReturnType<typeof own>;
+    const unconfirmed = {
       code: "INVALID_RESPONSE",
-    });
+      message: "尚未确认消息编辑结果，请重新同步。",
+    };
+    await expect(session.editTextMessage(own(), "better")).rejects.toMatchObject(unconfirmed);
     expect(session.textEditReceipt(own())?.state).toBe("uncertain");
+    im.reconcileTextEdit = async () => answers[1] as ReturnType<typeof own>;
+    await expect(session.reconcileTextEdit(own())).rejects.toMatchObject(unconfirmed);
   });
 
   it.each([

@@ -18,7 +18,7 @@ import type { ProductRoute } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
-import { findContact } from "./findContact";
+import { findContact } from "./kit/findContact";
 import { typedUsername } from "./typedUsername";
 
 export interface AddContactScreenProps {

@@ -59,8 +59,12 @@ export const FriendRequestRow = memo(function FriendRequestRow({
   visibleKeys,
   actions,
 }: FriendRequestRowProps) {
-  const { t } = useLocale();
+  const { t, choose } = useLocale();
   const person = direction === "incoming" ? item.from : item.to;
+  const request =
+    direction === "incoming"
+      ? t("请求添加为好友")
+      : choose("好友申请已发送", "Friend request sent");
   const canAnswer = direction === "incoming" && resolvedStatus === "pending";
   return (
     <SwipeDeleteRow
@@ -73,7 +77,7 @@ export const FriendRequestRow = memo(function FriendRequestRow({
       <Row
         title={person.displayName}
         literalTitle
-        subtitle={item.message || t("请求添加为好友")}
+        subtitle={item.message || request}
         literalSubtitle
         dividerBefore={divider}
         leading={

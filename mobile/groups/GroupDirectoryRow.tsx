@@ -25,7 +25,7 @@ export const GroupDirectoryRow = memo(function GroupDirectoryRow({
   titleFor,
 }: GroupDirectoryRowProps) {
   const { choose } = useLocale();
-  const { id, name, memberCount } = item;
+  const { id, name, memberCount, avatar } = item;
   const title = titleFor?.(item) ?? name;
   const own =
     title === name ? "" : choose("原名：{value0} · ", "Original: {value0} · ", { value0: name });
@@ -39,7 +39,15 @@ export const GroupDirectoryRow = memo(function GroupDirectoryRow({
         literalTitle
         subtitle={count}
         literalSubtitle
-        leading={<Avatar name={name} groupId={id} size={56} readEnabled={avatarEnabled} />}
+        leading={
+          <Avatar
+            name={name}
+            groupId={id}
+            size={56}
+            enabled={avatar !== undefined}
+            readEnabled={avatar !== undefined && avatarEnabled}
+          />
+        }
         chevron={false}
         dividerBefore={divider}
         disabled={disabled}

@@ -6,6 +6,7 @@ import {
   localeOf,
   resolveAccountLanguage,
 } from "../../core";
+import { showPageLanguage } from "../../platform/pageLanguage";
 
 /** How long nothing is drawn because the texts of the first language are still on their way. */
 const FIRST_WAIT_MS = 1500;
@@ -15,6 +16,14 @@ export const LocaleContext = createContext<AccountLanguage>(resolveAccountLangua
 
 export function useLocale(): Locale {
   return localeOf(useContext(LocaleContext));
+}
+
+/** For the screens that are in front whole: the page around them speaks their language. */
+export function usePageLanguage(): void {
+  const { language, rtl } = useLocale();
+  useEffect(() => {
+    showPageLanguage(language, rtl);
+  }, [language, rtl]);
 }
 
 /**

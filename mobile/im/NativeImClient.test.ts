@@ -82,6 +82,17 @@ describe("the connection", () => {
     expect(fixture.calls.filter((call) => call === "networkStatusChanged")).toHaveLength(1);
   });
 
+  it("is looked at at once when the device tells of its network", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.changeNetwork();
+    expect(fixture.calls.at(-1)).toBe("networkStatusChanged");
+    await fixture.client.logout();
+    fixture.calls.length = 0;
+    fixture.changeNetwork();
+    expect(fixture.calls).toEqual([]);
+  });
+
   it("publishes what was decoded before it breaks", async () => {
     const fixture = new ClientFixture();
     await fixture.ready();
@@ -144,6 +155,26 @@ describe("messages from others", () => {
     fixture.fire("OnRecvNewMessage", rawText("later"));
     await settle();
     expect(fixture.types()).toContain("message-authority-recovered");
+  });
+
+  it.each([
+    ["OnRecvC2CReadReceipt", [{ userID: 7 }]],
+    ["OnRecvC2CReadReceipt", "nothing"],
+    ["OnConversationChanged", [rawConversation({ conversationID: "x".repeat(513) })]],
+    ["OnConversationChanged", [null]],
+    ["OnJoinedGroupAdded", undefined],
+    ["OnRecvNewMessages", "nothing"],
+  ] as const)("goes on after a malformed %s (%j)", async (name, payload) => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.fire(name, payload);
+    fixture.fire("OnConversationChanged", [payload, rawConversation()].flat());
+    await settle();
+    expect(fixture.events).toContainEqual(
+      expect.objectContaining({ conversations: [expect.objectContaining({ title: "Peer" })] }),
+    );
+    const errors = fixture.events.filter(({ type }) => type === "error");
+    for (const error of errors) expect(error).toMatchObject({ recoverable: true });
   });
 
   it("shows a reply although the quoted message can't be looked up", async () => {
@@ -319,6 +350,44 @@ describe("sending", () => {
       status: "server-confirmed",
       replyTo: { state: "available", text: "original" },
     });
+  });
+
+  it("makes a reply without asking for what it quotes, unless nobody saw that yet", async () => {
+    const original = rawText("original");
+    const createQuoteMessage = async ({ text, message }: { text: string; message: object }) => ({
+      ...created(),
+      contentType: MessageType.QuoteMessage,
+      textElem: undefined,
+      quoteElem: { text, quoteMessage: message },
+    });
+    const conversationId = `si_${PEER}`;
+    const reply = (client: ClientFixture["client"], quoted: TextMessage) =>
+      client.createTextMessage({
+        conversationId,
+        recipient: { kind: "user", id: PEER },
+        text: "reply",
+        replyTo: createReplyReference(quoted),
+      });
+    const silent = new ClientFixture({ createQuoteMessage, findMessageList: never });
+    await silent.ready();
+    silent.fire("OnRecvNewMessage", original);
+    await settle();
+    const [quoted] = silent.events.flatMap((event) =>
+      event.type === "messages" ? event.messages : [],
+    ) as TextMessage[];
+    if (!quoted) throw new Error("Nothing received");
+    const expected = { text: "reply", replyTo: { state: "available", text: "original" } };
+    expect(await reply(silent.client, quoted)).toMatchObject(expected);
+
+    // As after a look at the history around a pin.
+    const found = { messageCount: 1, messageList: [original] };
+    const findMessageList = async () => ({
+      totalCount: 1,
+      findResultItems: [{ conversationID: conversationId, ...found }],
+    });
+    const other = new ClientFixture({ createQuoteMessage, findMessageList });
+    await other.ready();
+    expect(await reply(other.client, quoted)).toMatchObject(expected);
   });
 
   it("resolves with the message that the service confirmed", async () => {

@@ -29,6 +29,7 @@ export class ClientFixture {
   readonly client: NativeImClient;
   readonly #handlers = new Map<string, Set<(payload: unknown) => void>>();
   readonly #appStateListeners = new Set<(active: boolean) => void>();
+  readonly #networkListeners = new Set<() => void>();
   #isActive = true;
   /** Answers of the messaging service, by path. */
   readonly answers: Record<string, unknown> = {
@@ -71,6 +72,11 @@ export class ClientFixture {
   show(active: boolean): void {
     this.#isActive = active;
     for (const listener of this.#appStateListeners) listener(active);
+  }
+
+  /** The device loses its network, or finds one. */
+  changeNetwork(): void {
+    for (const listener of this.#networkListeners) listener();
   }
 
   types(): string[] {
@@ -134,6 +140,12 @@ export class ClientFixture {
         subscribe: (listener) => {
           this.#appStateListeners.add(listener);
           return () => this.#appStateListeners.delete(listener);
+        },
+      },
+      network: {
+        subscribe: (listener) => {
+          this.#networkListeners.add(listener);
+          return () => this.#networkListeners.delete(listener);
         },
       },
       fetch: async (url) => {

@@ -8,7 +8,7 @@ import { whenIdle } from "../../platform/idle";
 import { MessageForwardSheet } from "../chat/actions/MessageForwardSheet";
 import { ForwardSheet } from "../chat/media/view/ForwardSheet";
 import { NativeGroupWorkflowProvider } from "../groups/workflow/NativeGroupWorkflowProvider";
-import { LocaleContext } from "../i18n/LocaleContext";
+import { LocaleContext, usePageLanguage } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
 import { AvatarProvider } from "../ui/Avatar";
 import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../ui/GlassTabBar";
@@ -29,6 +29,7 @@ import { type PagesValue, ProductPage } from "./ProductPage";
 import { prepareLaterScreens } from "./pages/laterScreens";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updates/StoreUpdate";
+import { useKnownFriends } from "./useKnownFriends";
 import { useProductNotifications } from "./useProductNotifications";
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
@@ -99,7 +100,9 @@ function ProductShell({ props, account }: ProductShellProps) {
   const motion = usePageMotionValues();
   const { navigation, tools } = usePageTools(props, motion);
   const state = useStore(navigation);
+  usePageLanguage();
   useHardwareBack(navigation);
+  useKnownFriends(props, account.shared);
   useEffect(() => {
     return whenIdle(() => void prepareLaterScreens());
   }, []);

@@ -1,7 +1,6 @@
 import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import type { AvailableRoute } from "../ui/page/availableScreens";
 import type {
   NavigationState,
   PageEntry,
@@ -94,7 +93,7 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
             chatHome={isRoot && tab === "chats"}
             bottomInset={bottomInset}
             render={() =>
-              renderScreen(route as AvailableRoute, {
+              renderScreen(route, {
                 tab,
                 pageKey: key,
                 generation: product.snapshot.generation,

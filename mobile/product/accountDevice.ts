@@ -16,7 +16,7 @@ import { deviceFolder } from "../../platform/openim/DeviceRecords";
 import { webSocketTransport } from "../../platform/openim/webSocketTransport";
 import { privateTexts } from "../../platform/privateTexts";
 import { secureStore } from "../../platform/secureStore";
-import { disposeSelection } from "../chat/media/photoSelection";
+import { disposeSelection } from "../chat/media/nativeMedia";
 import { NativeImClient } from "../im/NativeImClient";
 import { createNativeHistoryWorker, type VelmarHistoryWorker } from "../im/nativeHistoryWorker";
 import { createNativeGroupJoinJournal } from "../shell/account/nativeGroupJoinJournal";

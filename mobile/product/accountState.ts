@@ -16,7 +16,7 @@ export function useAccountState({
 }: ProductAppProps) {
   const { language: deviceLanguage } = useLocale();
   const [settingsIssue, setSettingsIssue] = useState("");
-  const { accountPreferences, updateAccountPreferences } = useAccountPreferences(
+  const { accountPreferences, ...preferenceOperations } = useAccountPreferences(
     api,
     snapshot,
     setSettingsIssue,
@@ -50,7 +50,7 @@ export function useAccountState({
     shared: {
       settingsIssue,
       accountPreferences,
-      updateAccountPreferences,
+      ...preferenceOperations,
       pendingFriendRequests,
       deletedFriends,
       dismissedFriendRequests,

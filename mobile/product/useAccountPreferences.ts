@@ -25,7 +25,11 @@ export function useAccountPreferences(
     [newestLogin, report],
   );
 
+  const [reloads, setReloads] = useState(0);
+  const reloadAccountPreferences = useCallback(() => setReloads((count) => count + 1), []);
+
   const isReady = phase === "ready";
+  // Every reload reads anew.
   useEffect(() => {
     if (!isReady) return undefined;
     const abort = new AbortController();
@@ -40,8 +44,8 @@ export function useAccountPreferences(
       },
     );
     return () => abort.abort();
-  }, [api, isReady, login, report]);
+  }, [api, isReady, login, report, reloads]);
 
   const accountPreferences = loaded?.login === login ? loaded.value : undefined;
-  return { accountPreferences, updateAccountPreferences };
+  return { accountPreferences, updateAccountPreferences, reloadAccountPreferences };
 }

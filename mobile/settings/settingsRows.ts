@@ -20,7 +20,7 @@ export interface SettingsRow {
 }
 
 export interface SettingsRowsInput {
-  readonly locale: Pick<Locale, "t" | "choose">;
+  readonly locale: Pick<Locale, "t" | "choose" | "isolate">;
   readonly preferences: Appearance;
   readonly accountPreferences: AccountPreferences | undefined;
 }
@@ -75,11 +75,11 @@ export function settingsRows(input: SettingsRowsInput): SettingsRow[] {
   return rows.filter(({ route }) => hasScreen(route.kind));
 }
 
-function appearanceSummary({ locale: { t }, preferences }: SettingsRowsInput): string {
+function appearanceSummary({ locale: { t, isolate }, preferences }: SettingsRowsInput): string {
   const { theme, colorScheme, messageSize } = preferences;
   const themeTitle = APPEARANCE_THEMES.find(({ id }) => id === theme)?.title ?? "浅色";
   const scheme = COLOR_SCHEMES.find(({ id }) => id === colorScheme)?.title ?? "栎聊暖橙";
-  return `${t(themeTitle)} · ${t(scheme)} · ${messageSize} pt`;
+  return `${t(themeTitle)} · ${t(scheme)} · ${isolate(`${messageSize} pt`)}`;
 }
 
 function languageSummary({ locale: { choose }, accountPreferences }: SettingsRowsInput): string {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { productErrorMessage } from "../../core";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import { publishPolicy } from "../../server/home/safety";
+import { revokeSession } from "../../server/home/sessions";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { type RunningRoot, startRoot, TestDevice } from "./rootFixtures";
 
@@ -37,6 +38,7 @@ async function restart(app: RunningRoot): Promise<RunningRoot> {
 async function register(app: RunningRoot, name = "Ann"): Promise<void> {
   await app.root.discover();
   app.root.switchMode();
+  app.root.editUsername(`${name}_1`);
   app.root.editDisplayName(name);
   app.root.editPassword(TEST_PASSWORD);
   await app.root.authenticate();
@@ -99,6 +101,7 @@ describe("signing in", () => {
     expect(app.state.form).toMatchObject({ username: "Ann", password: "wrong horse" });
 
     app.root.switchMode();
+    app.root.editUsername("ann_2");
     app.root.editDisplayName("Ann");
     app.root.editPassword(TEST_PASSWORD);
     await app.root.authenticate();
@@ -106,7 +109,11 @@ describe("signing in", () => {
     expect(app.state.form).toMatchObject({ displayName: "Ann", password: TEST_PASSWORD });
   });
 
-  it("repeats a registration whose answer was lost, until the form is edited", async () => {
+  it.each([
+    ["a chosen username", {}],
+    ["a username of the server's", { generatedUsernameProtocol: 1 as const }],
+  ])("repeats a registration whose answer was lost, with %s", async (_, capabilities) => {
+    service.hub.switches.capabilities = capabilities;
     const app = await start();
     service.hub.switches.set({ on: "POST /v1/auth/register", times: 1, loseAnswer: true });
     await register(app);
@@ -242,7 +249,38 @@ describe("a saved sign-in", () => {
     const next = await restart(app);
     expect(next.state).toMatchObject({ resumeOutcome: "cleared", user: undefined });
     expect(next.state.selected?.instance.name).toBe("Pelio Chat");
+    await signIn(next);
+    await isReady(next);
+    await next.root.logout();
+    expect(next.state.resumeOutcome).toBeUndefined();
     expect(device.secrets.has("ticket")).toBe(false);
+  });
+
+  it.each([
+    [
+      "the messaging service refuses it",
+      () => {
+        for (const [, , session] of service.hub.tables.session.entries()) {
+          revokeSession(service.hub, session);
+        }
+      },
+    ],
+    [
+      "the app comes back to the front",
+      (app: RunningRoot) => {
+        app.state.selected?.api.clearSession();
+        device.comesBack();
+      },
+    ],
+  ])("goes back to the form when the sign-in has ended unseen and %s", async (_, end) => {
+    const app = await startKept();
+    const username = app.state.user?.username;
+    end(app);
+    const { form, expiredSelection } = await app.until((state) => !state.user && !state.busy);
+    expect(form.username).toBe(username);
+    expect(expiredSelection).toBe(app.state.selected);
+    await signIn(app);
+    await isReady(app);
   });
 
   it("goes back to the form when the server ends the session in use", async () => {

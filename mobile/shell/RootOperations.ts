@@ -3,6 +3,7 @@ import type { SelectedServer } from "../ui/page/contracts";
 import * as authentication from "./authenticate";
 import * as credentials from "./credentials";
 import * as discovery from "./discovery";
+import { SignInWatch } from "./expiredSignIn";
 import { updateKeepSignedIn } from "./keepSignedIn";
 import * as launch from "./launchRestore";
 import { logout, releaseSelectedServer } from "./logout";
@@ -15,14 +16,15 @@ export class RootOperations {
   readonly #core: RootCore;
   readonly #filler: credentials.PasswordFiller;
   readonly #pushTarget: PushTargetFollower;
+  readonly #signIn: SignInWatch;
   #appearanceWrites = 0;
-  #phase: SessionSnapshot["phase"] | undefined;
   #following = false;
 
   constructor(device: RootDevice) {
     this.#core = new RootCore(device);
     this.#filler = new credentials.PasswordFiller(this.#core);
     this.#pushTarget = new PushTargetFollower(this.#core);
+    this.#signIn = new SignInWatch(this.#core);
   }
 
   readonly getSnapshot = (): RootState => this.#core.state;
@@ -36,6 +38,7 @@ export class RootOperations {
     pushSession.setForeground(appState.isActive());
     const unlisten = appState.subscribe((active) => {
       pushSession.setForeground(active);
+      if (active) this.#signIn.doubt();
       if (active && !core.state.busy) void relayCleanup.retry();
     });
     void this.#readAppearance();
@@ -123,12 +126,8 @@ export class RootOperations {
   }
 
   #follow(): void {
-    const phase = this.#core.state.snapshot?.phase;
-    const isRefused = phase === "auth-expired" && this.#phase !== phase;
-    this.#phase = phase;
-    if (isRefused) void launch.forgetRefusedLogin(this.#core);
     this.#filler.follow();
     this.#pushTarget.follow();
-    void launch.handleExpiredSession(this.#core);
+    this.#signIn.follow();
   }
 }

@@ -20,6 +20,7 @@ export function ServerPicker({ root, state, allowInsecureHttp }: ServerPickerPro
   const { choose } = useLocale();
   const { busy, address, recentServers } = state;
   const locked = busy || isLeaving(state.snapshot?.phase);
+  const canContinue = !locked && !recentServers.loading && address.trim() !== "";
   return (
     <View style={styles.form}>
       <ResumeNotices root={root} state={state} />
@@ -31,7 +32,9 @@ export function ServerPicker({ root, state, allowInsecureHttp }: ServerPickerPro
         autoCapitalize="none"
         keyboardType="url"
         editable={!busy}
-        onSubmitEditing={root.discover}
+        onSubmitEditing={() => {
+          if (canContinue) void root.discover();
+        }}
         submitBehavior="submit"
       />
       {allowInsecureHttp ? (
@@ -43,11 +46,7 @@ export function ServerPicker({ root, state, allowInsecureHttp }: ServerPickerPro
           disabled={busy}
         />
       ) : null}
-      <Action
-        title="继续"
-        disabled={locked || recentServers.loading || address.trim() === ""}
-        onPress={root.discover}
-      />
+      <Action title="继续" disabled={!canContinue} working={busy} onPress={root.discover} />
       <RecentServerList
         view={recentServers}
         disabled={locked}

@@ -47,6 +47,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
       <Action
         title={registering ? "注册并登录" : "登录"}
         disabled={busy || !canSubmit(selected, form)}
+        working={busy}
         onPress={submit}
       />
       <FormNotice inlineNotice={registrationHint(state)} />

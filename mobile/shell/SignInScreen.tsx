@@ -1,21 +1,22 @@
 import { useEffect } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { productErrorMessage, type SessionPhase } from "../../core";
+import { isExpiredOnArrival, productErrorMessage, type SessionPhase } from "../../core";
 import { backButton } from "../../platform/backButton";
-import { useLocale } from "../i18n/LocaleContext";
+import { useLocale, usePageLanguage } from "../i18n/LocaleContext";
 import { StartupStoreUpdate } from "../product/updates/StoreUpdate";
 import { Action, Feedback, Header, HeaderButton, PHASE_LABELS, s, useTheme } from "../ui/controls";
 import { ClientPrivacyLink } from "../ui/links";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { isLeaving } from "./account/recentServersFile";
+import { accountPart } from "./accountPart";
 import { RecentServerIdentityConfirmation } from "./RecentServerIdentityConfirmation";
 import type { RootState } from "./RootState";
 import { type RootViewProps, ServerPicker, type ServerPickerProps } from "./ServerPicker";
-import { SignInForm } from "./SignInForm";
 import { SignInIntro } from "./SignInIntro";
 
 /** All that a person sees before an account is open. */
 export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerProps) {
+  usePageLanguage();
   const { selected, pendingChange, user } = state;
   const takesBack = (selected !== undefined || pendingChange !== undefined) && !user;
   useEffect(() => {
@@ -73,7 +74,9 @@ function SignInBody({ root, state, allowInsecureHttp }: ServerPickerProps) {
   if (leaving) {
     return <PendingLogout label={PHASE_LABELS[leaving]} busy={busy} retry={root.logout} />;
   }
-  return <SignInForm root={root} state={state} selected={selected} />;
+  // No server is selected without this part.
+  const Form = accountPart.loaded?.SignInForm;
+  return Form ? <Form root={root} state={state} selected={selected} /> : null;
 }
 
 /** Signing out takes longer than the session: the server has to be told too. */
@@ -103,10 +106,17 @@ function PendingLogout({ label, busy, retry }: PendingLogoutProps) {
 }
 
 function RootFeedback({ state }: Pick<RootViewProps, "state">) {
-  const { language } = useLocale();
+  const { language, choose } = useLocale();
   const { failure, error, notice } = state;
   const context = failure?.registrationHint ? "registration" : undefined;
-  const message = failure ? productErrorMessage(failure.cause, language, context) : error;
+  const message = !failure
+    ? error
+    : isExpiredOnArrival(failure.cause)
+      ? choose(
+          "此设备的日期或时间可能不正确。请更正后重新登录。",
+          "The date or time of this device is probably wrong. Correct it, then sign in again.",
+        )
+      : productErrorMessage(failure.cause, language, context);
   return <Feedback error={message} notice={notice} />;
 }
 

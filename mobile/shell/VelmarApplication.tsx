@@ -8,11 +8,13 @@ import {
   SafeAreaView,
 } from "react-native-safe-area-context";
 import { appearance as deviceAppearance } from "../../platform/appearance";
+import { whenIdle } from "../../platform/idle";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
 import { useStore } from "../ui/page/useStore";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
+import { accountPart } from "./accountPart";
 import { prepareProductScreen } from "./productScreen";
 import { RestoringView } from "./RestoringView";
 import { RootOperations } from "./RootOperations";
@@ -20,6 +22,7 @@ import type { RootState } from "./RootState";
 import { rootDevice } from "./rootDevice";
 import { SignedInApp } from "./SignedInApp";
 import { SignInScreen } from "./SignInScreen";
+import { useStorageNotice } from "./StorageNotice";
 import { useSystemLanguage } from "./useSystemLanguage";
 
 /** A browser tells its insets only after the first drawing; hardly any has some. */
@@ -53,6 +56,9 @@ export function VelmarApp() {
   useLayoutEffect(() => {
     return root.mount();
   }, [root]);
+  useEffect(() => {
+    return whenIdle(() => void accountPart.load());
+  }, []);
   const needsProduct = state.selected !== undefined || state.restoring === "found";
   useEffect(() => {
     return needsProduct ? prepareProductScreen() : undefined;
@@ -60,6 +66,7 @@ export function VelmarApp() {
 
   const notificationLogin = useNotificationLogin();
   const theme = useRootTheme(state.appearance);
+  const storageNotice = useStorageNotice();
   return (
     <ThemeContext value={theme}>
       <SafeAreaView
@@ -72,6 +79,7 @@ export function VelmarApp() {
           <FeedbackLayer key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
             <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
             <RootView {...{ root, state, notificationLogin }} />
+            {storageNotice}
           </FeedbackLayer>
         </View>
       </SafeAreaView>

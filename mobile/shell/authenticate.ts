@@ -55,6 +55,7 @@ function isValidUsername(username: string, registering: boolean, nicknameLogin: 
 export async function authenticate(core: RootCore): Promise<void> {
   const { selected, form } = core.state;
   if (!selected) return;
+  const repeated = registrationHint(core.state) !== undefined;
   await core.run(async (operation) => {
     const { api, instance } = selected;
     const policyRevision = acceptedRevision(core, selected);
@@ -78,6 +79,7 @@ export async function authenticate(core: RootCore): Promise<void> {
       registration: instance.registration,
       credentials: { username, password, displayName, ...revision },
       requestId: registering && generatesUsername ? currentFormId(core) : undefined,
+      repeated,
       signal: operation.signal,
     };
     const outcome = await requestNativeAuthentication(api, request);
@@ -154,7 +156,12 @@ async function enterAccount(
   );
   selectServer(core, { ...selected, revocation: api.captureSessionRevocation(scope) });
   core.changeForm({ password: "" });
-  core.change({ expiredSelection: undefined, remotePushSetting: undefined, user: auth.user });
+  core.change({
+    expiredSelection: undefined,
+    resumeOutcome: undefined,
+    remotePushSetting: undefined,
+    user: auth.user,
+  });
   await session.connect({ serverOrigin: api.serverOrigin, instance, auth });
 }
 

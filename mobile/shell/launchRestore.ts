@@ -6,15 +6,14 @@ import {
   type User,
   withDeadline,
 } from "../../core";
-import { notificationNeedsLogin } from "../notifications/notificationLogin";
+import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
+import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
-
-const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退出。（MOBILE-RELAY-05）";
 
 /** Signs in with what the last run has saved. */
 export async function restoreSavedLogin(core: RootCore): Promise<void> {
@@ -48,16 +47,16 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     }
     core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
-    api = core.createApi(serverOrigin, allowInsecureHttp);
+    api = await core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {
       throw new CoreError("AUTH_REQUIRED", "保存的登录已过期，请重新登录。");
     }
     const { instance, auth } = await api.restoreSession(saved.ticket, operation.signal);
+    const session = await core.device.createSession(api, allowInsecureHttp);
     if (!core.isCurrent(operation)) {
       api.clearSession();
       return;
     }
-    const session = core.device.createSession(api, allowInsecureHttp);
     const revocation = api.captureSessionRevocation(scope);
     core.savedLogin = { api, session };
     selectServer(core, { api, instance, session, revocation });
@@ -95,7 +94,7 @@ async function endFailedRestore(
   if (!isCurrent()) return;
   core.change({ keepSignedIn: false, user: undefined, resumeOutcome: outcome });
   selectServer(core, selected);
-  if (selected) core.changeForm({ password: "", registering: false });
+  if (selected) core.changeForm(core.openedForm());
 }
 
 /** The server of the lost sign-in, when it still is the same one: its form is shown at once. */
@@ -109,7 +108,7 @@ async function sameServer(
     const instance = await api.discover(signal);
     const { serverOrigin, instanceId } = savedIdentity(saved);
     if (instance.instanceId !== instanceId || api.serverOrigin !== serverOrigin) return undefined;
-    const session = core.device.createSession(api, core.device.allowInsecureHttp);
+    const session = await core.device.createSession(api, core.device.allowInsecureHttp);
     return { api, instance, session };
   } catch {
     // Away or another one by now: the person chooses a server.
@@ -118,51 +117,6 @@ async function sameServer(
 }
 
 const savedIdentity = (saved: SavedLogin) => (saved.kind === "active" ? saved.ticket : saved);
-
-/** The server has ended the sign-in of the account in use. */
-export async function handleExpiredSession(core: RootCore): Promise<void> {
-  const { busy, selected, user, expiredSession: ended } = core.state;
-  if (!ended || busy) return;
-  core.change({ expiredSession: undefined });
-  if (!selected || !user || ended !== selected.revocation) return;
-  await core.run((operation) => returnToExpiredAccount(core, selected, user, operation));
-}
-
-/** Back to the form of the same server. Edits and joins of unknown outcome wait for the next sign-in. */
-async function returnToExpiredAccount(
-  core: RootCore,
-  selected: SelectedServer,
-  user: User,
-  operation: RootOperation,
-): Promise<void> {
-  core.acceptedPolicy = undefined;
-  core.changeForm({
-    registering: false,
-    username: user.username,
-    password: "",
-    displayName: "",
-    rememberAccount: core.selectedRecentServer?.rememberedUsername !== undefined,
-  });
-  core.change({
-    expiredSelection: selected,
-    keepSignedIn: false,
-    remotePushSetting: undefined,
-    policyReview: undefined,
-    user: undefined,
-  });
-  try {
-    await core.clearSavedLogin(operation.signal);
-  } catch {
-    if (core.isCurrent(operation)) {
-      core.change({ notice: "本机保存的登录尚未确认清除，重新登录时会再试一次。" });
-    }
-  }
-  if (!core.isCurrent(operation)) return;
-  await selected.session.logout({
-    preserveTextEditIntents: true,
-    preserveGroupJoinIntents: true,
-  });
-}
 
 /** Fails with the failure of the attempt, which the signed-in app shows. */
 export async function retryChat(
@@ -190,10 +144,4 @@ export async function retryChat(
   } finally {
     if (core.isCurrent(operation)) core.change({ busy: false });
   }
-}
-
-/** The messaging service refuses the credentials: the saved sign-in goes, the signed-in app stays. */
-export async function forgetRefusedLogin(core: RootCore): Promise<void> {
-  core.change({ keepSignedIn: false });
-  await core.clearSavedLogin().catch(() => core.change({ notice: CLEANUP_UNCONFIRMED }));
 }

@@ -13,7 +13,7 @@ import {
   type User,
   withDeadline,
 } from "../../core";
-import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { SelectedServer } from "../ui/page/contracts";
 import { canRetryFailedChat } from "./account/accountAccess";
 
@@ -36,7 +36,7 @@ export interface SessionCleanupResult {
 
 /** Releases the push device, then ends the server session. Never fails: what was not confirmed is false. */
 export async function beginNativePushSessionCleanup(
-  pushSession: NativeRemotePushSession | undefined,
+  pushSession: RemotePushSession | undefined,
   api: ApiClient,
   scope: AccountScope | undefined,
   revocation: SessionRevocationCapture | undefined,
@@ -102,6 +102,8 @@ export interface AuthenticationRequest {
   };
   /** Only for a registration whose user name the server makes. */
   readonly requestId?: string | undefined;
+  /** The same registration was sent before, and nobody knows what came of it. */
+  readonly repeated?: boolean;
   readonly signal: AbortSignal;
 }
 
@@ -112,15 +114,20 @@ export type AuthenticationOutcome =
       readonly cause: CoreError;
     };
 
-/** One request. Registrations that may still succeed are outcomes, so that the form stays as it is. */
+/** Registrations that may still succeed are outcomes, so that the form stays as it is. */
 export async function requestNativeAuthentication(
   api: Pick<ApiClient, "login" | "register">,
-  { registering, registration, credentials, requestId, signal }: AuthenticationRequest,
+  { registering, registration, credentials, requestId, repeated, signal }: AuthenticationRequest,
 ): Promise<AuthenticationOutcome> {
   if (signal.aborted) throw new CoreError("REQUEST_CANCELLED", "操作已取消。");
   const { username, password, displayName, policyRevision } = credentials;
   if (!registering) {
     return { kind: "authenticated", auth: await api.login({ username, password }, signal) };
+  }
+  if (repeated && requestId === undefined) {
+    // The account may be there by now, and nobody can register its name again.
+    const auth = await api.login({ username, password }, signal).catch(unlessRefused);
+    if (auth) return { kind: "authenticated", auth };
   }
   if (registration === "closed") {
     const cause = new CoreError("HTTP_ERROR", "此服务器已关闭注册。", {
@@ -141,6 +148,12 @@ export async function requestNativeAuthentication(
     if (!kind) throw failure;
     return { kind, cause: failure as CoreError };
   }
+}
+
+function unlessRefused(failure: unknown): undefined {
+  const isRefused =
+    failure instanceof CoreError && failure.serverCode === "AUTH_INVALID_CREDENTIALS";
+  if (!isRefused) throw failure;
 }
 
 function registrationOutcome(failure: unknown, isRepeatable: boolean) {

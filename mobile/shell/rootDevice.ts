@@ -1,25 +1,20 @@
-import { type ApiFetch, createApiClient } from "../../core";
-import { apiFetch } from "../../platform/apiFetch";
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { secureStore } from "../../platform/secureStore";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
-import { createSession, forgetUnsentTexts } from "../product/accountDevice";
+import { absentPushSession } from "../notifications/push/remotePushSession";
+import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
+import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
-import { createRememberedPasswords } from "./account/rememberedPassword";
+
+import { loadAccountPart } from "./accountPart";
+
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
-import { uploadNativeMedia } from "./device/uploadNativeMedia";
 import type { RootDevice } from "./RootCore";
 
 /**
@@ -27,7 +22,7 @@ import type { RootDevice } from "./RootCore";
  * else gets what it needs as an argument.
  */
 
-const { sha256Hex, randomUuid } = digest;
+const { randomUuid } = digest;
 
 const TICKET_KEY = "velmar.session.notification-resume.v1";
 export const nativeSessionResume = createNativeSessionResume({
@@ -39,10 +34,6 @@ export const nativeSessionResume = createNativeSessionResume({
   remove: () => secureStore.remove(TICKET_KEY),
 });
 
-const passwords = createRememberedPasswords(secureStore, sha256Hex);
-export const { readRememberedPassword, saveRememberedPassword, forgetRememberedPassword } =
-  passwords;
-
 const allowInsecureHttp = allowsLocalTestServers();
 
 /** What the root runs on. */
@@ -50,17 +41,11 @@ export const rootDevice: RootDevice = {
   allowInsecureHttp,
   backgroundOnly: usesBackgroundOnlyNotifications("android", buildSettings.androidNotificationMode),
   initialServerAddress: buildSettings.initialServerAddress,
-  createApi: (options) =>
-    createApiClient({
-      ...options,
-      // The app's own name for itself: a sign-in kept on the device belongs to it.
-      platform: "android",
-      fetch: apiFetch as ApiFetch,
-      uploadTransport: uploadNativeMedia,
-    }),
-  createSession: (api, allowInsecureHttp) => createSession(api, allowInsecureHttp),
+  createApi: async (options) => (await loadAccountPart()).createApi(options),
+  createSession: async (api, allowInsecureHttp) =>
+    (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
-  passwords,
+  passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),
     write: (servers) => writeNativeRecentServers(files, servers, { allowInsecureHttp }),
@@ -69,9 +54,12 @@ export const rootDevice: RootDevice = {
     read: () => readAppearance(files),
     write: (appearance) => writeAppearance(files, appearance),
   },
-  pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-  relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-  forgetUnsentTexts,
+  pushSession: absentPushSession,
+  relayCleanup: createStoredRelayCleanup(
+    secureStore,
+    async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,
+  ),
+  forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   appState,
   randomUuid,
   log: logLine,

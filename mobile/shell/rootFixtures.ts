@@ -1,14 +1,11 @@
 import { createHash, randomUUID } from "node:crypto";
 import { type ApiFetch, createApiClient, SessionController } from "../../core";
 import type { TestService } from "../../e2e/testService";
-import type { FilesDoor, SecureStoreDoor } from "../../platform/doors";
+import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
 import { NativeImClient } from "../im/NativeImClient";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
+import { absentPushSession } from "../notifications/push/remotePushSession";
+import { BackgroundRelayCleanup } from "../notifications/relay/BackgroundRelayCleanup";
+import { createNativeRelayPersistence } from "../notifications/relay/relayLedger";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeGroupJoinJournal } from "./account/nativeGroupJoinJournal";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
@@ -53,6 +50,20 @@ export class TestDevice {
     },
   };
 
+  readonly #foreground = new Set<(active: boolean) => void>();
+  readonly appState: AppStateDoor = {
+    isActive: () => true,
+    subscribe: (listener) => {
+      this.#foreground.add(listener);
+      return () => this.#foreground.delete(listener);
+    },
+  };
+
+  /** A person looks at the app again. */
+  comesBack(): void {
+    for (const listener of [...this.#foreground]) listener(true);
+  }
+
   get keptKeys(): string[] {
     return [...this.secrets.keys()];
   }
@@ -89,9 +100,9 @@ export function startRoot(
     allowInsecureHttp: true,
     backgroundOnly: true,
     initialServerAddress: "http://localhost:4620",
-    createApi: (options) =>
+    createApi: async (options) =>
       createApiClient({ ...options, platform: "android", fetch: service.fetch as ApiFetch }),
-    createSession: (api, allowInsecureHttp) =>
+    createSession: async (api, allowInsecureHttp) =>
       new SessionController(im, {
         allowInsecureHttp,
         readGroupHistoryWindow: api.getGroupHistoryWindow,
@@ -112,10 +123,12 @@ export function startRoot(
       read: () => readAppearance(files),
       write: (appearance) => writeAppearance(files, appearance),
     },
-    pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-    relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-    appState: { isActive: () => true, subscribe: () => () => undefined },
+    pushSession: absentPushSession,
+    relayCleanup: new BackgroundRelayCleanup(
+      createNativeRelayPersistence({ ...secureStore, digest: sha256Hex }),
+    ),
     forgetUnsentTexts: async () => undefined,
+    appState: device.appState,
     randomUuid: randomUUID,
     log: (line) => log.push(line),
     ...change,

@@ -15,11 +15,14 @@ interface Request {
 let requests: Request[];
 let files: Set<string>;
 let cache: AccountAvatarCache;
+/** The media id of each group's photo, where it isn't the group's own id. */
+let groupPhotos: Map<string, string>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   requests = [];
   files = new Set();
+  groupPhotos = new Map();
   cache = openCache();
 });
 afterEach(() => {
@@ -35,7 +38,7 @@ function openCache(): AccountAvatarCache {
       }),
     getGroupAvatar: async (groupId: string) => ({
       instanceId: groupId === "foreign" ? "another" : INSTANCE,
-      mediaId: groupId,
+      mediaId: groupPhotos.get(groupId) ?? groupId,
       thumbnail: { byteLength: 10 },
     }),
     getPrivateImageAccess: async (mediaId: string) => ({ url: `https://chat.test/${mediaId}` }),
@@ -162,22 +165,31 @@ it("holds eleven of the largest photos and gives up the least used one that nobo
   expect(held).toEqual([...users.filter((user) => user !== "user2"), "twelfth"]);
 });
 
-it("forgets the photos of groups with their files when the groups change, and all at the end", async () => {
+it("keeps the photo of a group while its groups change, until the group has another", async () => {
   await show("anna", photo());
+  const hikers = groupKey("hikers");
   const drawn = vi.fn();
-  cache.subscribe(groupKey("hikers"), drawn);
-  cache.load(groupKey("hikers"));
+  cache.subscribe(hikers, drawn);
+  cache.load(hikers);
   cache.load(groupKey("foreign"));
   await settle();
-  expect(cache.peek(groupKey("hikers"))?.uri).toBe("file:///hikers");
+  const held = cache.peek(hikers);
+  expect(held?.uri).toBe("file:///hikers");
   expect(cache.peek(groupKey("foreign"))?.uri).toBeUndefined();
 
-  cache.invalidateGroups(1);
-  expect([cache.peek(groupKey("hikers")), files.size]).toEqual([undefined, 0]);
-  expect(drawn).toHaveBeenCalledTimes(2);
-  expect(cache.peek("anna")?.uri).toBeDefined();
+  for (let revision = 1; revision <= 40; revision += 1) {
+    cache.invalidateGroups(revision);
+    await vi.advanceTimersByTimeAsync(50);
+    expect(cache.peek(hikers)).toBe(held);
+  }
+  expect(drawn).toHaveBeenCalledTimes(1);
 
-  cache.load(groupKey("hikers"));
+  groupPhotos.set("hikers", "summit");
+  cache.invalidateGroups(41);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([cache.peek(hikers)?.uri, ...files]).toEqual(["file:///summit", "file:///summit"]);
+  expect(drawn).toHaveBeenCalledTimes(2);
+
   cache.close();
   await settle();
   expect([cache.peek("anna"), files.size]).toEqual([undefined, 0]);

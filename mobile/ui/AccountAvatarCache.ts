@@ -24,6 +24,8 @@ export interface AvatarCacheOptions {
 }
 
 const FAILED_MS = 10_000;
+/** Changes of groups that come in a row are answered together. */
+const GROUPS_CHANGED_MS = 500;
 const MAX_PHOTOS = 128;
 const MAX_PHOTO_BYTES = 12 * 1024 * 1024;
 const MAX_OTHERS = 24;
@@ -54,6 +56,7 @@ export class AccountAvatarCache {
   readonly #shown = new ChatRowSubscriptions();
   #running = 0;
   #closed = false;
+  #groupsChanged: ReturnType<typeof setTimeout> | undefined;
 
   constructor(api: AvatarApi, options: AvatarCacheOptions, device: AvatarDevice) {
     this.#api = api;
@@ -101,21 +104,17 @@ export class AccountAvatarCache {
     };
   }
 
-  /** Forgets all photos of groups when the account's groups have changed. */
+  /** When the account's groups have changed their photos are asked for again; until the answer they stay. */
   invalidateGroups(revision: number): void {
     if (revision === this.groupRevision) return;
     this.groupRevision = revision;
-    const known = [...this.#others.keys(), ...this.#pending.keys(), ...this.#queue.keys()];
-    for (const key of new Set(known.filter(isGroup))) {
-      this.#abandon(key);
-      this.#drop(key);
-      this.#shown.notify(key);
-    }
+    this.#groupsChanged ??= setTimeout(() => this.#reloadGroups(), GROUPS_CHANGED_MS);
   }
 
   close(): void {
     this.#trace("close");
     this.#closed = true;
+    clearTimeout(this.#groupsChanged);
     for (const { controller } of this.#pending.values()) controller.abort();
     this.#pending.clear();
     this.#queue.clear();
@@ -123,6 +122,16 @@ export class AccountAvatarCache {
     this.#photoBytes = 0;
     for (const key of [...this.#others.keys()]) this.#drop(key);
     this.#shown.listeners.clear();
+  }
+
+  #reloadGroups(): void {
+    this.#groupsChanged = undefined;
+    // What is on its way may have been read before the change.
+    for (const key of [...this.#pending.keys()].filter(isGroup)) this.#abandon(key);
+    for (const [key, entry] of this.#others) {
+      if (isGroup(key)) entry.expiresAtMs = 0;
+    }
+    for (const key of [...this.#shown.listeners.keys()].filter(isGroup)) this.load(key);
   }
 
   #accepts(key: string): boolean {
@@ -159,6 +168,7 @@ export class AccountAvatarCache {
             groupIdOf(key),
             this.#options.instanceId,
             signal,
+            held,
             download,
           )
         : await readPersonAvatar(this.#api, key, signal, held, this.diagnosticId);
@@ -177,7 +187,8 @@ export class AccountAvatarCache {
   #renew(key: string, entry: AvatarEntry): void {
     entry.expiresAtMs = Date.now() + FRESH_MS;
     if (this.#photos.get(key) === entry) this.#touch(key, entry);
-    else this.#publish(key, entry);
+    // The file of a group's photo went with its entry.
+    else if (!isGroup(key)) this.#publish(key, entry);
   }
 
   #fail(
@@ -188,8 +199,8 @@ export class AccountAvatarCache {
   ): void {
     this.#trace("failure", key, error);
     const expiresAtMs = Date.now() + FAILED_MS;
-    const isKnownPhoto =
-      !isGroup(key) && held?.uri && version !== undefined && held.version === version;
+    const isWanted = isGroup(key) || (version !== undefined && held?.version === version);
+    const isKnownPhoto = held?.uri && held === this.peek(key) && isWanted;
     if (isKnownPhoto && isTransient(error)) held.expiresAtMs = expiresAtMs;
     else this.#publish(key, { version, expiresAtMs });
   }

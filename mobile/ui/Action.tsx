@@ -4,6 +4,7 @@ import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 import type { MobileTheme } from "./theme/theme";
+import { WorkingSign } from "./WorkingSign";
 
 export interface ActionProps {
   readonly title: string;
@@ -11,6 +12,8 @@ export interface ActionProps {
   readonly disabled?: boolean;
   readonly secondary?: boolean;
   readonly danger?: boolean;
+  /** Its action is under way. */
+  readonly working?: boolean;
   /** Text colour in place of the kind's own. */
   readonly color?: string | undefined;
 }
@@ -22,6 +25,7 @@ export function Action({
   disabled = false,
   secondary = false,
   danger = false,
+  working = false,
   color,
 }: ActionProps) {
   const theme = useTheme();
@@ -30,6 +34,7 @@ export function Action({
   return (
     <Pressable
       role="button"
+      aria-busy={working}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [
@@ -40,6 +45,7 @@ export function Action({
     >
       {secondary || danger ? null : <GlassMaterial amber wide radius={24} />}
       {danger && !secondary ? <View style={s.dangerShade} /> : null}
+      {working ? <WorkingSign color={look.text} /> : null}
       <Text style={[styles.title, { color: color ?? look.text }]}>{t(title)}</Text>
     </Pressable>
   );

@@ -23,12 +23,10 @@ interface AvatarSource {
   /** Photos may be shown. */
   readonly available: boolean;
   readonly ownAvatarId?: string | undefined;
-  readonly revision?: number;
 }
 
 const nothing: AvatarSource = { cache: undefined, enabled: false, available: false };
-const PersonContext = createContext(nothing);
-const GroupContext = createContext(nothing);
+const AvatarContext = createContext(nothing);
 
 export interface AvatarProviderProps {
   readonly api: ApiClient;
@@ -89,19 +87,11 @@ export function AvatarProvider({
     cache?.invalidateGroups(revision);
   }, [cache, revision]);
 
-  const people = useMemo(
+  const source = useMemo(
     () => ({ cache, enabled, available, ownAvatarId }),
     [cache, enabled, available, ownAvatarId],
   );
-  const groupPhotos = useMemo(
-    () => ({ cache, enabled, available, revision }),
-    [cache, enabled, available, revision],
-  );
-  return (
-    <PersonContext value={people}>
-      <GroupContext value={groupPhotos}>{children}</GroupContext>
-    </PersonContext>
-  );
+  return <AvatarContext value={source}>{children}</AvatarContext>;
 }
 
 /**
@@ -116,8 +106,8 @@ export function usePrivateAvatar(
   readEnabled = enabled,
 ): AvatarEntry | undefined {
   const isGroup = key?.startsWith("group:") ?? false;
-  const source = useContext(isGroup ? GroupContext : PersonContext);
-  const { cache, revision } = source;
+  const source = useContext(AvatarContext);
+  const { cache } = source;
   const isOwn = !isGroup && key !== undefined && key === source.ownAvatarId;
   const visible = enabled && (isOwn || source.available);
   const mayLoad = enabled && readEnabled && (isOwn || source.enabled);
@@ -130,15 +120,10 @@ export function usePrivateAvatar(
         : undefined,
     [cache, key, listens],
   );
-  const entry = useStore(photo, () => {
-    if (!cache || key === undefined) return undefined;
-    if (isGroup && cache.groupRevision !== revision) return undefined;
-    return cache.peek(key);
-  });
+  const entry = useStore(photo, () => (key === undefined ? undefined : cache?.peek(key)));
 
-  // After a change of the groups their photos load anew.
   useEffect(() => {
     if (mayLoad && key !== undefined) cache?.load(key, version, refresh);
-  }, [cache, mayLoad, revision, key, version, refresh]);
+  }, [cache, mayLoad, key, version, refresh]);
   return visible ? entry : undefined;
 }

@@ -44,19 +44,23 @@ export async function readPersonAvatar(
   };
 }
 
+/** Here too the held photo is the answer while the group still has it. */
 export async function readGroupAvatar(
   api: AvatarApi,
   groupId: string,
   instanceId: string | undefined,
   signal: AbortSignal,
+  held: AvatarEntry | undefined,
   download: AvatarDownload,
 ): Promise<AvatarEntry | undefined> {
   const photo = await api.getGroupAvatar(groupId, signal);
   if (signal.aborted) return undefined;
   if (photo.instanceId !== instanceId) throw new Error("群头像来自其他实例。");
+  const version = photo.mediaId;
+  if (held?.uri && held.version === version) return held;
   const access = await api.getPrivateImageAccess(photo.mediaId, "thumbnail", signal);
   if (signal.aborted) return undefined;
   const { byteLength } = photo.thumbnail;
   const file = await download(access.url, "group-avatar.webp", byteLength, signal);
-  return { ...file, expiresAtMs: Date.now() + FRESH_MS };
+  return { ...file, version, expiresAtMs: Date.now() + FRESH_MS };
 }

@@ -7,9 +7,16 @@ import { IconBadge } from "./icons/IconBadge";
 import { Row } from "./Row";
 import { useTheme } from "./theme/ThemeContext";
 
-/** The host of the product's web site is fixed when the bundle is built. */
-const siteHost = process.env.EXPO_PUBLIC_SITE_HOST || "pelio-chat.example";
-const privacyPage = `https://${siteHost}/client-privacy/`;
+/** The host of the product's web site, when it has one, is fixed when the bundle is built. */
+const siteHost = process.env.EXPO_PUBLIC_SITE_HOST;
+
+/** Without a site a browser finds the notice on the server that the page came from. */
+function privacyPage(language: string): string {
+  if (siteHost || typeof document === "undefined") {
+    return `https://${siteHost || "pelio-chat.example"}/client-privacy/`;
+  }
+  return `${document.location.origin}/client-privacy/${language}.html`;
+}
 
 export interface ClientPrivacyLinkProps {
   /** A row of the settings in place of a plain link. */
@@ -18,13 +25,12 @@ export interface ClientPrivacyLinkProps {
 
 export function ClientPrivacyLink({ settings = false }: ClientPrivacyLinkProps) {
   const theme = useTheme();
-  const { choose } = useLocale();
+  const { choose, language } = useLocale();
   const prompt = usePrompt();
+  const address = privacyPage(language);
   const title = choose("客户端隐私说明", "Client privacy notice");
   const open = () =>
-    links
-      .open(privacyPage)
-      .catch(() => prompt(choose("无法打开链接", "Unable to open link"), privacyPage));
+    links.open(address).catch(() => prompt(choose("无法打开链接", "Unable to open link"), address));
   if (settings) {
     return (
       <Row

@@ -13,7 +13,6 @@ export const instanceRoutes: Route[] = [
       clientCompatibility: { minProtocolVersion: 1 },
       capabilities: {
         clientMetricsProtocol: 1,
-        generatedUsernameProtocol: 1,
         messagePinProtocol: 1,
         groupAdmissionProtocol: 1,
         groupMediaProtocol: 1,

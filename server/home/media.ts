@@ -2,19 +2,15 @@ import { readFile } from "node:fs/promises";
 import { resolve } from "node:path";
 import { z } from "zod";
 import {
-  MAX_PRIVATE_ATTACHMENT_BYTES,
-  MAX_PRIVATE_IMAGE_BYTES,
   PreparePrivateAttachmentInputSchema,
   PreparePrivateImageInputSchema,
   parseGroupAvatarFaceUrl,
   RetainBuiltinStickerInputSchema,
 } from "../../core/index";
 import { HomeError } from "../failures";
-import type { Hub } from "../Hub";
-import type { MediaRow } from "../store/records";
+import { fileAnswer, mediaAddress, readAtAddress } from "./mediaAddresses";
 import {
   changeMedia,
-  isExpired,
   type MediaFamily,
   type MediaInput,
   mediaMetadata,
@@ -24,12 +20,11 @@ import {
   readableMedia,
   removeMediaFiles,
   retainMedia,
-  stageMedia,
 } from "./mediaItems";
-import { gifRendition, imageRenditions, UnreadableMedia } from "./renditions";
+import { receiveMedia } from "./mediaUploads";
+import { playbackCopy } from "./playbackCopies";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
 
-const GRANT_LIFE_MS = 30_000;
 const STICKERS = resolve(__dirname, "../../assets/stickers");
 
 export const mediaRoutes: Route[] = [
@@ -43,26 +38,50 @@ export const mediaRoutes: Route[] = [
   accountRoute("POST", "/v1/attachments/builtin-sticker", async (request) => {
     const { sticker, ...input } = await readBody(request, RetainBuiltinStickerInputSchema);
     const { hub, account } = request;
-    const fileName = `${sticker.stickerId}.gif`;
     const bytes = hub.switches.withoutBuiltinStickers
       ? undefined
-      : await readFile(resolve(STICKERS, fileName)).catch(() => undefined);
+      : await readFile(resolve(STICKERS, `${sticker.stickerId}.gif`)).catch(() => undefined);
     if (!bytes) throw new HomeError(404, "NOT_FOUND");
     const { mediaId, media } = prepareMedia(hub, account.userID, "attachment", {
       ...input,
       kind: "gif",
       contentType: "image/gif",
-      fileName,
+      // As the app names one that it uploads itself.
+      fileName: `${sticker.packId}--${sticker.stickerId}.gif`,
       byteLength: bytes.length,
       sticker,
     });
-    if (media.state === "prepared") await process(hub, mediaId, media, bytes);
+    if (media.state !== "retained") await receiveMedia(hub, mediaId, bytes);
+    request.assertSignedIn();
     return mediaReference(hub, mediaId, retainMedia(hub, mediaId));
   }),
   ...familyRoutes("image", "/v1/media", "/v1/media/images", ["full", "thumbnail"]),
   ...familyRoutes("attachment", "/v1/attachments", "/v1/attachments", ["original", "preview"]),
-  openRoute("GET", "/v1/media-files/:id/:variant", readFileWithGrant),
+  accountRoute("POST", "/v1/attachments/:id/voice-playback", async (request) => {
+    const { hub, account } = request;
+    const mediaId = idOf(request);
+    const copy = await playbackCopy(hub, account.userID, mediaId, "voice");
+    return {
+      instanceId: hub.shownInstanceId,
+      mediaId,
+      contentType: "audio/mp4",
+      byteLength: copy.size,
+      base64: Buffer.from(await copy.arrayBuffer()).toString("base64"),
+    };
+  }),
+  accountRoute("POST", "/v1/attachments/:id/video-playback", async (request) => {
+    const mediaId = idOf(request);
+    const copy = await playbackCopy(request.hub, request.account.userID, mediaId, "video");
+    const answer = fileAnswer(copy, "video/mp4");
+    answer.headers.set("X-Velmar-Media-Id", mediaId);
+    return answer;
+  }),
+  openRoute("GET", "/v1/media-files/:id/:variant", readAtAddress),
 ];
+
+function idOf({ params }: HomeRequest): string {
+  return params.id?.toLowerCase() ?? "";
+}
 
 function familyRoutes(
   family: MediaFamily,
@@ -72,7 +91,6 @@ function familyRoutes(
 ): Route[] {
   const input: z.ZodType<MediaInput, z.ZodTypeDef, unknown> =
     family === "image" ? PreparePrivateImageInputSchema : PreparePrivateAttachmentInputSchema;
-  const idOf = ({ params }: HomeRequest) => params.id?.toLowerCase() ?? "";
   return [
     accountRoute("POST", preparePath, async (request) => {
       const { hub, account } = request;
@@ -87,13 +105,10 @@ function familyRoutes(
       const mediaId = idOf(request);
       const token = headers.get("authorization")?.replace(/^Bearer /, "") ?? "";
       if (!hub.signer.verify(token, "upload", mediaId)) throw new HomeError(401, "AUTH_REQUIRED");
-      const limit = family === "image" ? MAX_PRIVATE_IMAGE_BYTES : MAX_PRIVATE_ATTACHMENT_BYTES;
-      const bytes = await request.readBytes(limit);
       const media = hub.tables.media.get(mediaId);
       if (media?.family !== family) throw new HomeError(404, "MEDIA_NOT_FOUND");
-      if (media.state !== "prepared") throw new HomeError(401, "AUTH_REQUIRED");
-      if (isExpired(hub, media)) throw new HomeError(410, "MEDIA_EXPIRED");
-      return mediaReference(hub, mediaId, await process(hub, mediaId, media, bytes));
+      const bytes = await request.readBytes(Number(media.input.byteLength));
+      return mediaReference(hub, mediaId, await receiveMedia(hub, mediaId, bytes));
     }),
     accountRoute("GET", `${path}/:id`, (request) => {
       const { hub, account } = request;
@@ -113,103 +128,13 @@ function familyRoutes(
       const { state } = ownMedia(hub, account.userID, family, mediaId);
       if (state === "retained") throw new HomeError(409, "MEDIA_RETAINED");
       changeMedia(hub, mediaId, { state: "cancelled" });
+      hub.save();
       await removeMediaFiles(hub, mediaId);
       return undefined;
     }),
     accountRoute("POST", `${path}/:id/access`, async (request) => {
-      const { hub, account, session, origin } = request;
-      const mediaId = idOf(request);
       const { variant } = await readBody(request, z.object({ variant: z.enum(variants) }));
-      readableMedia(hub, account.userID, family, mediaId);
-      const expiresAtMs = Math.min(hub.now() + GRANT_LIFE_MS, session.expiresAt);
-      const signature = hub.signer.sign("read", mediaId, variant, expiresAtMs);
-      const file = `${origin}/v1/media-files/${mediaId}/${variant}`;
-      return { url: `${file}?until=${expiresAtMs}&signature=${signature}`, expiresAtMs };
+      return mediaAddress(request, family, idOf(request), variant);
     }),
   ];
-}
-
-/** The address itself carries the right to read, for as long as it says. */
-async function readFileWithGrant({ hub, params, query }: HomeRequest): Promise<Response> {
-  const { id = "", variant = "" } = params;
-  const until = Number(query.get("until"));
-  const isGranted = hub.signer.verify(query.get("signature") ?? "", "read", id, variant, until);
-  if (!isGranted || until <= hub.now()) throw new HomeError(403, "MEDIA_FORBIDDEN");
-  const bytes = await hub.blobs.read(`${id}.${variant}`);
-  if (!bytes) throw new HomeError(404, "MEDIA_NOT_FOUND");
-  const media = hub.tables.media.get(id);
-  const type = variant === "original" ? String(media?.input.contentType) : "image/webp";
-  return new Response(bytes as BodyInit, {
-    headers: {
-      "Content-Type": type,
-      "Content-Length": String(bytes.length),
-      // A file from another person must never run as a page of this server.
-      "Content-Security-Policy": "sandbox; default-src 'none'",
-      "X-Content-Type-Options": "nosniff",
-    },
-  });
-}
-
-/** Makes what the client will show, and keeps it. The upload can't be repeated from here on. */
-async function process(
-  hub: Hub,
-  mediaId: string,
-  { input, family }: MediaRow,
-  bytes: Uint8Array,
-): Promise<MediaRow> {
-  changeMedia(hub, mediaId, { state: "processing" });
-  hub.save();
-  try {
-    if (bytes.length !== input.byteLength) throw new UnreadableMedia();
-    const made = await (family === "image" ? makeImage(bytes) : makeAttachment(input, bytes));
-    for (const [variant, content] of Object.entries(made.files)) {
-      await hub.blobs.write(`${mediaId}.${variant}`, content);
-    }
-    if (hub.tables.media.get(mediaId)?.state === "processing") {
-      return stageMedia(hub, mediaId, made.facts);
-    }
-    // It was cancelled meanwhile.
-    await removeMediaFiles(hub, mediaId);
-    throw new HomeError(410, "MEDIA_EXPIRED");
-  } catch (error) {
-    if (error instanceof HomeError) throw error;
-    changeMedia(hub, mediaId, { state: "failed" });
-    hub.save();
-    await removeMediaFiles(hub, mediaId);
-    if ((error as NodeJS.ErrnoException).code === "ENOSPC") {
-      throw new HomeError(507, "MEDIA_STORAGE_FULL");
-    }
-    if (!(error instanceof UnreadableMedia)) throw error;
-    throw new HomeError(422, `MEDIA_INVALID_${family === "image" ? "IMAGE" : "ATTACHMENT"}`);
-  }
-}
-
-interface Made {
-  files: Record<string, Uint8Array>;
-  facts: Record<string, unknown>;
-}
-
-async function makeImage(bytes: Uint8Array): Promise<Made> {
-  const { full, thumbnail } = await imageRenditions(bytes);
-  return {
-    files: { full: full.bytes, thumbnail: thumbnail.bytes },
-    facts: { full: full.facts, thumbnail: thumbnail.facts },
-  };
-}
-
-async function makeAttachment(input: MediaRow["input"], bytes: Uint8Array): Promise<Made> {
-  const { kind, contentType, byteLength, sticker } = input;
-  const facts = { kind, contentType, byteLength };
-  if (kind === "file") return { files: { original: bytes }, facts };
-  if (kind !== "gif") throw new UnreadableMedia("Sound and film are not taken yet");
-  const gif = await gifRendition(bytes);
-  return {
-    files: { original: bytes, preview: gif.preview.bytes },
-    facts: {
-      ...facts,
-      ...gif.facts,
-      preview: gif.preview.facts,
-      ...(sticker ? { sticker } : undefined),
-    },
-  };
 }

@@ -1,10 +1,12 @@
 import { randomUUID } from "node:crypto";
+import { z } from "zod";
 import { GroupStatus, parseGroupAvatarFaceUrl } from "../../core/index";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { isManager, memberOf } from "../im/groupMembers";
+import { parseJson } from "../json";
 import { keepReceipt } from "../receipts";
-import type { MediaRow, Stored } from "../store/records";
+import type { MediaRow, MessageRow, Stored } from "../store/records";
 
 const UPLOAD_LIFE_MS = 15 * 60_000;
 const STAGED_LIFE_MS = 24 * 3_600_000;
@@ -37,7 +39,8 @@ export function prepareMedia(
   if (known !== undefined && earlier) {
     const isSame = JSON.stringify(earlier.input) === JSON.stringify(input);
     if (earlier.family !== family || !isSame) throw new HomeError(409, "VALIDATION_ERROR");
-    if (isExpired(hub, earlier)) throw new HomeError(410, "MEDIA_EXPIRED");
+    const isOver = earlier.state === "failed" || earlier.state === "cancelled";
+    if (isOver || isExpired(hub, earlier)) throw new HomeError(410, "MEDIA_EXPIRED");
     return { mediaId: known, media: earlier };
   }
   const mediaId = randomUUID();
@@ -105,8 +108,24 @@ export function retainMedia(hub: Hub, mediaId: string): MediaRow {
   return changeMedia(hub, mediaId, { state: "retained" });
 }
 
+/** A message that is taken back takes its picture, film or file along. */
+export function dropMediaOf(hub: Hub, { sendID, element }: MessageRow): void {
+  const carried = z.object({ data: z.string() }).safeParse(element);
+  const reference = z
+    .object({ mediaId: z.string() })
+    .safeParse(carried.success && parseJson(carried.data.data));
+  const mediaId = reference.success ? reference.data.mediaId.toLowerCase() : "";
+  const media = hub.tables.media.get(mediaId);
+  if (media?.ownerUserId !== sendID || media.input.purpose) return;
+  changeMedia(hub, mediaId, { state: "cancelled" });
+  // Once that is kept: on a full disk the message stays, and its picture with it.
+  setImmediate(() => {
+    if (hub.tables.media.get(mediaId)?.state === "cancelled") void removeMediaFiles(hub, mediaId);
+  });
+}
+
 export async function removeMediaFiles(hub: Hub, mediaId: string): Promise<void> {
-  for (const variant of ["full", "thumbnail", "original", "preview"]) {
+  for (const variant of ["full", "thumbnail", "original", "preview", "playback"]) {
     // One that stays behind only takes up room.
     await hub.blobs.remove(`${mediaId}.${variant}`).catch(console.error);
   }
@@ -118,7 +137,10 @@ export function mediaReference(hub: Hub, mediaId: string, media: MediaRow) {
 }
 
 export function mediaMetadata(hub: Hub, mediaId: string, media: MediaRow) {
-  const { state, uploadExpiresAtMs, stagedUntilMs } = media;
+  const { uploadExpiresAtMs, stagedUntilMs } = media;
+  // A client that is told so uploads it anew; otherwise it would try for ever to send it.
+  const isGone = media.state === "staged" && isExpired(hub, media);
+  const state = isGone ? "cancelled" : media.state;
   if (state === "retained") return { ...mediaReference(hub, mediaId, media), state };
   if (state === "staged") return { ...mediaReference(hub, mediaId, media), state, stagedUntilMs };
   const { kind } = media.input;
@@ -151,7 +173,7 @@ export function ownMedia(
   return media;
 }
 
-/** Media that an account may read: its own, what was sent to it, what its groups share. */
+/** Media that an account may read: what it shares in a direct chat, and what its groups share. */
 export function readableMedia(
   hub: Hub,
   own: string,
@@ -160,16 +182,16 @@ export function readableMedia(
 ): Stored<MediaRow> {
   const media = hub.tables.media.get(mediaId);
   if (media?.family !== family) throw new HomeError(404, "MEDIA_NOT_FOUND");
+  if (!mayRead(hub, own, mediaId, media)) throw new HomeError(403, "MEDIA_FORBIDDEN");
   const isReady = media.state === "retained" || media.state === "staged";
-  const isOwn = media.ownerUserId === own;
-  if (!isOwn && !isSharedWith(hub, own, mediaId, media))
-    throw new HomeError(403, "MEDIA_FORBIDDEN");
   if (!isReady || isExpired(hub, media)) throw new HomeError(404, "MEDIA_NOT_FOUND");
   return media;
 }
 
-function isSharedWith(hub: Hub, own: string, mediaId: string, { target }: MediaRow): boolean {
-  if ("recipientUserId" in target) return target.recipientUserId === own;
+/** In a group only membership counts: whoever left it can no longer read even their own pictures there. */
+function mayRead(hub: Hub, own: string, mediaId: string, media: MediaRow): boolean {
+  const { target, ownerUserId } = media;
+  if ("recipientUserId" in target) return own === ownerUserId || own === target.recipientUserId;
   const group = hub.tables.group.get(target.groupId);
   if (group?.createTime !== target.groupCreatedAtMs) return false;
   return memberOf(hub, target.groupId, own) !== undefined || isPublicPhoto(hub, group, mediaId);

@@ -30,14 +30,12 @@ export class PasswordTries {
 
   async run(key: string, check: () => Promise<boolean>): Promise<boolean> {
     const tries = this.#triesOf(key);
+    const isSlow = tries.count >= FREE_TRIES;
+    if (isSlow && tries.queue.pending >= MAX_PENDING) throw new HomeError(429, "RATE_LIMITED");
     // Counted before the answer is known: many may be tried at once.
     tries.count += 1;
-    if (tries.count > FREE_TRIES && tries.queue.pending >= MAX_PENDING) {
-      throw new HomeError(429, "RATE_LIMITED");
-    }
-    const isRight = await (tries.count > FREE_TRIES
-      ? tries.queue.run(() => pause(tries.count - FREE_TRIES).then(check))
-      : check());
+    const step = tries.count - FREE_TRIES;
+    const isRight = await (isSlow ? tries.queue.run(() => pause(step).then(check)) : check());
     if (isRight) tries.count = 0;
     return isRight;
   }

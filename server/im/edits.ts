@@ -1,6 +1,7 @@
 import { MessageType, SessionType } from "../../core/index";
 import { badArgument, noPermission } from "../failures";
 import type { Hub } from "../Hub";
+import { dropMediaOf } from "../home/mediaItems";
 import { parseJson } from "../json";
 import type { MessageRow, Stored } from "../store/records";
 import { type Caller, type CallTable, conversationID, text, z } from "./callTable";
@@ -72,6 +73,7 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
         revokerID: own,
         revokeTime: hub.now(),
       };
+      dropMediaOf(hub, row);
       replaceMessage(hub, place, row, {
         contentType: MessageType.RevokeMessage,
         element: { detail: JSON.stringify(notice) },

@@ -7,10 +7,11 @@ import {
 } from "../../core/index";
 import type { Hub } from "../Hub";
 import type { MessageLog } from "../store/MessageTable";
-import type { MessageRow, Stored, ViewRow } from "../store/records";
+import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
 import {
   conversationRow,
   directPlace,
+  groupPlace,
   type Place,
   peerOf,
   placeOf,
@@ -23,6 +24,7 @@ import { readReceipts } from "./history";
 import { deletionRecord, messageRecord } from "./messageRecords";
 
 const MESSAGES_PER_EVENT = 100;
+const ROWS_PER_EVENT = 100;
 
 /**
  * What a device has to be told that was last connected at `position`, read from the state and
@@ -40,8 +42,35 @@ export function* missedEvents(hub: Hub, own: string, position: number): Iterable
   }
   const contacts = missedContacts(hub, own, position, conversationIDs);
   yield [...changes, ...contacts, ...missedGroups(hub, own, position)];
-  const rows = [...conversationIDs].flatMap((id) => conversationRow(hub, own, id) ?? []);
+  const ids = [...conversationIDs];
+  for (let start = 0; start < ids.length; start += ROWS_PER_EVENT) {
+    yield* missedRows(hub, own, position, ids.slice(start, start + ROWS_PER_EVENT));
+  }
+}
+
+function* missedRows(
+  hub: Hub,
+  own: string,
+  position: number,
+  ids: readonly string[],
+): Iterable<OpenImEvent[]> {
+  const rows = ids.flatMap((id) => conversationRow(hub, own, id) ?? []);
+  // A cleared chat is told of as it was then, empty, and after that as it is now: a later message must not hide
+  // the clearing.
+  const cleared = rows.filter(({ conversationID }) =>
+    wasCleared(hub, own, conversationID, position),
+  );
+  if (cleared.length > 0) {
+    const payload = cleared.map((row) => ({ ...row, latestMsg: "", unreadCount: 0 }));
+    yield [{ name: "OnConversationChanged", payload }];
+  }
   if (rows.length > 0) yield [{ name: "OnConversationChanged", payload: rows }];
+}
+
+/** When a chat was cleared is not kept: one that the device knows of costs it nothing. */
+function wasCleared(hub: Hub, own: string, id: string, position: number): boolean {
+  const view = hub.tables.view.get(own, id);
+  return view !== undefined && view.minSeq > 0 && view.order > position;
 }
 
 interface MissedInChats {
@@ -156,6 +185,15 @@ function missedContacts(
   return events;
 }
 
+/** Whether the membership itself is news, and not only its name, role or mute. */
+function hasJoinedSince(hub: Hub, id: string, { joinTime }: MemberRow, position: number): boolean {
+  // The same change that takes somebody in says so in the chat, in a notice.
+  const welcome = hub.store.messages
+    .rows(groupPlace(id).id)
+    .find(({ contentType, sendTime }) => contentType >= 1000 && sendTime >= joinTime);
+  return !welcome || (welcome.born ?? welcome.order) > position;
+}
+
 function missedGroups(hub: Hub, own: string, position: number): OpenImEvent[] {
   const events: OpenImEvent[] = [];
   const isNews = ({ order }: { order: number }) => order > position;
@@ -164,9 +202,10 @@ function missedGroups(hub: Hub, own: string, position: number): OpenImEvent[] {
     const group = hub.tables.group.get(groupID);
     if (!member || !group) continue;
     const payload = groupRecord(hub, groupID);
-    if (isNews(member)) {
-      const name = member.leftSeq === undefined ? "OnJoinedGroupAdded" : "OnJoinedGroupDeleted";
-      events.push({ name, payload });
+    if (isNews(member) && member.leftSeq !== undefined) {
+      events.push({ name: "OnJoinedGroupDeleted", payload });
+    } else if (isNews(member) && hasJoinedSince(hub, groupID, member, position)) {
+      events.push({ name: "OnJoinedGroupAdded", payload });
     } else if (isNews(group) || [...hub.tables.member.of(groupID).values()].some(isNews)) {
       events.push({ name: "OnGroupInfoChanged", payload });
     }

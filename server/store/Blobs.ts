@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync, openAsBlob } from "node:fs";
 import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 
@@ -6,6 +7,8 @@ import { join } from "node:path";
 export interface Blobs {
   write(name: string, bytes: Uint8Array): Promise<void>;
   read(name: string): Promise<Uint8Array | undefined>;
+  /** For large ones: read piece by piece, when its bytes are wanted. */
+  open(name: string): Promise<Blob | undefined>;
   remove(name: string): Promise<void>;
   names(): Promise<string[]>;
 }
@@ -29,6 +32,10 @@ function fileBlobs(folder: string): Blobs {
       }
     },
     read: (name) => ifThere(readFile(join(folder, name))),
+    async open(name) {
+      const path = join(folder, name);
+      return existsSync(path) ? openAsBlob(path) : undefined;
+    },
     remove: (name) => rm(join(folder, name), { force: true }),
     names: async () => (await ifThere(readdir(folder))) ?? [],
   };
@@ -50,6 +57,10 @@ function memoryBlobs(): Blobs {
       blobs.set(name, bytes);
     },
     read: async (name) => blobs.get(name),
+    async open(name) {
+      const bytes = blobs.get(name);
+      return bytes && new Blob([bytes as BlobPart]);
+    },
     async remove(name) {
       blobs.delete(name);
     },

@@ -1,5 +1,5 @@
 export const stateTranslations = `
-Last seen|最後上線時間|最終オンライン|마지막 접속|ออนไลน์ล่าสุด|Última conexión|Visto por último|آخر ظهور|Dernière connexion|Zuletzt online|Был(а) в сети|Lần cuối trực tuyến|Terakhir dilihat
+Last seen|最後上線時間|最終オンライン|마지막 접속|ออนไลน์ล่าสุด|Última conexión|Visto por último|آخر ظهور|Dernière connexion|Zuletzt online|По последнему визиту|Lần cuối trực tuyến|Terakhir dilihat
 Latest request|最近的申請|最新の申請|최근 신청|คำขอล่าสุด|Última solicitud|Última solicitação|أحدث طلب|Dernière demande|Neueste Anfrage|Последняя заявка|Yêu cầu gần nhất|Permintaan terbaru
 Leave group|退出群組|グループを退会|그룹 나가기|ออกจากกลุ่ม|Salir del grupo|Sair do grupo|مغادرة المجموعة|Quitter le groupe|Gruppe verlassen|Выйти из группы|Rời nhóm|Keluar dari grup
 Leave group?|退出群組？|グループを退会しますか？|그룹에서 나갈까요?|ออกจากกลุ่มหรือไม่|¿Salir del grupo?|Sair do grupo?|هل تريد مغادرة المجموعة؟|Quitter le groupe ?|Gruppe verlassen?|Выйти из группы?|Rời nhóm?|Keluar dari grup?
@@ -10,9 +10,9 @@ Load more chats|載入更多聊天|チャットをさらに読み込む|채팅 �
 Load more requests|載入更多申請|申請をさらに読み込む|신청 더 불러오기|โหลดคำขอเพิ่ม|Cargar más solicitudes|Carregar mais solicitações|تحميل المزيد من الطلبات|Charger plus de demandes|Mehr Anfragen laden|Загрузить ещё заявки|Tải thêm yêu cầu|Muat permintaan lainnya
 Loading…|正在載入…|読み込み中…|불러오는 중…|กำลังโหลด…|Cargando…|Carregando…|جارٍ التحميل…|Chargement…|Wird geladen…|Загрузка…|Đang tải…|Memuat…
 Local connection diagnostics|本機連線診斷|このデバイスの接続診断|로컬 연결 진단|การวินิจฉัยการเชื่อมต่อในเครื่อง|Diagnóstico local de conexión|Diagnóstico local de conexão|تشخيص الاتصال المحلي|Diagnostic de connexion local|Lokale Verbindungsdiagnose|Локальная диагностика подключения|Chẩn đoán kết nối trên thiết bị|Diagnostik koneksi lokal
-Lock-screen alerts|鎖定畫面提醒|ロック画面の通知|잠금 화면 알림|การแจ้งเตือนบนหน้าจอล็อก|Avisos en pantalla bloqueada|Alertas na tela de bloqueio|تنبيهات شاشة القفل|Alertes sur l’écran verrouillé|Sperrbildschirm-Hinweise|Оповещения на экране блокировки|Cảnh báo trên màn hình khóa|Peringatan layar kunci
+Lock-screen alerts|鎖定畫面提醒|ロック画面の通知|잠금 화면 알림|การแจ้งเตือนบนหน้าจอล็อก|Avisos en pantalla bloqueada|Alertas na tela de bloqueio|تنبيهات شاشة القفل|Alertes sur l’écran verrouillé|Sperrbildschirm-Hinweise|Оповещения на экране блокировки|Thông báo trên màn hình khóa|Notifikasi layar kunci
 Log out of this account?|登出此帳號？|このアカウントからログアウトしますか？|이 계정에서 로그아웃할까요?|ออกจากระบบบัญชีนี้หรือไม่|¿Cerrar sesión en esta cuenta?|Sair desta conta?|هل تريد تسجيل الخروج من هذا الحساب؟|Se déconnecter de ce compte ?|Von diesem Konto abmelden?|Выйти из этого аккаунта?|Đăng xuất khỏi tài khoản này?|Keluar dari akun ini?
-Make admin|設為管理員|管理者にする|관리자로 지정|ตั้งเป็นผู้ดูแล|Hacer administrador|Tornar administrador|تعيين مشرفًا|Nommer administrateur|Zum Admin machen|Назначить администратором|Đặt làm quản trị viên|Jadikan admin
+Make admin|設為管理員|管理者にする|관리자로 지정|ตั้งเป็นผู้ดูแล|Hacer administrador|Tornar administrador|تعيين كمشرف|Nommer administrateur|Zum Admin machen|Назначить администратором|Đặt làm quản trị viên|Jadikan admin
 Manage|管理|管理|관리|จัดการ|Gestionar|Gerenciar|إدارة|Gérer|Verwalten|Управление|Quản lý|Kelola
 Mark as read|標為已讀|既読にする|읽음으로 표시|ทำเครื่องหมายว่าอ่านแล้ว|Marcar como leído|Marcar como lida|وضع علامة مقروء|Marquer comme lu|Als gelesen markieren|Отметить прочитанным|Đánh dấu đã đọc|Tandai sudah dibaca
 Member info|成員資訊|メンバー情報|멤버 정보|ข้อมูลสมาชิก|Información del miembro|Dados do membro|معلومات العضو|Infos du membre|Mitgliedsinfo|Информация об участнике|Thông tin thành viên|Info anggota
@@ -32,12 +32,12 @@ My requests|我的申請|自分の申請|내 신청|คำขอของฉั�
 New|新增|新規|새로 만들기|สร้างใหม่|Nuevo|Novo|جديد|Nouveau|Neu|Создать|Tạo mới|Baru
 New message|新訊息|新しいメッセージ|새 메시지|ข้อความใหม่|Nuevo mensaje|Nova mensagem|رسالة جديدة|Nouveau message|Neue Nachricht|Новое сообщение|Tin nhắn mới|Pesan baru
 New password|新密碼|新しいパスワード|새 비밀번호|รหัสผ่านใหม่|Nueva contraseña|Nova senha|كلمة المرور الجديدة|Nouveau mot de passe|Neues Passwort|Новый пароль|Mật khẩu mới|Kata sandi baru
-Next|下一頁|次へ|다음|ถัดไป|Siguiente|Próxima|التالي|Suivant|Weiter|Далее|Tiếp|Berikutnya
-Previous|上一頁|前へ|이전|ก่อนหน้า|Anterior|Anterior|السابق|Précédent|Zurück|Назад|Trước|Sebelumnya
-Not selected|未選取|未選択|선택 안 됨|ไม่ได้เลือก|No seleccionado|Não selecionada|غير محدد|Non sélectionné|Nicht ausgewählt|Не выбрано|Chưa chọn|Tidak dipilih
+Next|下一頁|次へ|다음|ถัดไป|Siguiente|Próxima|التالي|Suivant|Nächste Seite|Следующая страница|Tiếp|Berikutnya
+Previous|上一頁|前へ|이전|ก่อนหน้า|Anterior|Anterior|السابق|Précédent|Vorherige Seite|Предыдущая страница|Trước|Sebelumnya
+Not selected|未選取|未選択|선택 안 됨|ไม่ได้เลือก|No seleccionado|Não selecionada|غير محددة|Non sélectionné|Nicht ausgewählt|Не выбрано|Chưa chọn|Tidak dipilih
 Not set|未設定|未設定|설정 안 됨|ไม่ได้ตั้งค่า|Sin definir|Não definido|غير معيّن|Non défini|Nicht festgelegt|Не задано|Chưa đặt|Belum diatur
 Not confirmed|尚未確認|未確認|확인되지 않음|ยังไม่ได้รับการยืนยัน|Sin confirmar|Não confirmado|غير مؤكد|Non confirmé|Unbestätigt|Не подтверждено|Chưa được xác nhận|Belum terkonfirmasi
-Not a member|尚未加入|未参加|멤버가 아님|ไม่ได้เป็นสมาชิก|No eres miembro|Não é membro|لست عضوًا|Non membre|Kein Mitglied|Не участник|Chưa tham gia|Bukan anggota
+Not a member|尚未加入|未参加|멤버가 아님|ไม่ได้เป็นสมาชิก|Fuera del grupo|Não é membro|غير منضم|Non membre|Kein Mitglied|Не участник|Chưa tham gia|Bukan anggota
 Not a friend|不是好友|友だちではありません|친구가 아님|ไม่ใช่เพื่อน|No es tu amigo|Não é seu amigo|ليس صديقًا|Pas un ami|Kein Freund|Не в друзьях|Chưa là bạn bè|Bukan teman
 Not requested|尚未要求|未リクエスト|요청하지 않음|ยังไม่ได้ขอ|Sin solicitar|Não solicitado|لم يُطلب بعد|Non demandé|Nicht angefragt|Не запрошено|Chưa yêu cầu|Belum diminta
 OK|好|OK|확인|ตกลง|OK|OK|حسنًا|OK|OK|ОК|OK|OK
@@ -46,6 +46,6 @@ Open registration|開放註冊|新規登録を受付中|누구나 등록 가능|
 Pending|待處理|保留中|대기 중|รอดำเนินการ|Pendiente|Pendente|قيد الانتظار|En attente|Ausstehend|В ожидании|Đang chờ|Tertunda
 Permissions|權限|権限|권한|สิทธิ์|Permisos|Permissões|الأذونات|Autorisations|Berechtigungen|Разрешения|Quyền|Izin
 Preview|預覽|プレビュー|미리보기|ดูตัวอย่าง|Vista previa|Prévia|معاينة|Aperçu|Vorschau|Предпросмотр|Xem trước|Pratinjau
-Private name|備註名稱|自分用の名前|나만 보는 이름|ชื่อส่วนตัว|Nombre privado|Nome particular|الاسم الخاص|Nom privé|Privater Name|Личное название|Tên gợi nhớ|Nama pribadi
+Private name|備註名稱|自分用の名前|나만 보는 이름|ชื่อส่วนตัว|Nombre privado|Nome particular|الاسم الخاص|Nom privé|Privater Name|Личное имя|Tên gợi nhớ|Nama pribadi
 Quoted message|引用的訊息|引用メッセージ|인용한 메시지|ข้อความที่อ้างอิง|Mensaje citado|Mensagem citada|الرسالة المقتبسة|Message cité|Zitierte Nachricht|Цитируемое сообщение|Tin nhắn được trích dẫn|Pesan yang dikutip
 `;

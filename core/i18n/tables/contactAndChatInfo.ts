@@ -15,7 +15,7 @@ Attachment|附件|添付ファイル|첨부 파일|ไฟล์แนบ|Archivo
 Back to chat|返回聊天|チャットに戻る|채팅으로 돌아가기|กลับไปที่แชท|Volver al chat|Voltar à conversa|العودة إلى الدردشة|Retour à la discussion|Zurück zum Chat|Вернуться в чат|Quay lại đoạn chat|Kembali ke chat
 Background online|背景連線|バックグラウンド接続|백그라운드 연결|ออนไลน์เบื้องหลัง|Conexión en segundo plano|Conexão em segundo plano|الاتصال في الخلفية|Connexion en arrière-plan|Hintergrundverbindung|Фоновое подключение|Kết nối nền|Koneksi latar belakang
 Battery optimization|電池效能最佳化|電池の最適化|배터리 최적화|การเพิ่มประสิทธิภาพแบตเตอรี่|Optimización de la batería|Otimização da bateria|تحسين استخدام البطارية|Optimisation de la batterie|Akku-Optimierung|Оптимизация батареи|Tối ưu hóa pin|Pengoptimalan baterai
-Block user|封鎖使用者|ユーザーをブロック|사용자 차단|บล็อกผู้ใช้|Bloquear usuario|Bloquear usuário|حظر المستخدم|Bloquer l’utilisateur|Benutzer blockieren|Заблокировать пользователя|Chặn người dùng|Blokir pengguna
+Block user|封鎖使用者|ユーザーをブロック|사용자 차단|บล็อกผู้ใช้|Bloquear usuario|Bloquear usuário|حظر المستخدم|Bloquer l’utilisateur|Benutzer blockieren|Заблокировать|Chặn người dùng|Blokir pengguna
 Block user?|封鎖使用者？|ユーザーをブロックしますか？|사용자를 차단할까요?|บล็อกผู้ใช้นี้หรือไม่|¿Bloquear usuario?|Bloquear usuário?|هل تريد حظر المستخدم؟|Bloquer l’utilisateur ?|Benutzer blockieren?|Заблокировать пользователя?|Chặn người dùng?|Blokir pengguna?
 Blocked|已封鎖|ブロック済み|차단됨|ถูกบล็อก|Bloqueado|Bloqueado|محظور|Bloqué|Blockiert|Заблокировано|Đã chặn|Diblokir
 Change folder icon|變更分組圖示|フォルダーアイコンを変更|폴더 아이콘 변경|เปลี่ยนไอคอนโฟลเดอร์|Cambiar icono de la carpeta|Alterar ícone da pasta|تغيير رمز المجلد|Changer l’icône du dossier|Ordnersymbol ändern|Сменить значок папки|Đổi biểu tượng thư mục|Ubah ikon folder
@@ -24,7 +24,7 @@ Change join rule|變更入群方式|参加ルールを変更|가입 규칙 변�
 Change password|變更密碼|パスワードを変更|비밀번호 변경|เปลี่ยนรหัสผ่าน|Cambiar contraseña|Alterar senha|تغيير كلمة المرور|Changer le mot de passe|Passwort ändern|Изменить пароль|Đổi mật khẩu|Ubah kata sandi
 Change photo|更換大頭貼|写真を変更|사진 변경|เปลี่ยนรูป|Cambiar foto|Alterar foto|تغيير الصورة|Changer la photo|Bild ändern|Сменить фото|Đổi ảnh|Ubah foto
 Chat info|聊天資訊|チャット情報|채팅 정보|ข้อมูลแชท|Información del chat|Dados da conversa|معلومات الدردشة|Infos de la discussion|Chatinfo|Информация о чате|Thông tin đoạn chat|Info chat
-Chat menu|聊天選單|チャットメニュー|채팅 메뉴|เมนูแชท|Menú del chat|Menu da conversa|قائمة الدردشة|Menu de la discussion|Chatmenü|Меню чата|Menu đoạn chat|Menu chat
+Chat menu|聊天選單|チャットメニュー|채팅 메뉴|เมนูแชท|Menú de chats|Menu de conversas|قائمة الدردشات|Menu des discussions|Chatmenü|Меню чатов|Menu đoạn chat|Menu chat
 Check again|重新核對|もう一度確認|다시 확인|ตรวจสอบอีกครั้ง|Comprobar de nuevo|Verificar novamente|التحقق مجددًا|Vérifier à nouveau|Erneut prüfen|Проверить ещё раз|Kiểm tra lại|Periksa lagi
 Check and continue|檢查並繼續|確認して続ける|확인하고 계속|ตรวจสอบแล้วดำเนินการต่อ|Comprobar y continuar|Verificar e continuar|التحقق والمتابعة|Vérifier et continuer|Prüfen und fortfahren|Проверить и продолжить|Kiểm tra và tiếp tục|Periksa dan lanjutkan
 Check connection|檢查連線|接続を確認|연결 확인|ตรวจสอบการเชื่อมต่อ|Comprobar conexión|Verificar conexão|التحقق من الاتصال|Vérifier la connexion|Verbindung prüfen|Проверить подключение|Kiểm tra kết nối|Periksa koneksi
@@ -33,7 +33,7 @@ Choose file|選擇檔案|ファイルを選択|파일 선택|เลือกไ�
 Choose image|選擇照片|写真を選択|사진 선택|เลือกรูปภาพ|Elegir foto|Escolher foto|اختيار صورة|Choisir une photo|Foto auswählen|Выбрать фото|Chọn ảnh|Pilih foto
 Choose video|選擇影片|動画を選択|동영상 선택|เลือกวิดีโอ|Elegir video|Escolher vídeo|اختيار فيديو|Choisir une vidéo|Video auswählen|Выбрать видео|Chọn video|Pilih video
 Clear|清除|消去|지우기|ล้าง|Vaciar|Limpar|مسح|Effacer|Leeren|Очистить|Xóa|Bersihkan
-Clear private name|清除備註名稱|自分用の名前を消去|나만 보는 이름 지우기|ล้างชื่อส่วนตัว|Borrar nombre privado|Limpar nome particular|مسح الاسم الخاص|Effacer le nom privé|Privaten Namen entfernen|Убрать личное название|Xóa tên gợi nhớ|Hapus nama pribadi
+Clear private name|清除備註名稱|自分用の名前を消去|나만 보는 이름 지우기|ล้างชื่อส่วนตัว|Borrar nombre privado|Limpar nome particular|مسح الاسم الخاص|Effacer le nom privé|Privaten Namen entfernen|Убрать личное имя|Xóa tên gợi nhớ|Hapus nama pribadi
 Close emoji picker|收起表情符號|絵文字を閉じる|이모지 닫기|ปิดแผงอีโมจิ|Cerrar emojis|Fechar emojis|إغلاق الرموز التعبيرية|Fermer les emojis|Emoji-Auswahl schließen|Закрыть эмодзи|Đóng bảng emoji|Tutup emoji
 Update available|有新版本|アップデートがあります|업데이트가 있습니다|มีอัปเดตใหม่|Actualización disponible|Atualização disponível|يتوفر تحديث|Mise à jour disponible|Update verfügbar|Доступно обновление|Có bản cập nhật mới|Pembaruan tersedia
 Later|稍後|あとで|나중에|ภายหลัง|Más tarde|Mais tarde|لاحقًا|Plus tard|Später|Позже|Để sau|Nanti

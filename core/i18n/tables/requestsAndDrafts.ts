@@ -1,10 +1,10 @@
 export const feedbackTranslations = `
 Read time|已讀時間|既読時刻|읽은 시간|เวลาที่อ่าน|Hora de lectura|Horário de leitura|وقت القراءة|Heure de lecture|Gelesen um|Время прочтения|Thời gian đọc|Waktu dibaca
 Read. Tap for the read time.|已讀。輕觸查看已讀時間。|既読。タップすると既読時刻を表示します。|읽음. 탭하면 읽은 시간이 표시됩니다.|อ่านแล้ว แตะเพื่อดูเวลาที่อ่าน|Leído. Toca para ver la hora de lectura.|Lida. Toque para ver o horário de leitura.|مقروءة. اضغط لعرض وقت القراءة.|Lu. Touchez pour voir l’heure de lecture.|Gelesen. Für die Uhrzeit tippen.|Прочитано. Нажмите, чтобы узнать время.|Đã đọc. Chạm để xem thời gian đọc.|Dibaca. Ketuk untuk melihat waktunya.
-Received requests|收到的申請|受信した申請|받은 신청|คำขอที่ได้รับ|Solicitudes recibidas|Solicitações recebidas|الطلبات الواردة|Demandes reçues|Erhaltene Anfragen|Входящие заявки|Yêu cầu đã nhận|Permintaan masuk
+Received requests|已收到|受信済み|받음|ได้รับแล้ว|Recibido|Recebido|تم الاستلام|Reçu|Erhalten|Получено|Đã nhận|Permintaan masuk
 Refresh|重新整理|更新|새로고침|รีเฟรช|Actualizar|Atualizar|تحديث|Actualiser|Aktualisieren|Обновить|Làm mới|Segarkan
 Registration|註冊|新規登録|계정 등록|การลงทะเบียน|Registro|Cadastro|التسجيل|Inscription|Registrierung|Регистрация|Đăng ký|Pendaftaran
-Registration closed|已關閉註冊|新規登録は終了しました|계정 등록 닫힘|ปิดรับการลงทะเบียน|Registro cerrado|Cadastro fechado|التسجيل مغلق|Inscription fermée|Registrierung geschlossen|Регистрация закрыта|Đã đóng đăng ký|Pendaftaran ditutup
+Registration closed|已關閉註冊|新規登録は停止中|계정 등록 불가|ปิดรับการลงทะเบียน|Registro cerrado|Cadastro fechado|التسجيل مغلق|Inscription fermée|Registrierung geschlossen|Регистрация закрыта|Đã đóng đăng ký|Pendaftaran ditutup
 Reject request|拒絕申請|申請を拒否|신청 거절|ปฏิเสธคำขอ|Rechazar solicitud|Recusar solicitação|رفض الطلب|Refuser la demande|Anfrage ablehnen|Отклонить заявку|Từ chối yêu cầu|Tolak permintaan
 Rejected|已拒絕|拒否済み|거절됨|ปฏิเสธแล้ว|Rechazada|Recusada|تم الرفض|Refusée|Abgelehnt|Отклонено|Đã từ chối|Ditolak
 Release to cancel|放開以取消|指を離してキャンセル|놓으면 취소|ปล่อยเพื่อยกเลิก|Suelta para cancelar|Solte para cancelar|أفلِت للإلغاء|Relâchez pour annuler|Zum Abbrechen loslassen|Отпустите для отмены|Thả để hủy|Lepas untuk membatalkan
@@ -32,8 +32,8 @@ Result unknown|結果不明|結果は不明です|결과를 알 수 없음|ไ�
 Retry saving|重試儲存|もう一度保存|저장 다시 시도|ลองบันทึกอีกครั้ง|Reintentar guardado|Tentar salvar novamente|إعادة محاولة الحفظ|Réessayer l’enregistrement|Erneut speichern|Повторить сохранение|Thử lưu lại|Coba simpan lagi
 Retry send|重試傳送|もう一度送信|다시 보내기|ลองส่งอีกครั้ง|Reintentar envío|Tentar enviar novamente|إعادة محاولة الإرسال|Réessayer l’envoi|Erneut senden|Повторить отправку|Thử gửi lại|Coba kirim lagi
 Retry sign out|重試登出|もう一度ログアウト|로그아웃 다시 시도|ลองออกจากระบบอีกครั้ง|Reintentar cierre de sesión|Tentar sair novamente|إعادة محاولة تسجيل الخروج|Réessayer la déconnexion|Erneut abmelden|Повторить выход|Thử đăng xuất lại|Coba keluar lagi
-Review message|審核說明|審査メッセージ|검토 메시지|ข้อความการพิจารณา|Mensaje de revisión|Mensagem de análise|رسالة المراجعة|Message d’examen|Prüfnachricht|Комментарий к решению|Lời nhắn xét duyệt|Pesan peninjauan
-Review message (optional)|審核說明（選填）|審査メッセージ（任意）|검토 메시지 (선택 사항)|ข้อความการพิจารณา (ไม่บังคับ)|Mensaje de revisión (opcional)|Mensagem de análise (opcional)|رسالة المراجعة (اختيارية)|Message d’examen (facultatif)|Prüfnachricht (optional)|Комментарий к решению (необязательно)|Lời nhắn xét duyệt (không bắt buộc)|Pesan peninjauan (opsional)
+Review message|審核說明|審査メッセージ|검토 메시지|ข้อความการพิจารณา|Mensaje de revisión|Mensagem de análise|رسالة المراجعة|Commentaire de la décision|Kommentar zur Entscheidung|Комментарий к решению|Lời nhắn xét duyệt|Pesan peninjauan
+Review message (optional)|審核說明（選填）|審査メッセージ（任意）|검토 메시지 (선택 사항)|ข้อความการพิจารณา (ไม่บังคับ)|Mensaje de revisión (opcional)|Mensagem de análise (opcional)|رسالة المراجعة (اختيارية)|Commentaire de la décision (facultatif)|Kommentar zur Entscheidung (optional)|Комментарий к решению (необязательно)|Lời nhắn xét duyệt (không bắt buộc)|Pesan peninjauan (opsional)
 Save changes|儲存變更|変更を保存|변경 사항 저장|บันทึกการเปลี่ยนแปลง|Guardar cambios|Salvar alterações|حفظ التغييرات|Enregistrer les modifications|Änderungen speichern|Сохранить изменения|Lưu thay đổi|Simpan perubahan
 Save photo|儲存大頭貼|写真を保存|사진 저장|บันทึกรูป|Guardar foto|Salvar foto|حفظ الصورة|Enregistrer la photo|Bild speichern|Сохранить фото|Lưu ảnh|Simpan foto
 Save to device|儲存到裝置|デバイスに保存|기기에 저장|บันทึกลงอุปกรณ์|Guardar en el dispositivo|Salvar no dispositivo|حفظ على الجهاز|Enregistrer sur l’appareil|Auf Gerät speichern|Сохранить на устройство|Lưu vào thiết bị|Simpan ke perangkat
@@ -42,7 +42,7 @@ Saved to device.|已儲存到裝置。|デバイスに保存しました。|기�
 Saving…|正在儲存…|保存中…|저장 중…|กำลังบันทึก…|Guardando…|Salvando…|جارٍ الحفظ…|Enregistrement…|Wird gespeichert…|Сохранение…|Đang lưu…|Menyimpan…
 Scan again|重新掃描|もう一度スキャン|다시 스캔|สแกนอีกครั้ง|Escanear de nuevo|Escanear novamente|المسح مجددًا|Scanner à nouveau|Erneut scannen|Сканировать ещё раз|Quét lại|Pindai lagi
 Search chats|搜尋聊天|チャットを検索|채팅 검색|ค้นหาแชท|Buscar chats|Buscar conversas|البحث في الدردشات|Rechercher des discussions|Chats durchsuchen|Поиск чатов|Tìm đoạn chat|Cari chat
-Selected|已選取|選択済み|선택됨|เลือกแล้ว|Seleccionado|Selecionado|محدد|Sélectionné|Ausgewählt|Выбрано|Đã chọn|Dipilih
+Selected|已選取|選択済み|선택됨|เลือกแล้ว|Seleccionado|Selecionada|محددة|Sélectionné|Ausgewählt|Выбрано|Đã chọn|Dipilih
 Selection cancelled.|已取消選擇。|選択をキャンセルしました。|선택을 취소했습니다.|ยกเลิกการเลือกแล้ว|Selección cancelada.|Seleção cancelada.|تم إلغاء التحديد.|Sélection annulée.|Auswahl abgebrochen.|Выбор отменён.|Đã hủy lựa chọn.|Pilihan dibatalkan.
-Send friend request|傳送好友申請|友だち申請を送信|친구 신청 보내기|ส่งคำขอเป็นเพื่อน|Enviar solicitud de amistad|Enviar solicitação de amizade|إرسال طلب صداقة|Envoyer une demande d’ami|Freundschaftsanfrage senden|Отправить заявку в друзья|Gửi yêu cầu kết bạn|Kirim permintaan pertemanan
+Send friend request|傳送好友申請|友だち申請を送信|친구 신청 보내기|ส่งคำขอเป็นเพื่อน|Enviar solicitud de amistad|Enviar solicitação de amizade|إرسال طلب صداقة|Envoyer une demande d’ami|Freundschaftsanfrage senden|Отправить заявку в друзья|Gửi lời mời kết bạn|Kirim permintaan pertemanan
 `;

@@ -83,6 +83,18 @@ describe("PinnedChat", () => {
     expect(chat.getSnapshot()).toMatchObject({ pins: [], canManageShared: false });
   });
 
+  it("says that the pins could not be read, unless there were none before", async () => {
+    for (const [pins, isTold] of [[[pin(3)], true] as const, [[], false] as const]) {
+      const { server, chat } = openChat([...pins]);
+      chat.setActive(true);
+      await settle();
+      server.failure = new CoreError("NETWORK_ERROR", "offline");
+      await chat.refresh();
+      expect(chat.getSnapshot().refreshError !== undefined).toBe(isTold);
+      chat.setActive(false);
+    }
+  });
+
   it("shows a pinned message in its window, which grows to both ends", async () => {
     const { server, chat } = openChat([pin(5), pin(55)]);
     chat.setActive(true);
@@ -134,6 +146,26 @@ describe("PinnedChat", () => {
     chat.latest();
     await located;
     expect(chat.getSnapshot()).toMatchObject({ busy: false, window: undefined });
+  });
+
+  it("keeps the place around a pin while nobody looks, and tells that it pins nothing then", async () => {
+    const { server, chat } = openChat([pin(5)]);
+    chat.setActive(true);
+    await settle();
+    await chat.locate(pin(5), []);
+    const { window, focusRevision } = chat.getSnapshot();
+    chat.setActive(false);
+    expect(await chat.pin(message(9), "personal")).toBe(false);
+    chat.setActive(true);
+    await settle();
+    expect(chat.getSnapshot()).toMatchObject({ window, focusRevision, focusId: "c5" });
+    expect(await chat.pin(message(9), "personal")).toBe(true);
+
+    chat.setActive(false);
+    server.failure = new CoreError("HTTP_ERROR", "left", { status: 403 });
+    chat.setActive(true);
+    await settle();
+    expect(chat.getSnapshot().window).toBeUndefined();
   });
 
   it("pins and unpins what the server knows", async () => {

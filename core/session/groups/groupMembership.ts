@@ -27,8 +27,8 @@ export function restoreJoinedGroup(core: SessionCore, groupId: string): void {
   core.publish({ leftGroupIds: new Set([...leftGroupIds].filter((id) => id !== groupId)) });
 }
 
-/** Drops what is loaded of one group's history, or of every group's, until its window is read again. */
-export function invalidateGroupHistory(core: SessionCore, groupId?: string): void {
+/** The account has joined again: drops what is loaded of the group's history, until its window is read. */
+export function invalidateGroupHistory(core: SessionCore, groupId: string): void {
   if (!core.groupHistory.isLimited) return;
   core.groupHistory.reset(groupId);
   const { locatedMessages } = core.connection;
@@ -49,6 +49,6 @@ export function invalidateGroupHistory(core: SessionCore, groupId?: string): voi
   });
 }
 
-function isGroup(recipient: ImRecipient, groupId: string | undefined): boolean {
-  return recipient.kind === "group" && (groupId === undefined || recipient.id === groupId);
+function isGroup(recipient: ImRecipient, groupId: string): boolean {
+  return recipient.kind === "group" && recipient.id === groupId;
 }

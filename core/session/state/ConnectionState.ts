@@ -78,6 +78,11 @@ export class ConnectionState {
   readonly locatedMessages = new Map<string, ChatMessage>();
   /** Live messages that wait for their group's history window. */
   readonly heldMessages = new Map<string, ChatMessage[]>();
+  /** The chat that the person looks at, or looked at last. */
+  viewedConversationId = "";
+  /** Names the newest round of reading group history windows again. */
+  windowRenewal: symbol | undefined;
+  windowTimer: ReturnType<typeof setTimeout> | undefined;
   /** A window that could not be read, as the snapshot tells it until a later reading succeeds. */
   unreadWindowError: CoreError | undefined;
 

@@ -7,6 +7,8 @@ type ReadWindow = (groupId: string, signal: AbortSignal) => Promise<GroupHistory
 interface Entry {
   task?: Promise<void> | undefined;
   window?: GroupHistoryWindow;
+  /** The connection was lost since the window was read: it judges until it has been read again. */
+  isOld?: boolean;
 }
 
 interface DatedMessage {
@@ -47,6 +49,29 @@ export class GroupHistoryAccess {
     }
     this.#entries.clear();
     this.#legacy = false;
+  }
+
+  /** After a lost connection anything may have changed. What is shown stays until `renew` says otherwise. */
+  markOld(): void {
+    for (const [groupId, { window }] of [...this.#entries]) {
+      // A new entry in any case: what is being read now was asked for before the loss.
+      if (window) this.#entries.set(groupId, { window, isOld: true });
+      else this.#entries.delete(groupId);
+    }
+  }
+
+  get oldGroups(): string[] {
+    return [...this.#entries].flatMap(([groupId, { isOld }]) => (isOld ? groupId : []));
+  }
+
+  /** Reads an old window again; returns whether it grants something else. The old one stays when that fails. */
+  async renew(groupId: string, signal: AbortSignal): Promise<boolean> {
+    const entry = this.#entries.get(groupId);
+    if (!this.#read || !entry?.window) return false;
+    const { window: former } = entry;
+    const wasLegacy = this.#legacy;
+    this.#accept(entry, groupId, await this.#ask(this.#read, groupId, signal, entry));
+    return wasLegacy !== this.#legacy || !grantsSame(former, entry.window);
   }
 
   /** Reads the windows that are missing for the items; returns undefined when none has to be waited for. */
@@ -95,27 +120,43 @@ export class GroupHistoryAccess {
 
   async #load(read: ReadWindow, groupId: string, signal: AbortSignal, entry: Entry): Promise<void> {
     try {
-      const window = await read(groupId, signal);
-      if (signal.aborted || this.#entries.get(groupId) !== entry) {
-        throw new CoreError("STALE_SESSION", "入群身份已变化，请重新读取。");
-      }
-      if (!window && this.#supported) {
-        throw new CoreError("INCOMPATIBLE_INSTANCE", "服务器暂时无法确认这次入群的历史范围。");
-      }
-      this.#legacy = !window;
-      entry.task = undefined;
-      if (window) {
-        this.#supported = true;
-        entry.window = window;
-      } else {
-        // Asked again should another answer end the legacy mode.
-        this.#entries.delete(groupId);
-      }
+      this.#accept(entry, groupId, await this.#ask(read, groupId, signal, entry));
     } catch (failure) {
       if (this.#entries.get(groupId) === entry) this.#entries.delete(groupId);
       throw failure;
     }
   }
+
+  async #ask(
+    read: ReadWindow,
+    groupId: string,
+    signal: AbortSignal,
+    entry: Entry,
+  ): Promise<GroupHistoryWindow | undefined> {
+    const window = await read(groupId, signal);
+    if (signal.aborted || this.#entries.get(groupId) !== entry) {
+      throw new CoreError("STALE_SESSION", "入群身份已变化，请重新读取。");
+    }
+    if (!window && this.#supported) {
+      throw new CoreError("INCOMPATIBLE_INSTANCE", "服务器暂时无法确认这次入群的历史范围。");
+    }
+    return window;
+  }
+
+  #accept(entry: Entry, groupId: string, window: GroupHistoryWindow | undefined): void {
+    this.#legacy = !window;
+    this.#supported ||= window !== undefined;
+    // Without a window the entry stands for the server, which is asked again after a lost connection.
+    entry.window = window ?? { groupId, minSequence: 0, maxSequence: 0, sinceMs: 0 };
+    entry.task = undefined;
+    entry.isOld = false;
+  }
+}
+
+function grantsSame(a: GroupHistoryWindow, b: GroupHistoryWindow): boolean {
+  return (
+    a.minSequence === b.minSequence && a.maxSequence === b.maxSequence && a.sinceMs === b.sinceMs
+  );
 }
 
 /** Waits for every task, then fails with the first failure. */

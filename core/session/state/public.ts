@@ -15,6 +15,7 @@ export type * from "./groupJoinJournal";
 export { MAX_PENDING_GROUP_JOINS, PersistedGroupJoinSchema } from "./groupJoinJournal";
 export type * from "./groupReceipts";
 export type * from "./ImClient";
+export { repeatOvertaken } from "./repeatOvertaken";
 export type * from "./SessionSnapshot";
 export { SessionPageRequestSchema } from "./SessionSnapshot";
 export type * from "./textEditJournal";

@@ -81,29 +81,28 @@ export function redactCurrent(core: SessionCore, lease: SessionLease): void {
   });
 }
 
-/** Records that a chat was cleared up to a sequence, with the loaded messages that this covers. */
+/**
+ * Records that a chat was cleared up to a sequence, with the loaded messages that this covers. Reads that are under
+ * way are refused only when there are any: what was never shown can't come back with them.
+ */
 export function rememberDeletedMessages(
   core: SessionCore,
   conversationId: string,
   throughSequence: number,
 ): void {
   const { clearedThroughSequence } = core.connection;
-  const deleted = deletedIn(core, conversationId);
   const isCovered = (sequence = 0) => sequence > 0 && sequence <= throughSequence;
-  for (const message of core.current.messages) {
-    if (
+  const covered = core.current.messages.filter(
+    (message) =>
       message.conversationId === conversationId &&
       message.status === "server-confirmed" &&
-      isCovered(message.sequence)
-    ) {
-      deleted.add(message.clientMsgId);
-    }
-  }
-  const latest = findSnapshotConversation(
-    core.current.conversations,
-    conversationId,
-  )?.latestMessage;
-  if (latest && isCovered(latest.sequence)) deleted.add(latest.clientMsgId);
+      isCovered(message.sequence),
+  );
+  const row = findSnapshotConversation(core.current.conversations, conversationId);
+  if (row?.latestMessage && isCovered(row.latestMessage.sequence)) covered.push(row.latestMessage);
+  const deleted = deletedIn(core, conversationId);
+  for (const { clientMsgId } of covered) deleted.add(clientMsgId);
+  if (covered.length > 0) core.readEpoch += 1;
   const known = clearedThroughSequence.get(conversationId) ?? 0;
   clearedThroughSequence.set(conversationId, Math.max(known, throughSequence));
 }
@@ -118,7 +117,7 @@ function deletedIn(core: SessionCore, conversationId: string): Set<string> {
   return deleted;
 }
 
-/** Applies cleared chats; harmless when the same clearing is reported twice. */
+/** Applies cleared chats. The same clearing reported once more changes nothing. */
 export function clearDeletedConversations(
   core: SessionCore,
   lease: SessionLease,
@@ -140,10 +139,14 @@ export function clearDeletedConversations(
   ) {
     throw new CoreError("INVALID_RESPONSE", "删除范围尚未确认，请重新加载聊天。");
   }
+  const known = core.connection.clearedThroughSequence;
+  const isNews = boundaries.data.some(
+    ({ conversationId, throughSequence }) => throughSequence > (known.get(conversationId) ?? -1),
+  );
+  if (!isNews) return;
   for (const { conversationId, throughSequence } of boundaries.data) {
     rememberDeletedMessages(core, conversationId, throughSequence);
   }
-  core.readEpoch += 1;
   core.publish({
     messages: projectHistoryRows(core.current.messages, (message) =>
       visibleHistoryMessage(core, message),
@@ -162,15 +165,18 @@ export function clearDeletedConversations(
   });
 }
 
-/** Takes single messages out of view; a repeated notice changes nothing. */
+/**
+ * Takes single messages out of view; a repeated notice changes nothing. After a sign-in come notices of all that was
+ * ever deleted: reads that are under way are refused only when something leaves the screen.
+ */
 export function removeDeletedMessages(
   core: SessionCore,
   lease: SessionLease,
-  messages: readonly DeletedMessage[],
+  notices: readonly DeletedMessage[],
 ): void {
   core.historyBatches.flush();
   core.scope.assertCurrent(lease);
-  const parsed = DeletedMessagesSchema.safeParse(messages);
+  const parsed = DeletedMessagesSchema.safeParse(notices);
   if (!parsed.success) throw malformedDeletion();
   const touched = new Set<string>();
   for (const { conversationId, clientMsgId } of parsed.data) {
@@ -180,15 +186,18 @@ export function removeDeletedMessages(
     touched.add(conversationId);
   }
   if (touched.size === 0) return;
-  core.readEpoch += 1;
+  const { current } = core;
+  const messages = projectHistoryRows(current.messages, (message) =>
+    touched.has(message.conversationId) ? visibleHistoryMessage(core, message) : message,
+  );
+  const conversations = mapRows(current.conversations, (row) =>
+    touched.has(row.id) ? redactConversation(core, row) : row,
+  );
+  if (messages !== current.messages || conversations !== current.conversations) core.readEpoch += 1;
   core.publish({
-    messages: projectHistoryRows(core.current.messages, (message) =>
-      touched.has(message.conversationId) ? visibleHistoryMessage(core, message) : message,
-    ),
-    conversations: mapRows(core.current.conversations, (row) =>
-      touched.has(row.id) ? redactConversation(core, row) : row,
-    ),
-    messageDeletionRevision: (core.current.messageDeletionRevision ?? 0) + 1,
+    messages,
+    conversations,
+    messageDeletionRevision: (current.messageDeletionRevision ?? 0) + 1,
   });
 }
 

@@ -130,6 +130,10 @@ export class FakeImClient extends FakeGroups implements ImClient {
   }
 
   async deleteMessage(): Promise<void> {}
+  async discardMessages(
+    _conversationId: string,
+    _clientMsgIds?: readonly string[],
+  ): Promise<void> {}
 
   async markConversationRead(conversationId: string): Promise<void> {
     const row = this.addChat({ ...this.#chat(conversationId), unreadCount: 0 });

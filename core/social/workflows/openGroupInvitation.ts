@@ -1,6 +1,7 @@
 import { CoreError } from "../../kernel/CoreError";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { SessionController } from "../../session/SessionController";
+import { repeatOvertaken } from "../../session/state/repeatOvertaken";
 import type { GroupInvitation } from "../contacts/groupInvitationLink";
 import type { GroupDetails } from "../groupRecords";
 import { bindSession } from "./sessionBinding";
@@ -31,9 +32,10 @@ export async function openGroupInvitation(
   const assertWanted = () => {
     if (!isWanted()) throw new Error("操作已取消。");
   };
+  const isReady = () => session.snapshot.phase === "ready";
   const read = async (): Promise<GroupDetails> => {
     assertWanted();
-    const group = await session.getGroupDetails(groupId);
+    const group = await repeatOvertaken(isReady, () => session.getGroupDetails(groupId));
     assertWanted();
     const isGone = group.status === "dismissed" || group.status === "banned";
     if (isGone || group.createdAtMs !== invitation.groupCreatedAtMs) {
@@ -57,9 +59,8 @@ export async function openGroupInvitation(
     group = await read();
   }
   if (group.membership !== "joined") return { kind: "application", groupId };
-  const conversation = await session.openConversation(
-    { kind: "group", id: groupId },
-    { isCurrent: isWanted },
+  const conversation = await repeatOvertaken(isReady, () =>
+    session.openConversation({ kind: "group", id: groupId }, { isCurrent: isWanted }),
   );
   assertWanted();
   return { kind: "chat", conversation };

@@ -6,6 +6,7 @@ import {
 } from "../../kernel/CoreError";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { SessionController } from "../../session/SessionController";
+import { repeatOvertaken } from "../../session/state/repeatOvertaken";
 import {
   type GroupInvitation,
   groupInvitationLink,
@@ -67,7 +68,8 @@ async function readInvitedGroup(
 ): Promise<GroupDetails> {
   let group: GroupDetails;
   try {
-    group = await session.getGroupDetails(groupId);
+    const isReady = () => session.snapshot.phase === "ready";
+    group = await repeatOvertaken(isReady, () => session.getGroupDetails(groupId));
   } catch (failure) {
     assertWanted();
     const isSignInEnd =

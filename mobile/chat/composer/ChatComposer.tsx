@@ -8,38 +8,36 @@ import {
   useRef,
   useState,
 } from "react";
-import { Keyboard, Pressable, StyleSheet, Text, type TextInput, View } from "react-native";
-import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { Keyboard, StyleSheet, type TextInput, View } from "react-native";
 import {
   type ConversationSummary,
   draftGroupMentions,
   type GroupDetails,
 } from "../../../core/index";
 import { backButton } from "../../../platform/backButton";
-import { digest } from "../../../platform/digest";
 import { useHeight } from "../../../platform/useHeight";
 import { useLocale } from "../../i18n/LocaleContext";
-import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useChatPage } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { ComposerDockBlur } from "../../ui/theme/ComposerBackdrop";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
-import { s } from "../../ui/theme/styles";
-import { useTheme } from "../../ui/theme/ThemeContext";
-import type { MediaSelection } from "../media/MediaSelection";
 import type { ChatMemory } from "../state/ChatMemory";
 import type { ComposerEvents } from "../state/ChatSending";
 import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
-import { FluentEmojiPicker } from "./emoji/EmojiPicker";
-import { ChatGlassPill } from "./GlassPill";
+import { AttachmentsButton, LatestButton, SendButton } from "./DockButtons";
 import { NativeGroupMentionPicker, NativeMentionTargets } from "./MentionPicker";
+import { CameraSheet } from "./media/CameraSheet";
 import { ReplyBar } from "./ReplyBar";
 import { TextFieldPill } from "./TextFieldPill";
-import { useEmojiPanel } from "./useEmojiPanel";
+import { useComposerMedia } from "./useComposerMedia";
+import { useComposerPanels } from "./useComposerPanels";
+import { useDoubleTap } from "./useDoubleTap";
 import { useFieldCaret } from "./useFieldCaret";
 import { useMentionPicker } from "./useMentionPicker";
+import { useReadyField } from "./useReadyField";
+import { WritingNotice } from "./WritingNotice";
 
 export { DraftRecoveryNotice } from "./DraftRecoveryNotice";
 
@@ -76,12 +74,12 @@ const MOST_RECOVERIES = 20;
 
 /** The dock at the foot of a chat. It edits the draft; sending is the page's. */
 export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps) {
-  const { conversation, memory, group, canSend, events, selectionActions, closePickers } = props;
+  const { conversation, memory, group, canSend, canSendMedia, events } = props;
+  const { selectionActions, closePickers } = props;
   const { drafts, media } = memory;
   const { recipient } = conversation;
   const { session, user, active } = useChatPage();
   const { reduceMotion } = useReducedEffects();
-  const { bottom } = useSafeAreaInsets();
   const draft = useStore(drafts);
   const mediaDraft = useStore(media, media.getTimelineSnapshot);
   const [rowWidth, setRowWidth] = useState(0);
@@ -96,69 +94,74 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const dock = useHeight(props.setComposerDockHeight);
   const canMention = recipient.kind === "group" && session.supportsGroupMentions;
   const caret = useFieldCaret(field, canMention);
-  const emoji = useEmojiPanel(drafts, field, caret);
+  const panels = useComposerPanels(drafts, media, field, caret);
   const mention = useMentionPicker({
     conversationId: conversation.id,
     drafts,
     draft,
     caret,
-    enabled: canMention && canSend && active && props.mentionsVisible && !emoji.isOpen,
+    enabled: canMention && canSend && active && props.mentionsVisible && !panels.isOpen,
     events,
   });
 
-  const latestEmoji = useLatest(emoji);
+  const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
+  const makeFieldReady = useReadyField(field, isFree);
+  const isBlank = draft.text.trim() === "";
+  const cannotSend =
+    !canSend ||
+    props.busy ||
+    draft.pending !== undefined ||
+    draft.recoveries.length >= MOST_RECOVERIES;
+  const doubleTap = useDoubleTap(isBlank);
+  const send = () => {
+    if (isBlank || cannotSend) return;
+    doubleTap.press();
+    events.current?.send();
+    makeFieldReady();
+  };
+
+  const latestPanels = useLatest(panels);
   useLayoutEffect(() => {
-    closePickers.current = () => latestEmoji.current.close();
-  }, [closePickers, latestEmoji]);
-  const closesOnBack = props.panelBackEnabled && active && !isSelecting && emoji.isOpen;
+    closePickers.current = (force) => latestPanels.current.close(force);
+  }, [closePickers, latestPanels]);
+  const closesOnBack =
+    props.panelBackEnabled && active && !isSelecting && !mediaDraft && panels.isOpen;
   useEffect(() => {
     if (!closesOnBack) return;
     return backButton.subscribe(() => {
-      latestEmoji.current.close();
+      latestPanels.current.close();
       Keyboard.dismiss();
       return true;
     });
-  }, [closesOnBack, latestEmoji]);
+  }, [closesOnBack, latestPanels]);
   const keyboardMoved = useCallback(
-    (height: number, settled: boolean) => latestEmoji.current.keyboardMoved(height, settled),
-    [latestEmoji],
+    (height: number, settled: boolean) => latestPanels.current.keyboardMoved(height, settled),
+    [latestPanels],
   );
-  const renderPanel = useCallback(
-    () => (
-      <FluentEmojiPicker
-        bottomInset={bottom}
-        onChoose={(chosen) => latestEmoji.current.insert(chosen)}
-      />
-    ),
-    [bottom, latestEmoji],
-  );
-  const sendRecording = (selection: MediaSelection) => {
-    const clientUploadId = digest.randomUuid();
-    events.current?.followSentRow(`upload:${clientUploadId}`);
-    media.enqueue([
-      {
-        selection,
-        clientUploadId,
-        phase: "selected",
-        direct: true,
-        createdAtMs: Date.now(),
-        queuedAtMs: performance.now(),
-      },
-    ]);
-  };
+
+  const { openPanel, renderPanel, sendRecording } = useComposerMedia({
+    conversation,
+    media,
+    group,
+    canSend: canSendMedia,
+    panels: latestPanels,
+    mode: panels.mediaMode,
+    events,
+  });
 
   return (
     <ComposerPanelFrame
-      panel={emoji.isOpen && !isSelecting && active ? "emoji" : undefined}
+      panel={isSelecting || !active ? undefined : panels.isEmojiOpen ? "emoji" : openPanel}
       active={active}
       immediateClose={isSelecting || !active}
       reduceMotion={reduceMotion}
       onPanelHeight={props.onPanelHeight}
       onKeyboardState={keyboardMoved}
-      dismissForPicker={emoji.dismissKeyboard}
+      dismissForPicker={panels.dismissKeyboard}
       closedBottom={props.closedComposerBottom}
       renderPanel={renderPanel}
     >
+      {active ? <CameraSheet /> : null}
       {props.showLatest ? <LatestButton onPress={() => events.current?.latest()} /> : null}
       {mention && !isSelecting ? (
         <NativeGroupMentionPicker
@@ -185,39 +188,39 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
             {draft.reply ? (
               <ReplyBar reply={draft.reply} onCancel={() => drafts.setReply(undefined)} />
             ) : null}
-            <WritingNotice {...props} />
+            <WritingNotice
+              deletedPeer={props.deletedPeer}
+              group={group}
+              groupWritable={props.groupWritable}
+            />
             {draft.mentionSpans ? (
               <NativeMentionTargets mentions={draftGroupMentions(draft.text, draft.mentionSpans)} />
             ) : null}
             <InputRow onWidth={setRowWidth}>
+              <AttachmentsButton disabled={!canSendMedia} onPress={panels.toggleAttachments} />
               <TextFieldPill
                 text={draft.text}
                 field={field}
-                emojiOpen={emoji.isOpen}
+                emojiOpen={panels.isEmojiOpen}
                 onChange={drafts.setText}
                 onSelect={(range) => {
                   caret.track(range);
-                  emoji.fieldSelected(range);
+                  panels.fieldSelected(range);
                 }}
-                onFocus={emoji.fieldFocused}
-                onToggleEmoji={emoji.toggle}
+                onFocus={panels.fieldFocused}
+                onSubmit={send}
+                onToggleEmoji={doubleTap.unlessSecond(panels.toggleEmoji)}
               />
-              {draft.text.trim() === "" ? (
+              {isBlank ? (
                 <HoldVoiceButton
                   width={Math.max(44, rowWidth - 48)}
-                  disabled={!props.canSendMedia || mediaDraft !== undefined}
+                  disabled={
+                    !canSendMedia || mediaDraft !== undefined || panels.mediaMode !== undefined
+                  }
                   onRecorded={sendRecording}
                 />
               ) : (
-                <SendButton
-                  disabled={
-                    !canSend ||
-                    props.busy ||
-                    draft.pending !== undefined ||
-                    draft.recoveries.length >= MOST_RECOVERIES
-                  }
-                  onPress={() => events.current?.send()}
-                />
+                <SendButton disabled={cannotSend} onPress={send} />
               )}
             </InputRow>
           </View>
@@ -231,28 +234,6 @@ const canNotifyAll = (group: GroupDetails | undefined) => {
   const role = group?.selfMember?.role;
   return role === "owner" || role === "admin";
 };
-
-/** Why nothing can be written here. */
-function WritingNotice({ deletedPeer, group, groupWritable }: ChatComposerProps) {
-  const theme = useTheme();
-  const { choose, t, textAlign } = useLocale();
-  const reason = deletedPeer
-    ? choose(
-        "已删除该好友，添加好友后可继续聊天。",
-        "Contact deleted. Add as a friend again to chat.",
-      )
-    : group && !groupWritable
-      ? t("当前无法在此群发送消息。请查看群资料。")
-      : undefined;
-  if (!reason) return null;
-  return (
-    <ChatGlassPill radius={18} style={styles.notice}>
-      <Text aria-live="polite" style={[styles.noticeText, { color: theme.text, textAlign }]}>
-        {reason}
-      </Text>
-    </ChatGlassPill>
-  );
-}
 
 interface InputRowProps {
   readonly onWidth: (width: number) => void;
@@ -271,57 +252,8 @@ function InputRow({ onWidth, children }: InputRowProps) {
   );
 }
 
-interface SendButtonProps {
-  readonly disabled: boolean;
-  readonly onPress: () => void;
-}
-
-function SendButton({ disabled, onPress }: SendButtonProps) {
-  const theme = useTheme();
-  const { t } = useLocale();
-  return (
-    <Pressable
-      role="button"
-      aria-label={t("发送消息")}
-      disabled={disabled}
-      onPress={onPress}
-      style={({ pressed }) => [disabled && styles.disabled, pressed && s.dim]}
-    >
-      <ChatGlassPill radius={22} interactive tintColor={theme.accent} style={styles.round}>
-        <NativeIcon name="send" size={21} color={theme.onAccent} />
-      </ChatGlassPill>
-    </Pressable>
-  );
-}
-
-function LatestButton({ onPress }: { readonly onPress: () => void }) {
-  const theme = useTheme();
-  const { choose, rtl } = useLocale();
-  return (
-    <Pressable
-      role="button"
-      aria-label={choose("返回最新消息", "Latest Messages")}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.latest,
-        { alignSelf: rtl ? "flex-start" : "flex-end" },
-        pressed && s.dim,
-      ]}
-    >
-      <ChatGlassPill radius={22} interactive style={styles.round}>
-        <NativeIcon name="arrow-down" size={21} color={theme.text} />
-      </ChatGlassPill>
-    </Pressable>
-  );
-}
-
 const styles = StyleSheet.create({
   body: { paddingTop: 6 },
   writing: { paddingHorizontal: 12, gap: 8 },
-  notice: { paddingHorizontal: 14, paddingVertical: 9 },
-  noticeText: { fontSize: 13, lineHeight: 19 },
   row: { alignItems: "flex-end", gap: 10 },
-  round: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
-  disabled: { opacity: 0.4 },
-  latest: { marginHorizontal: 24, marginBottom: 8 },
 });

@@ -17,10 +17,11 @@ export function LocalGif({ draft, allowed, visible }: LocalGifProps) {
   const { selection, resource } = draft;
   const sent = resource?.kind === "attachment" ? resource.value : undefined;
   const ratio = sent && "width" in sent ? sent.width / sent.height : measured;
+  const source = "uri" in selection ? selection.uri : selection.bundle.source;
   const width = Math.min(184, 0.7 * windowWidth, 220 * ratio);
   return (
     <NativeImage
-      source={allowed && "uri" in selection ? selection.uri : undefined}
+      source={allowed ? source : undefined}
       style={{ width, height: width / ratio }}
       fit="fill"
       animated={visible}

@@ -1,4 +1,5 @@
 import type { PrivateStickerIdentity } from "../../../core/index";
+import type { NativeSticker } from "./stickers";
 
 /** One media file on the device. Whoever holds it gives it on or disposes of it. */
 export interface MediaSelection {
@@ -17,6 +18,7 @@ export interface MediaSelection {
 /** A sticker of the app that waits to be sent; its file is looked up when it is needed. */
 export interface StickerSelection {
   readonly kind: "gif";
+  readonly bundle: NativeSticker;
   readonly fileName: string;
   readonly contentType: "image/gif";
   readonly sticker: PrivateStickerIdentity;

@@ -58,6 +58,7 @@ export class ChatHistory {
     }
     this.#wasReady = phase === "ready";
     if (!page.isLive) return;
+    page.session.viewConversation(page.conversation.id);
     if (!page.getSnapshot().historyInitialized) {
       void this.loadFirst();
     } else if (this.#seenRevision !== recoveryRevision || page.memory.historyBridge) {

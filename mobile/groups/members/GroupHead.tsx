@@ -18,8 +18,9 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
   const { active } = useProduct();
-  const { id, name, memberCount, status, membership } = details;
-  const showsPhoto = membership === "joined" && (status === "active" || status === "muted");
+  const { id, name, memberCount, status, membership, avatar } = details;
+  const isOpen = status === "active" || status === "muted";
+  const showsPhoto = avatar !== undefined && membership === "joined" && isOpen;
   const state =
     status === "muted"
       ? choose(" · 全员禁言", " · Group-wide mute")

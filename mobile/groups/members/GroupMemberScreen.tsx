@@ -51,7 +51,7 @@ function MemberPage({ view, children }: MemberPageProps) {
       <ScrollView
         keyboardShouldPersistTaps="handled"
         automaticallyAdjustKeyboardInsets
-        contentContainerStyle={{ paddingBottom: insets.bottom + 32 }}
+        contentContainerStyle={[styles.content, { paddingBottom: insets.bottom + 32 }]}
         refreshControl={
           <PullToRefresh onRefresh={refresh} disabled={!active || !ready || isBusy} />
         }
@@ -115,6 +115,14 @@ function MemberContent({ view, embedded }: MemberContentProps) {
         memberPage
       />
       <Feedback readError={page.error} onRetry={page.refresh} busy={page.busy} />
+      {details && !view.isReadable && !workflow.loading && !workflow.readError ? (
+        <Feedback
+          inlineNotice={choose(
+            "当前身份或群状态不允许查看成员。",
+            "Your current membership or the group status does not allow viewing members.",
+          )}
+        />
+      ) : null}
       {member && !embedded ? (
         <>
           <MemberHead member={member} />
@@ -202,6 +210,7 @@ function RejoinedNotice({ view }: { readonly view: GroupMemberView }) {
 }
 
 const styles = StyleSheet.create({
+  content: { gap: 8 },
   rejoined: { padding: 20, gap: 8 },
   warning: { fontSize: 14, lineHeight: 20 },
 });

@@ -51,11 +51,11 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
   const { details, loading, readError } = workflow;
   const { query, filter } = state;
 
-  // What is shown follows the details as they were read last. Only acting on it waits for the newest.
+  // What is shown follows the details as they were read last. Only reading more waits for the newest.
   const read = memberDirectoryRead(groupId, details, state);
   const usable = read !== undefined && ready && active && !readError;
   const enabled = usable && !loading;
-  // Events have the group read again and again: the buttons do not blink for that.
+  // Events have the group read again and again: for that moment no button blinks, and no touch is lost.
   const isWaiting = useDelayedBusy(loading, 400, 0);
   const isHidden = details !== undefined && hidesMembers(details);
   const page = useGroupPages(
@@ -80,8 +80,9 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
     push({ kind: "group-member", groupId, userId }),
   );
 
+  // Another search may be asked for at any time: it is read as soon as the group's details are there.
   const isSameSearch = state.input.trim() === (query ?? "");
-  const mayNotSearch = !usable || isWaiting || (page.busy && isSameSearch);
+  const mayNotSearch = !usable || (page.busy && isSameSearch);
   const search = () => {
     if (mayNotSearch) return;
     const next = submitNativeGroupMemberSearch(state);
@@ -180,7 +181,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
             <MemberRow
               member={item}
               divider={index > 0}
-              disabled={!enabled || page.outdated}
+              disabled={!usable || isWaiting || page.disabled}
               visibleKeys={visibleKeys}
               onOpen={open}
             />
@@ -232,29 +233,31 @@ interface SearchBarProps {
 }
 
 function SearchBar({ input, isHidden, disabled, onChange, onSearch }: SearchBarProps) {
-  const { choose } = useLocale();
+  const { choose, rowDirection } = useLocale();
   const { active } = useProduct();
   return (
-    <View style={styles.search}>
-      <Field
-        label={choose("搜索群成员昵称", "Search Member Nicknames")}
-        placeholder={choose("输入昵称后搜索", "Enter a nickname, then search")}
-        accessibilityHint={
-          isHidden
-            ? choose(...LOADED_ONLY)
-            : choose(
-                "搜索全部群成员的昵称，个人备注不参与；最多128个字符，不支持%和_。点击搜索或键盘搜索键提交；清空返回成员列表。",
-                "Search nicknames across all group members, excluding personal notes. Up to 128 characters; % and _ are not supported. Submit with Search or the keyboard search key. Clear to return to the member list.",
-              )
-        }
-        value={input}
-        onChangeText={onChange}
-        maxLength={MAX_INPUT}
-        autoCapitalize="none"
-        returnKeyType="search"
-        editable={active}
-        onSubmitEditing={onSearch}
-      />
+    <View style={[styles.search, { flexDirection: rowDirection }]}>
+      <View style={s.grow}>
+        <Field
+          label={choose("搜索群成员昵称", "Search Member Nicknames")}
+          placeholder={choose("输入昵称后搜索", "Enter a nickname, then search")}
+          accessibilityHint={
+            isHidden
+              ? choose(...LOADED_ONLY)
+              : choose(
+                  "搜索全部群成员的昵称，个人备注不参与；最多128个字符，不支持%和_。点击搜索或键盘搜索键提交；清空返回成员列表。",
+                  "Search nicknames across all group members, excluding personal notes. Up to 128 characters; % and _ are not supported. Submit with Search or the keyboard search key. Clear to return to the member list.",
+                )
+          }
+          value={input}
+          onChangeText={onChange}
+          maxLength={MAX_INPUT}
+          autoCapitalize="none"
+          returnKeyType="search"
+          editable={active}
+          onSubmitEditing={onSearch}
+        />
+      </View>
       <Action title={choose("搜索", "Search")} disabled={disabled} onPress={onSearch} />
     </View>
   );
@@ -285,5 +288,5 @@ function NoMembers({ state, isHidden }: NoMembersProps) {
 }
 
 const styles = StyleSheet.create({
-  search: { paddingHorizontal: 20, paddingTop: 12, gap: 8 },
+  search: { paddingHorizontal: 20, paddingTop: 12, gap: 8, alignItems: "flex-end" },
 });

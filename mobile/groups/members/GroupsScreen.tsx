@@ -1,6 +1,6 @@
 import { FlashList } from "@shopify/flash-list";
 import { useCallback } from "react";
-import { View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import type { GroupSummary } from "../../../core/index";
 import { More } from "../../contacts/kit/More";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
@@ -69,7 +69,7 @@ export function GroupsScreen() {
             item={item}
             divider={index > 0}
             avatarEnabled={active && (item.status === "active" || item.status === "muted")}
-            disabled={page.outdated}
+            disabled={page.disabled}
             onOpen={open}
             titleFor={titleFor}
           />
@@ -103,31 +103,35 @@ function WaysIn() {
   const { choose } = useLocale();
   const { push } = useProduct();
   return (
-    <Section>
-      {hasScreen("join-group") ? (
+    <View style={styles.waysIn}>
+      <Section>
+        {hasScreen("join-group") ? (
+          <Row
+            title={choose("加入群组", "Join a Group")}
+            literalTitle
+            subtitle={choose("通过当前服务器的群号查找", "Find a group on this server by its ID")}
+            literalSubtitle
+            leading={<IconBadge name="group" />}
+            onPress={() => push({ kind: "join-group" })}
+          />
+        ) : null}
         <Row
-          title={choose("加入群组", "Join a Group")}
+          title={choose("公开群组", "Public groups")}
           literalTitle
-          subtitle={choose("通过当前服务器的群号查找", "Find a group on this server by its ID")}
-          literalSubtitle
           leading={<IconBadge name="group" />}
-          onPress={() => push({ kind: "join-group" })}
+          onPress={() => push({ kind: "public-groups" })}
         />
-      ) : null}
-      <Row
-        title={choose("公开群组", "Public groups")}
-        literalTitle
-        leading={<IconBadge name="group" />}
-        onPress={() => push({ kind: "public-groups" })}
-      />
-      {hasScreen("group-applications") ? (
-        <Row
-          title={choose("我的入群申请", "My Join Requests")}
-          literalTitle
-          leading={<IconBadge name="user-plus" />}
-          onPress={() => push({ kind: "group-applications", direction: "outgoing" })}
-        />
-      ) : null}
-    </Section>
+        {hasScreen("group-applications") ? (
+          <Row
+            title={choose("我的入群申请", "My Join Requests")}
+            literalTitle
+            leading={<IconBadge name="user-plus" />}
+            onPress={() => push({ kind: "group-applications", direction: "outgoing" })}
+          />
+        ) : null}
+      </Section>
+    </View>
   );
 }
+
+const styles = StyleSheet.create({ waysIn: { paddingBottom: 8 } });

@@ -1,4 +1,5 @@
 import { memo } from "react";
+import { StyleSheet, View } from "react-native";
 import type { GroupMember } from "../../../core/index";
 import { Avatar, Row } from "../../ui/controls";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
@@ -24,15 +25,20 @@ export const MemberRow = memo(function MemberRow({
 }: MemberRowProps) {
   const isVisible = useVisibleKey(visibleKeys, userId);
   return (
-    <Row
-      title={displayName}
-      literalTitle
-      value={ROLES[role]}
-      leading={<Avatar name={displayName} userId={userId} size={56} readEnabled={isVisible} />}
-      chevron={false}
-      dividerBefore={divider}
-      disabled={disabled}
-      onPress={() => onOpen(userId)}
-    />
+    <View style={styles.row}>
+      <Row
+        title={displayName}
+        literalTitle
+        value={ROLES[role]}
+        leading={<Avatar name={displayName} userId={userId} size={56} readEnabled={isVisible} />}
+        chevron={false}
+        dividerBefore={divider}
+        disabled={disabled}
+        onPress={() => onOpen(userId)}
+      />
+    </View>
   );
 });
+
+/** The pictures fill a row and would touch each other. */
+const styles = StyleSheet.create({ row: { paddingVertical: 4 } });

@@ -163,6 +163,6 @@ function useMuteStatus(end: number | undefined): string {
 
 const styles = StyleSheet.create({
   nickname: { paddingHorizontal: 20, paddingTop: 20, gap: 12 },
-  status: { paddingHorizontal: 16, paddingTop: 16, fontSize: 16, lineHeight: 22 },
-  mute: { padding: 16, gap: 4 },
+  status: { padding: 16, fontSize: 16, lineHeight: 22 },
+  mute: { paddingHorizontal: 16, paddingBottom: 16, gap: 4 },
 });

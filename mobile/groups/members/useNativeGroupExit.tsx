@@ -79,7 +79,8 @@ export function useNativeGroupExit({
   const mayCheck = ready && active && !checking && (phase === "idle" || phase === "submitting");
   const status = (
     <>
-      <Feedback error={failureMessage} notice={notice} />
+      {/* After a check that found nothing new the notice is told once more. */}
+      <Feedback error={failureMessage} notice={checking ? undefined : notice} />
       {receipt.state === "idle" ? null : (
         <Action
           title={choose("核对退出／解散结果", "Check Leave / Dismiss Result")}

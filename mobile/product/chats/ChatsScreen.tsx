@@ -3,6 +3,7 @@ import { Keyboard, ScrollView, View } from "react-native";
 import {
   type ConversationSummary,
   canBrowseCachedHistory,
+  repeatOvertaken,
   selectMessageTime,
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -61,7 +62,11 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   useWallpaperWarmUp(active);
 
   const pager = usePage(
-    (cursor) => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+    (cursor) =>
+      repeatOvertaken(
+        () => session.snapshot.phase === "ready",
+        () => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+      ),
     "cursor-only",
     String(recoveryRevision),
     active && ready,
@@ -238,6 +243,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
         renderList={(isResult) => (
           <ChatList
             rows={isResult ? (chats.found ?? []) : chats.rows}
+            filter={chats.filter}
             view={view}
             visibility={isResult ? searchVisibility : visibility}
             inFront={isResult === isSearching}

@@ -1,4 +1,4 @@
-import type { Locale } from "../../../core/index";
+import { chatListFolderId, type Locale } from "../../../core/index";
 import type { ChatRows } from "./useChatRows";
 
 export interface EmptyText {
@@ -14,7 +14,7 @@ interface PagerState {
 
 /** What stands in place of an empty list; nothing as long as chats may still come. */
 export function emptyChatList(
-  { filter, openFolder, hasNoFavourites }: ChatRows,
+  { filter, hasNoFavourites }: ChatRows,
   { loaded, cursor, error }: PagerState,
   { choose }: Locale,
 ): EmptyText | undefined {
@@ -39,7 +39,7 @@ export function emptyChatList(
     };
   }
   const detail = "点击右上角新建，从通讯录中选择朋友。";
-  return openFolder
+  return chatListFolderId(filter) !== undefined
     ? { title: choose("此分组暂无已加载聊天", "No Loaded Chats in This Folder"), detail }
     : { title: "还没有聊天", detail };
 }

@@ -37,7 +37,7 @@ export function useChatRows(
   const { generation, conversations, leftGroupIds } = snapshot;
   const { organization, lookup } = directory;
   const filter = useStore(state, () => state.getSnapshot().filter);
-  const folders = useFolderChoice(organization?.folders, filter);
+  const folders = useFolderChoice(organization?.folders, filter, leftGroupIds);
 
   // Each session has its own lists.
   const own = useMemo(
@@ -103,19 +103,29 @@ export function useChatRows(
 
 export type ChatRows = ReturnType<typeof useChatRows>;
 
-/** The folder that is open, and the folders that are rows themselves. */
+/** The folder that is open, and the folders that are rows themselves, without groups that the account has left. */
 function useFolderChoice(
-  all: readonly ChatOrganizationFolder[] | undefined,
+  saved: readonly ChatOrganizationFolder[] | undefined,
   filter: ChatListFilter,
+  left: ReadonlySet<string> | undefined,
 ) {
   return useMemo(() => {
+    const all = saved?.map((folder) => withoutGroups(folder, left));
     const openId = chatListFolderId(filter);
     const isListed = filter === "all" || filter === "folders";
     return {
       open: all?.find(({ id }) => id === openId),
       rows: (isListed && all?.filter(({ id }) => id !== ATTENTION_FOLDER_ID)) || NO_FOLDERS,
     };
-  }, [all, filter]);
+  }, [saved, filter, left]);
+}
+
+function withoutGroups(
+  folder: ChatOrganizationFolder,
+  left: ReadonlySet<string> | undefined,
+): ChatOrganizationFolder {
+  const targets = folder.targets.filter(({ kind, id }) => kind !== "group" || !left?.has(id));
+  return targets.length === folder.targets.length ? folder : { ...folder, targets };
 }
 
 /** The rows that fit the typed text; undefined while no text is typed. */

@@ -87,6 +87,29 @@ describe("MobileOrganizationStore", () => {
     expect([notice, pending]).toEqual(["saved", undefined]);
   });
 
+  it("shows the newest version in drafts that nobody has edited", async () => {
+    const api = await signUp();
+    const [phone, tablet] = [await device(api), await device(api)];
+    phone.ensureNote(ann, "Annie");
+    phone.ensureNote(ben);
+    phone.ensureFolder(WORK);
+    phone.ensureFolder(HOME);
+    phone.editFolder(HOME, { name: "Home" });
+    await saveFolder(tablet, WORK, { name: "Work", targets: [ann] });
+    await tablet.submit({ type: "set-note", target: ben, label: "Benny" }, 1, crypto.randomUUID());
+
+    await phone.refresh(true);
+    const { folderDrafts, noteDrafts } = phone.getSnapshot();
+    expect([...noteDrafts.values()]).toMatchObject([
+      { label: "Annie", baseRevision: 2, dirty: false },
+      { label: "Benny", baseRevision: 2, dirty: false },
+    ]);
+    expect([...folderDrafts.values()]).toMatchObject([
+      { folder: { name: "Work", targets: [ann] }, baseRevision: 2, dirty: false },
+      { folder: { name: "Home" }, baseRevision: 0, dirty: true },
+    ]);
+  });
+
   it("leaves the choice to the person when another device was faster", async () => {
     const api = await signUp();
     const [phone, tablet] = [await device(api), await device(api)];
@@ -159,6 +182,10 @@ describe("MobileOrganizationStore", () => {
     store.ensureFolder(HOME);
     expect(await saveFolder(store, HOME, { name: "ＷＯＲＫ" })).toBe("failed");
     expect(store.getSnapshot().mutationError).toBe("分组名称、标识或目标重复，请调整后重试。");
+    const targets = Array.from({ length: 201 }, (_, index) => ({ ...ann, id: `u${index}` }));
+    const full = { type: "save-folder", folder: { id: WORK, name: "Work", targets } } as const;
+    expect(await store.submit(full, 1, crypto.randomUUID())).toBe("failed");
+    expect(store.getSnapshot().mutationError).toBe("个人分组或备注已达到数量上限。");
 
     service.hub.switches.set({
       on: "POST /v1/chat-organization",

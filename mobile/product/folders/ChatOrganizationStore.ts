@@ -153,8 +153,9 @@ export class MobileOrganizationStore {
       return "conflict";
     }
     try {
+      // Tried out first: it says which limit or name stands in the way.
+      applyChatOrganizationChange(organization, change);
       const input = ChatOrganizationMutationSchema.parse({ requestId, expectedRevision, change });
-      applyChatOrganizationChange(organization, input.change);
       this.#publish({
         pending: { input, draftKey, status: "sending" },
         notice: undefined,
@@ -174,6 +175,11 @@ export class MobileOrganizationStore {
 
   dismissNotice(): void {
     this.#publish({ notice: undefined });
+  }
+
+  /** The failure has been told; the same one can then be told again. */
+  dismissError(): void {
+    this.#publish(drafts.NO_MUTATION_ERROR);
   }
 
   close(): void {
@@ -214,14 +220,12 @@ export class MobileOrganizationStore {
   }
 
   /** Takes the organization unless a newer one is held. */
-  #accept(organization: ChatOrganization, rebaseFrom?: number): void {
+  #accept(organization: ChatOrganization): void {
     const held = this.#state.organization;
     if (held && organization.revision < held.revision) return;
-    this.#publish({
-      organization,
-      lookup: createChatOrganizationLookup(organization),
-      noteDrafts: drafts.rebasedNotes(this.#state, rebaseFrom, organization.revision),
-    });
+    const lookup = createChatOrganizationLookup(organization);
+    const followed = drafts.followedDrafts(this.#state, organization, lookup);
+    this.#publish({ organization, lookup, ...followed });
   }
 
   async #perform(): Promise<OrganizationOutcome> {
@@ -259,17 +263,11 @@ export class MobileOrganizationStore {
     pending: PendingOrganizationChange,
     receipt: ChatOrganizationMutationResult,
   ): OrganizationOutcome {
-    const { change, expectedRevision } = pending.input;
-    const { organization, appliedRevision, replayed } = receipt;
-    const isOnlyChange =
-      change.type === "save-folder" &&
-      appliedRevision === expectedRevision + 1 &&
-      organization.revision === appliedRevision;
-    this.#accept(organization, isOnlyChange ? expectedRevision : undefined);
+    this.#accept(receipt.organization);
     this.#publish(drafts.confirmedDraft(this.#state, pending, receipt));
     this.#publish({
       pending: undefined,
-      notice: replayed ? "replayed" : "saved",
+      notice: receipt.replayed ? "replayed" : "saved",
       ...drafts.NO_MUTATION_ERROR,
     });
     return "applied";

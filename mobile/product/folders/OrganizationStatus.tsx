@@ -25,7 +25,12 @@ function PageStatus() {
   const isNew = useIsNews(mutationFailure ?? mutationError, active);
   return (
     <>
-      <Feedback readError={readError} error={isNew ? mutationError : undefined} />
+      <Feedback readError={readError} />
+      <FeedbackNotice
+        tone="error"
+        message={isNew ? mutationError : undefined}
+        onDismiss={() => store?.dismissError()}
+      />
       {readError || (enabled && !organization && !loading) ? (
         <Action
           title="重新加载"

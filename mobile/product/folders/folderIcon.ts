@@ -1,5 +1,5 @@
 import type { ApiClient } from "../../../core/index";
-import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/photoSelection";
+import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
 
 /** Lets the person choose a photo and has the server make a folder's picture of it; undefined when they choose none. */
 export async function chooseFolderIcon(

@@ -1,6 +1,8 @@
 import {
+  type ChatOrganization,
   type ChatOrganizationFolder,
   ChatOrganizationFolderSchema,
+  type ChatOrganizationLookup,
   type ChatOrganizationMutationResult,
   type ChatOrganizationTarget,
   MAX_CHAT_FOLDER_TARGETS,
@@ -19,13 +21,18 @@ import type {
 export function ensureFolder(state: OrganizationState, folderId: string): OrganizationPatch {
   const { organization, folderDrafts } = state;
   if (!organization || folderDrafts.has(folderId)) return undefined;
-  const saved = organization.folders.find(({ id }) => id === folderId);
+  return putFolder(state, cleanFolder(organization, folderId));
+}
+
+/** The folder as the server has it; one that it does not know begins empty. */
+function cleanFolder({ folders, revision }: ChatOrganization, folderId: string): FolderDraft {
+  const saved = folders.find(({ id }) => id === folderId);
   const base: ChatOrganizationFolder = saved ?? { id: folderId, name: "", targets: [] };
-  return putFolder(state, {
+  return {
     folder: { ...base, targets: [...base.targets] },
-    baseRevision: organization.revision,
+    baseRevision: revision,
     dirty: false,
-  });
+  };
 }
 
 export type FolderEdit = {
@@ -119,20 +126,26 @@ export function resolveNote(
   return { ...patch, ...NO_MUTATION_ERROR };
 }
 
-/** Clean notes follow the organization when only the account's own folder has changed in between. */
-export function rebasedNotes(
-  { noteDrafts }: OrganizationState,
-  from: number | undefined,
-  to: number,
-): ReadonlyMap<string, NoteDraft> {
-  const follows = (draft: NoteDraft) => !draft.dirty && draft.baseRevision === from;
-  if (![...noteDrafts.values()].some(follows)) return noteDrafts;
-  return new Map(
-    [...noteDrafts].map(([key, draft]) => [
-      key,
-      follows(draft) ? { ...draft, baseRevision: to } : draft,
-    ]),
-  );
+/** Drafts that nobody has edited show the new version of the organization; the others stay as they are. */
+export function followedDrafts(
+  { folderDrafts, noteDrafts }: OrganizationState,
+  organization: ChatOrganization,
+  lookup: ChatOrganizationLookup,
+) {
+  const { revision: baseRevision } = organization;
+  return {
+    folderDrafts: replaced(folderDrafts, (draft) =>
+      draft.dirty ? draft : cleanFolder(organization, draft.folder.id),
+    ),
+    noteDrafts: replaced(noteDrafts, (draft) => {
+      if (draft.dirty) return draft;
+      return { ...draft, label: lookup.noteLabel(draft.target) ?? draft.label, baseRevision };
+    }),
+  };
+}
+
+function replaced<Draft>(drafts: ReadonlyMap<string, Draft>, next: (draft: Draft) => Draft) {
+  return new Map([...drafts].map(([key, draft]) => [key, next(draft)]));
 }
 
 /**

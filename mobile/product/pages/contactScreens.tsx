@@ -1,8 +1,14 @@
 import { AddContactScreen } from "../../contacts/AddContactScreen";
+import { BlockedScreen } from "../../contacts/BlockedScreen";
 import { ContactMatchScreen } from "../../contacts/ContactMatchScreen";
 import { ContactScreen } from "../../contacts/ContactScreen";
 import { FriendRequestsScreen } from "../../contacts/FriendRequestsScreen";
+import { ContactSharingScreen } from "../../contacts/sharing/ContactSharingScreen";
+import { GroupSharingScreen } from "../../contacts/sharing/GroupSharingScreen";
+import { MyQrScreen } from "../../contacts/sharing/MyQrScreen";
+import { ScanQrScreen } from "../../contacts/sharing/ScanQrScreen";
 import type { CONTACT_SCREENS } from "../../ui/page/availableScreens";
+import { ConversationAssetsRoute } from "./ConversationAssetsRoute";
 import type { ScreenTable } from "./screenTable";
 
 export const contactScreens: ScreenTable<(typeof CONTACT_SCREENS)[number]> = {
@@ -13,6 +19,14 @@ export const contactScreens: ScreenTable<(typeof CONTACT_SCREENS)[number]> = {
       save={(draft) => dispatch({ type: "friend-request-draft", pageKey, draft })}
     />
   ),
+  "conversation-assets": (route, { dispatch }) => (
+    <ConversationAssetsRoute route={route} dispatch={dispatch} />
+  ),
+  blocked: () => <BlockedScreen />,
+  "contact-share": ({ contact }) => <ContactSharingScreen contact={contact} />,
+  "group-share": ({ groupId }) => <GroupSharingScreen groupId={groupId} />,
+  "my-qr": () => <MyQrScreen />,
+  "scan-qr": () => <ScanQrScreen />,
   requests: () => <FriendRequestsScreen />,
   contact: ({ contact, groupId }) => <ContactScreen contact={contact} groupId={groupId} />,
 };

@@ -5,12 +5,13 @@ import { ChatSearchScreen } from "../../chat/search/ChatSearchScreen";
 import { ContactsScreen } from "../../contacts/ContactsScreen";
 import { SettingsScreen } from "../../settings/SettingsScreen";
 import {
-  type AvailableRoute,
   type AvailableScreen,
   CONTACT_SCREENS,
   GROUP_SCREENS,
+  hasScreen,
   SETTINGS_SCREENS,
 } from "../../ui/page/availableScreens";
+import type { ProductRoute } from "../../ui/page/contracts";
 import { ChatsScreen } from "../chats/ChatsScreen";
 import { ChatFolderEditorScreen } from "../folders/ChatFolderEditorScreen";
 import { ChatFolderMembersScreen } from "../folders/ChatFolderMembersScreen";
@@ -51,7 +52,9 @@ const screens: ScreenTable<AvailableScreen> = {
   "private-note": ({ kind: _kind, ...note }) => <PrivateNoteScreen {...note} />,
 };
 
-export function renderScreen(route: AvailableRoute, page: ScreenNeeds): ReactNode {
-  const screen = screens[route.kind] as (route: AvailableRoute, page: ScreenNeeds) => ReactNode;
-  return screen(route, page);
+/** A page of another kind than those above shows the appearance. */
+export function renderScreen(route: ProductRoute, page: ScreenNeeds): ReactNode {
+  const shown: ProductRoute = hasScreen(route.kind) ? route : { kind: "appearance" };
+  const screen = screens[shown.kind as AvailableScreen];
+  return (screen as (route: ProductRoute, page: ScreenNeeds) => ReactNode)(shown, page);
 }

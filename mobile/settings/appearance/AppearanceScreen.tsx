@@ -32,7 +32,7 @@ export function AppearanceScreen() {
   const { preferences, savePreferences, active, back } = product;
   // Open chats follow it as well.
   const dimming = product.wallpaperDimmingPreview;
-  const { choose } = useLocale();
+  const { choose, isolate } = useLocale();
   const action = useAction();
   const { busy } = action;
   const scroll = useMemo(() => Gesture.Native(), []);
@@ -117,8 +117,8 @@ export function AppearanceScreen() {
                 key={size}
                 title={
                   size === DEFAULT_APPEARANCE.messageSize
-                    ? `${size} pt · ${choose("默认", "Default")}`
-                    : `${size} pt`
+                    ? `${isolate(`${size} pt`)} · ${choose("默认", "Default")}`
+                    : isolate(`${size} pt`)
                 }
                 literalTitle
                 selected={size === preferences.messageSize}

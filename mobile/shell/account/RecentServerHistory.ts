@@ -76,10 +76,9 @@ export class RecentServerHistory {
     this.#loaded = true;
   }
 
-  /** Gives the entry as it stands now, with the user name that was remembered for it. */
-  remember(entered: RecentServer): RecentServer {
+  /** A user name that was remembered for the server stays. */
+  remember(entered: RecentServer): void {
     this.#change((servers) => rememberRecentServer(servers, entered));
-    return this.#view.servers[0] ?? entered;
   }
 
   updateUsername(server: ServerIdentity, username: string | undefined): void {

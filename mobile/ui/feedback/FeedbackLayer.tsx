@@ -47,6 +47,9 @@ export function FeedbackLayer({ children, active = true, bottomInset = 0 }: Feed
   }, [active]);
 
   const notice = active ? visibleNotice(notices) : undefined;
+  useEffect(() => {
+    notice?.shown();
+  }, [notice]);
   return (
     <NoticeContext value={registry}>
       <PromptContext value={ask}>

@@ -43,17 +43,24 @@ export function FeedbackNotice({
     const dismiss = () => {
       if (!pending) return;
       pending = false;
-      cancel();
+      cancel?.();
       withdraw();
       dismissed.current?.();
     };
-    const cancel = scheduleFeedbackDismissal(duration, dismiss, accessibility.recommendedTimeout);
-    const entry = { id, message, tone, dismiss };
-    if (layer) layer.put(entry);
-    else setOwn(entry);
+    let cancel: (() => void) | undefined;
+    const shown = () => {
+      cancel ??= scheduleFeedbackDismissal(duration, dismiss, accessibility.recommendedTimeout);
+    };
+    const entry = { id, message, tone, dismiss, shown };
+    if (layer) {
+      layer.put(entry);
+    } else {
+      setOwn(entry);
+      shown();
+    }
     return () => {
       pending = false;
-      cancel();
+      cancel?.();
       withdraw();
     };
   }, [id, message, tone, duration, layer, dismissed]);

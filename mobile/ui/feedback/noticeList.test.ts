@@ -12,6 +12,7 @@ const notice = (id: string, tone: NoticeTone): NoticeEntry => ({
   tone,
   message: id,
   dismiss: () => undefined,
+  shown: () => undefined,
 });
 
 it("shows the newest error before any other notice, and what is left after it", () => {

@@ -5,6 +5,8 @@ export interface NoticeEntry {
   readonly message: string;
   readonly tone: NoticeTone;
   readonly dismiss: () => void;
+  /** Called whenever it shows: its time begins when it is seen, not while another one covers it. */
+  readonly shown: () => void;
 }
 
 export const withNotice = (

@@ -21,6 +21,12 @@ export const CONTACT_SCREENS = [
   "contact-match",
   "requests",
   "contact",
+  "blocked",
+  "conversation-assets",
+  "contact-share",
+  "group-share",
+  "my-qr",
+  "scan-qr",
 ] as const satisfies Kinds;
 
 /** Drawn by `groupScreens.tsx`. */
@@ -31,6 +37,14 @@ export const GROUP_SCREENS = [
   "group",
   "members",
   "group-member",
+  "join-group",
+  "group-match",
+  "group-applications",
+  "group-application",
+  "group-join-rule",
+  "group-management",
+  "group-edit",
+  "group-avatar",
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */
@@ -38,6 +52,16 @@ export const SETTINGS_SCREENS = [
   "account",
   "appearance",
   "background-help",
+  "notifications",
+  "privacy",
+  "language",
+  "profile",
+  "password",
+  "devices",
+  "server",
+  "safety",
+  "report",
+  "delete-account",
 ] as const satisfies Kinds;
 
 /** The pages that exist. Whatever is not listed here is reachable from nowhere. */
@@ -49,7 +73,6 @@ const AVAILABLE_SCREENS = [
 ] as const;
 
 export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];
-export type AvailableRoute = Extract<ProductRoute, { kind: AvailableScreen }>;
 
 /** Whether a page can be opened: rows and buttons that lead to any other are not shown. */
 export function hasScreen(kind: ProductRoute["kind"]): kind is AvailableScreen {

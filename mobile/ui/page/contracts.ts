@@ -19,6 +19,7 @@ import type {
   User,
 } from "../../../core/index";
 import type { MessageReceptionSource } from "../../im/state/MessageReceptionSource";
+import type { NotificationRelay } from "./notificationRelay";
 
 /** What the rooms of the app hand to each other. Types only: anyone may import this file. */
 
@@ -169,6 +170,7 @@ export type ProductAppProps = {
   /** What a notification that was tapped before the sign-in leads to. */
   notificationChat?: NotificationChat | undefined;
   remoteClickPending: boolean;
+  notificationRelay?: NotificationRelay | undefined;
   /** Keeping the sign-in on this device, so that messages arrive in the background. */
   backgroundLogin?:
     | { enabled: boolean; setEnabled: (enabled: boolean) => Promise<void> }
@@ -212,6 +214,8 @@ export type ProductContextValue = ProductAppProps & {
   settingsIssue: string;
   accountPreferences?: AccountPreferences | undefined;
   updateAccountPreferences: (preferences: AccountPreferences) => void;
+  /** Reads them from the server again, whatever becomes of the page that asks. */
+  reloadAccountPreferences: () => void;
   creationReceipt?: GroupCreationReceipt | undefined;
   setCreationReceipt: (
     next:

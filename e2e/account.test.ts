@@ -1,0 +1,113 @@
+import { expect, test } from "vitest";
+import { type ApiClient, createApiClient } from "../core";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+
+const app = withApp();
+
+const button = ({ page }: Phone, name: string | RegExp) =>
+  page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+
+async function openSettings(phone: Phone, ...rows: RegExp[]): Promise<void> {
+  await phone.page.getByRole("tab", { name: /^Settings/ }).click();
+  for (const row of rows) await button(phone, row).click();
+}
+
+test("a new display name reaches friends; a save without an answer is found out, not guessed", async () => {
+  const [ann, ben] = await Promise.all(
+    ["Ann Lee", "Ben Ode"].map((name) => Correspondent.register(app.server.origin, name)),
+  );
+  if (!ann || !ben) throw new Error("Nobody registered");
+  await ben.befriend(ann);
+  const [phone, other] = [await app.openPhone(), await app.openPhone()];
+  for (const [own, name] of [
+    [phone, "Ann Lee"],
+    [other, "Ben Ode"],
+  ] as const) {
+    await enterServer(own);
+    await signIn(own, name);
+    await untilSignedIn(own);
+  }
+
+  await openSettings(phone, /^Edit Profile/);
+  const { page } = phone;
+  const name = page.getByLabel("Display name", { exact: true });
+  await expect.poll(() => name.isEditable()).toBe(true);
+  await page.route("**/v1/account/profile", async (route) => {
+    if (route.request().method() !== "POST") return route.continue();
+    await route.fetch();
+    await route.abort();
+  });
+  await name.fill("Anna Lee");
+  await button(phone, "Save").click();
+  await page.getByText(/^The last result is unconfirmed/).waitFor();
+  expect(await name.isEditable()).toBe(false);
+  await page.unroute("**/v1/account/profile");
+  await button(phone, "Reload").click();
+  await page.getByRole("heading", { name: "Anna Lee" }).waitFor();
+  await expect.poll(() => name.isEditable()).toBe(true);
+
+  await button(other, /^Anna Lee, /).waitFor();
+  await Promise.all([ann.leave(), ben.leave()]);
+});
+
+test("a changed password holds, and other sign-ins end", async () => {
+  const phone = await app.openPhone();
+  await registerAccount(phone, "Cat Moor");
+  await openSettings(phone, /^Privacy & Security/, /^Change Password/);
+  const { page } = phone;
+  await page.getByLabel("Current Password").fill(PASSWORD);
+  await page.getByLabel("New Password", { exact: true }).fill("another horse");
+  await page.getByLabel("Confirm New Password").fill("another horse");
+  await button(phone, "Change Password").click();
+  await page.getByText(/^Password changed\./).waitFor();
+  expect(await page.getByLabel("Current Password").inputValue()).toBe("");
+
+  await button(phone, "Back").click();
+  await button(phone, "Back").click();
+  await signOut(phone);
+  await enterServer(phone);
+  await signIn(phone, "Cat Moor", "another horse");
+  await untilSignedIn(phone);
+});
+
+test("of 95 sign-ins each can be found, and one ended", async () => {
+  const { origin } = app.server;
+  const displayName = "Dan Wood";
+  const phone = await app.openPhone();
+  await registerAccount(phone, displayName);
+  const others: ApiClient[] = [];
+  while (others.length < 94) {
+    const api = createApiClient({ serverOrigin: origin, allowInsecureHttp: true, fetch });
+    await api.discover();
+    await api.login({ username: displayName, password: PASSWORD });
+    others.push(api);
+  }
+
+  await openSettings(phone, /^Devices/);
+  const { page } = phone;
+  const rows = page.getByRole("button", { name: /Signed in/ });
+  await rows.first().waitFor();
+  await expect
+    .poll(async () => {
+      await page.mouse.move(200, 600);
+      await page.mouse.wheel(0, 4000);
+      return rows.count();
+    })
+    .toBe(94);
+  expect(await page.getByText(/This Device/).count()).toBe(1);
+
+  await rows.last().click();
+  await page.getByRole("dialog").getByRole("button", { name: "Terminate Session" }).click();
+  await page.getByText("Account session terminated.").waitFor();
+  const alive = await Promise.all(
+    others.map((api) =>
+      api.me().then(
+        () => true,
+        () => false,
+      ),
+    ),
+  );
+  expect(alive.filter((isAlive) => !isAlive)).toHaveLength(1);
+});

@@ -1,0 +1,160 @@
+import { randomUUID } from "node:crypto";
+import type { Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+let people: Correspondent[] = [];
+
+afterEach(async () => {
+  for (const person of people) await person.leave();
+  people = [];
+});
+
+async function join(name: string): Promise<Correspondent> {
+  const person = await Correspondent.register(app.server.origin, name);
+  people.push(person);
+  return person;
+}
+
+async function createGroup(owner: Correspondent, name: string, memberUserIDs: string[]) {
+  const groupInfo = { groupID: randomUUID(), groupName: name, groupType: 2, ex: "" };
+  return owner.im.createGroup({ memberUserIDs, groupInfo });
+}
+
+/** Somebody's phone, with the profile of the group open. */
+async function openGroup({ name }: Correspondent, group: string): Promise<Page> {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await signIn(phone, name);
+  await untilSignedIn(phone);
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await button(page, "Groups").click();
+  await button(page, new RegExp(`^.?${group}`)).click();
+  await button(page, /^Copy group ID/).waitFor();
+  return page;
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+
+async function answer(page: Page, choice: string): Promise<void> {
+  await page.getByRole("dialog").getByRole("button", { name: choice }).click();
+}
+
+test("what managers do with members shows on every phone, and nobody loses what they type", async () => {
+  const [ann, ben, cat] = [await join("Ann Lake"), await join("Ben Lake"), await join("Cat Lake")];
+  await createGroup(ann, "Boat club", [ben.id, cat.id]);
+  const [owner, admin, member] = await Promise.all(
+    [ann, ben, cat].map((person) => openGroup(person, "Boat club")),
+  );
+  if (!owner || !admin || !member) throw new Error("A phone is missing.");
+
+  await button(owner, /^Members/).click();
+  await button(owner, /Ben Lake$/).click();
+  await button(owner, "Promote to Admin").click();
+  await answer(owner, "Confirm");
+  await admin.getByText("Public group", { exact: true }).waitFor();
+
+  await button(member, /^My group nickname/).click();
+  const nickname = member.getByLabel("My group nickname");
+  await nickname.fill("Cat the ");
+  await button(admin, /^Members/).click();
+  await button(admin, /Cat Lake$/).click();
+  await button(admin, "Mute Member").click();
+  await answer(admin, "Confirm");
+  await member.getByText(/^Muted until/).waitFor();
+  await nickname.pressSequentially("sailor");
+  await button(member, "Save").click();
+  await admin.getByRole("heading", { name: "Cat the sailor" }).waitFor();
+  await member.getByRole("heading", { name: "Cat the sailor" }).waitFor();
+
+  await button(admin, "Remove from Group").click();
+  await answer(admin, "Confirm");
+  await admin.getByText("This Member Has Left").waitFor();
+  await expect.poll(() => nickname.count()).toBe(0);
+});
+
+test("a group is handed over, left and dismissed, each after a question", async () => {
+  const [ann, ben] = [await join("Ann Hill"), await join("Ben Hill")];
+  await createGroup(ann, "Hikers", [ben.id]);
+  const [first, second] = [await openGroup(ann, "Hikers"), await openGroup(ben, "Hikers")];
+  await button(first, /^Members/).click();
+  await button(first, /Ben Hill$/).click();
+  await button(first, "Transfer Ownership").click();
+  await answer(first, "Transfer Ownership");
+  await first.getByText(/^The successor was confirmed/).waitFor();
+
+  await button(first, "Back").click();
+  await button(first, "Back").click();
+  await button(first, "More").click();
+  await button(first, "Leave Group").click();
+  await answer(first, "Cancel");
+  await button(first, "More").click();
+  await button(first, "Leave Group").click();
+  await answer(first, "Leave Group");
+  await first.getByText("No Chats").waitFor();
+
+  await second.getByText("Members: 1").waitFor();
+  await button(second, "More").click();
+  await button(second, "Dismiss Group").click();
+  await answer(second, "Dismiss Group");
+  await second.getByText("No Chats").waitFor();
+});
+
+test("a public group is found by strangers", async () => {
+  const [ann, ben] = [await join("Ann Sand"), await join("Ben Sand")];
+  await createGroup(ann, "Beach chess", []);
+  await createGroup(ben, "Own group", []);
+  const [owner, stranger] = [await openGroup(ann, "Beach"), await openGroup(ben, "Own")];
+  await button(stranger, "Back").click();
+  await button(stranger, "Public groups").click();
+  await stranger.getByText("No public groups yet").waitFor();
+  await owner.getByRole("switch", { name: "Public group" }).click();
+  await owner.getByText("Saved").waitFor();
+  await button(stranger, "Back").click();
+  await button(stranger, "Public groups").click();
+  await button(stranger, /^.?Beach chess/).waitFor();
+});
+
+test("members can be searched while events pour in, and the rows stay where they are", async () => {
+  const ann = await join("Ann Storm");
+  const ids = await Promise.all(Array.from({ length: 40 }, (_, at) => register(`Member ${at}`)));
+  const { groupID } = await createGroup(ann, "Crowd", ids);
+  const page = await openGroup(ann, "Crowd");
+  await button(page, /^Members/).click();
+  await button(page, /Member 4$/).waitFor();
+  await page.evaluate(`
+    window.rows = new Set();
+    (function look() {
+      const row = document.elementFromPoint(195, 600)?.closest("[role=button]");
+      window.rows.add(row?.textContent);
+      requestAnimationFrame(look);
+    })()
+  `);
+  const search = page.getByLabel("Search Member Nicknames");
+  const typing = search.pressSequentially("Member 37", { delay: 150 });
+  for (let at = 0; at < 60; at += 1) {
+    await ann.im.setGroupInfo({ groupID, notification: `Notice ${at}` });
+  }
+  await typing;
+  expect(await page.evaluate("[...window.rows]")).toHaveLength(1);
+  expect(await search.inputValue()).toBe("Member 37");
+  await page.keyboard.press("Enter");
+  await button(page, /Member 37$/).waitFor();
+  expect(await button(page, /Member 4$/).count()).toBe(0);
+});
+
+/** An account that nobody uses. Gives its user id. */
+async function register(displayName: string): Promise<string> {
+  const response = await fetch(`${app.server.origin}/v1/auth/register`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ requestId: randomUUID(), displayName, password: PASSWORD }),
+  });
+  const { im } = (await response.json()) as { im: { userId: string } };
+  return im.userId;
+}

@@ -1,0 +1,130 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { withSilence } from "./silence";
+import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
+import { storedTexts } from "./storedTexts";
+
+const app = withApp();
+type Pair = [Correspondent, Correspondent];
+let pairs: Pair[] = [];
+
+beforeAll(async () => {
+  const names = [
+    ["Ada", "Bob"],
+    ["Cara", "Dan"],
+    ["Eva", "Fay"],
+  ];
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  pairs = await Promise.all(
+    names.map(async (pair) => (await Promise.all(pair.map(register))) as Pair),
+  );
+  for (const [one, other] of pairs) await one.befriend(other);
+});
+afterAll(() => Promise.all(pairs.flat().map((person) => person.leave())));
+
+async function enter(phone: Phone, { name }: Correspondent): Promise<Page> {
+  await enterServer(phone);
+  await signIn(phone, name);
+  await untilSignedIn(phone);
+  return phone.page;
+}
+
+test("an open group chat stays as it is while the network is away, which shows at once", async () => {
+  const [ada, bob] = pairs[0] as Pair;
+  const groupInfo = { groupID: `${Date.now()}`, groupName: "Rowers", groupType: 2, ex: "" };
+  await bob.im.createGroup({ memberUserIDs: [ada.id], groupInfo });
+  const write = async (text: string) => {
+    const message = await bob.im.createTextMessage(text);
+    await bob.im.sendMessage({ recvID: "", groupID: groupInfo.groupID, message });
+  };
+  for (let count = 1; count <= 60; count += 1) await write(`Stroke ${count}`);
+  const page = await enter(await app.openPhone(), ada);
+  await openChat(page, "Rowers");
+  await choose(page, "Stroke 60", "Reply");
+  const pages: string[] = [];
+  page.on("websocket", (socket) =>
+    socket.on("framesent", ({ payload }) => {
+      if (String(payload).includes("getAdvancedHistoryMessageList")) pages.push(String(payload));
+    }),
+  );
+
+  const sendButton = page.getByRole("button", { name: "Send message" });
+  await composer(page).fill("As one");
+  await page.context().setOffline(true);
+  await expect.poll(() => sendButton.isDisabled(), { timeout: 2000 }).toBe(true);
+  expect(await bubble(page, "Stroke 60").isVisible()).toBe(true);
+  await page.waitForTimeout(1000);
+  expect(await bubble(page, "Stroke 60").isVisible()).toBe(true);
+  await page.context().setOffline(false);
+  await expect.poll(() => sendButton.isDisabled()).toBe(false);
+  await sendButton.click();
+  await bubble(page, "As one").getByText("Stroke 60").waitFor();
+  expect(pages.length).toBeLessThanOrEqual(1);
+  await page.getByRole("button", { name: "Back" }).click();
+  await page
+    .getByRole("button", { name: /^Rowers,/ })
+    .getByText("As one")
+    .waitFor();
+});
+
+test("what was written on a silent line outlives the page, can be deleted, and goes at sign-out", async () => {
+  const [cara, dan] = pairs[1] as Pair;
+  await dan.write(cara, "Are you there?");
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const silence = await withSilence(page);
+  await enter(phone, cara);
+  await openChat(page, "Dan");
+  await bubble(page, "Are you there?").waitFor();
+  silence(true);
+  await choose(page, "Are you there?", "Reply");
+  await send(page, "Yes, but slowly");
+  await bubble(page, "Yes, but slowly").waitFor({ timeout: 1000 });
+  await page.reload();
+  silence(false);
+  await enter(phone, cara);
+  await openChat(page, "Dan");
+  const unsent = bubble(page, "Yes, but slowly");
+  await unsent.getByRole("button", { name: "Retry Sending" }).waitFor();
+
+  await choose(page, "Yes, but slowly", "Delete");
+  await page.getByRole("button", { name: "Delete", exact: true }).last().click();
+  await unsent.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Back" }).click();
+  await openChat(page, "Dan");
+  await bubble(page, "Are you there?").waitFor();
+  expect(await unsent.count()).toBe(0);
+
+  silence(true);
+  await send(page, "Never sent");
+  await page.getByRole("button", { name: "Back" }).click();
+  expect(await storedTexts(page)).toMatch(/openim\.\w+\/[\w-]{36}/);
+  const start = Date.now();
+  await signOut(phone);
+  expect(Date.now() - start).toBeLessThan(12_000);
+  expect(await storedTexts(page)).not.toMatch(/openim\.\w+\/[\w-]{36}/);
+});
+
+test("the list of chats fills by itself, whatever was deleted before", async () => {
+  const [eva, fay] = pairs[2] as Pair;
+  for (const text of ["One", "Two", "Three"]) await fay.write(eva, text);
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enter(phone, eva);
+  await openChat(page, "Fay");
+  await choose(page, "Two", "Delete");
+  await page.getByRole("button", { name: "Delete", exact: true }).last().click();
+  await bubble(page, "Two").waitFor({ state: "detached" });
+  await send(page, "Four");
+  await bubble(page, "Four").getByRole("img", { name: "Sent" }).waitFor();
+  for (let round = 0; round < 3; round += 1) {
+    await page.reload();
+    await fay.write(eva, `Round ${round}`);
+    await enter(phone, eva);
+    await page.getByRole("button", { name: /^Fay,/ }).waitFor();
+    expect(await page.getByRole("button", { name: "Reload Chats" }).count()).toBe(0);
+  }
+});

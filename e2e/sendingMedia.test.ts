@@ -1,0 +1,166 @@
+import type { Page } from "playwright-core";
+import sharp from "sharp";
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import type { OpenImMessage } from "../core/index";
+import { seriousFaults } from "./accessibility";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { openChat } from "./chatSteps";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+let ann: Correspondent;
+let ben: Correspondent;
+interface Received {
+  readonly full?: { readonly width: number };
+}
+/** The references that Ben got, as they came. */
+let received: Received[] = [];
+
+beforeAll(async () => {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  [ann, ben] = await Promise.all([register("Ann"), register("Ben")]);
+  await ann.befriend(ben);
+  const keep = (messages: readonly OpenImMessage[]) => {
+    for (const { customElem } of messages) {
+      if (customElem) received.push(JSON.parse(customElem.data));
+    }
+  };
+  ben.im.on("OnRecvNewMessages", keep);
+  ben.im.on("OnRecvOfflineNewMessages", keep);
+});
+afterAll(() => Promise.all([ann, ben].map((person) => person?.leave())));
+beforeEach(() => {
+  received = [];
+});
+
+async function openAnn(): Promise<Page> {
+  const phone = await app.openPhone({ permissions: ["camera", "microphone"] });
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await untilSignedIn(phone);
+  await openChat(phone.page, "Ben");
+  return phone.page;
+}
+
+const press = (page: Page, name: string) =>
+  page.getByRole("button", { name, exact: true }).last().click();
+
+interface PickedFile {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
+async function attach(page: Page, choice: string, files: PickedFile[]): Promise<void> {
+  await press(page, "Attachment");
+  await pick(page, choice, files);
+}
+
+async function pick(page: Page, button: string, files: PickedFile[]): Promise<void> {
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), press(page, button)]);
+  await chooser.setFiles(files);
+}
+
+const arrived = (count: number) =>
+  vi.waitFor(() => expect(received).toHaveLength(count), { timeout: 20_000 });
+
+const picture = (width: number, background = "#3a7") =>
+  sharp({ create: { width, height: 50, channels: 3, background } });
+
+async function photo(width: number): Promise<PickedFile> {
+  const buffer = await picture(width).jpeg().toBuffer();
+  return { name: `${width}.jpg`, mimeType: "image/jpeg", buffer };
+}
+
+it("ten photos go out at once, in the order they were chosen in", async () => {
+  const page = await openAnn();
+  const widths = Array.from({ length: 10 }, (_, place) => 100 + place);
+  await attach(page, "Choose Photo", await Promise.all(widths.map(photo)));
+  await arrived(10);
+  expect(received.map(({ full }) => full?.width)).toEqual(widths);
+  // Nothing had to be said about it, and the panel is gone.
+  await page.getByRole("button", { name: "Choose Photo" }).waitFor({ state: "detached" });
+});
+
+it("a sticker and a GIF go out from behind the emoji", async () => {
+  const page = await openAnn();
+  await press(page, "Emoji");
+  // The stickers are being laid out behind it by now.
+  await page.waitForTimeout(1000);
+  expect(await seriousFaults(page)).toEqual([]);
+  await press(page, "GIF stickers");
+  expect(await seriousFaults(page)).toEqual([]);
+  await press(page, "Send Hello GIF");
+  await arrived(1);
+  await press(page, "Emoji");
+  await press(page, "GIF stickers");
+  const frames = await Promise.all(
+    ["#a33", "#3a3"].map((color) => picture(40, color).png().toBuffer()),
+  );
+  const buffer = await sharp(frames, { join: { animated: true } })
+    .gif()
+    .toBuffer();
+  await pick(page, "Choose GIF", [{ name: "a.gif", mimeType: "image/gif", buffer }]);
+  await arrived(2);
+  expect(received).toMatchObject([
+    { sticker: { stickerId: "wobo-hi" } },
+    { kind: "gif", frameCount: 2 },
+  ]);
+});
+
+it("files and camera pictures are looked at before they go", async () => {
+  const page = await openAnn();
+  const buffer = Buffer.from("%PDF-1.4");
+  await attach(page, "Choose File", [{ name: "Plan.pdf", mimeType: "application/pdf", buffer }]);
+  await page.getByText("Preview · Plan.pdf").waitFor();
+  expect(received).toEqual([]);
+  await press(page, "Send");
+  await arrived(1);
+
+  await press(page, "Attachment");
+  await press(page, "Take Photo");
+  await press(page, "Take Photo");
+  await press(page, "Retake");
+  await press(page, "Take Photo");
+  await press(page, "Use");
+  await press(page, "Send");
+  await arrived(2);
+
+  await press(page, "Attachment");
+  await press(page, "Record Video");
+  await press(page, "Record Video");
+  await page.getByText("0:03").waitFor();
+  await press(page, "Stop Recording");
+  await press(page, "Use");
+  await press(page, "Send");
+  await arrived(3);
+  expect(received).toMatchObject([
+    { fileName: "Plan.pdf", kind: "file" },
+    { full: { contentType: "image/webp" } },
+    { kind: "video", durationMs: expect.any(Number) },
+  ]);
+});
+
+it("after a cut the same photos go out once", async () => {
+  const page = await openAnn();
+  const photos = await Promise.all([201, 202].map(photo));
+  // The server gets the first photo, and is gone before it can say so.
+  await page.route(
+    "**/content",
+    async (route) => {
+      await route.fetch();
+      await app.server.kill();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await attach(page, "Choose Photo", photos);
+  await page.getByText("Sending incomplete · 201.jpg").waitFor();
+  await app.server.resume();
+  await press(page, "Retry sending");
+  await arrived(2);
+  expect(received.map(({ full }) => full?.width)).toEqual([201, 202]);
+  await page.getByText("Sending incomplete").waitFor({ state: "detached" });
+  expect(received).toHaveLength(2);
+});

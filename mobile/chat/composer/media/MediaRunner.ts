@@ -1,0 +1,67 @@
+import type { LocalizedText } from "../../../../core/index";
+import { Subscribable } from "../../../../lib/subscribable";
+import { pageLeft } from "../../media/foreground";
+
+export interface RunState {
+  readonly busy: boolean;
+  /** Why the last run ended early. */
+  readonly failure?: { readonly cause: unknown } | undefined;
+  readonly notice?: string | LocalizedText | undefined;
+}
+
+export interface Run {
+  readonly signal: AbortSignal;
+  /** Fails when the run is over; asked after every wait. */
+  readonly assertCurrent: () => void;
+}
+
+/** One piece of work at a time, for as long as the person stays with the chat. */
+export class MediaRunner {
+  readonly #state = new Subscribable<RunState>({ busy: false });
+  readonly getSnapshot = this.#state.getSnapshot;
+  readonly subscribe = this.#state.subscribe;
+
+  readonly #isShown: () => boolean;
+  #abort: AbortController | undefined;
+  /** Rises when the person leaves: what ends after that is told to nobody. */
+  #visit = 0;
+
+  constructor(isShown: () => boolean) {
+    this.#isShown = isShown;
+  }
+
+  async run(work: (run: Run) => Promise<void>): Promise<void> {
+    if (this.#abort || !this.#isShown()) return;
+    const abort = new AbortController();
+    const { signal } = abort;
+    const visit = this.#visit;
+    const isVisited = () => visit === this.#visit;
+    this.#abort = abort;
+    this.#state.publish({ busy: true });
+    let failure: RunState["failure"];
+    try {
+      await work({
+        signal,
+        assertCurrent: () => {
+          if (!isVisited() || !this.#isShown() || signal.aborted) throw pageLeft();
+        },
+      });
+    } catch (cause) {
+      if (isVisited()) failure = { cause };
+    }
+    this.#abort = undefined;
+    this.#state.publish({ ...this.getSnapshot(), busy: false, ...(failure && { failure }) });
+  }
+
+  notify(notice: string | LocalizedText): void {
+    this.#state.publish({ ...this.getSnapshot(), notice });
+  }
+
+  /** The person wants no more of it, and is told how it ended. */
+  readonly stop = (): void => this.#abort?.abort();
+
+  readonly leave = (): void => {
+    this.#visit += 1;
+    this.stop();
+  };
+}

@@ -1,0 +1,328 @@
+import sharp from "sharp";
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { mediaBodyBuffer } from "../../../../core/api/mediaBytes";
+import {
+  type ApiClient,
+  type ChatMessage,
+  CoreError,
+  createApiClient,
+  type User,
+} from "../../../../core/index";
+import { text } from "../../../../core/messages/messageFixtures";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  TEST_PASSWORD,
+  type TestService,
+} from "../../../../e2e/testService";
+import type { MediaSelection } from "../../media/MediaSelection";
+import { NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
+import { isGoingWell, type MediaChatState, MediaUploads } from "./MediaUploads";
+
+/** The real home server in this process; only the device and the messaging session are made up. */
+let service: TestService;
+let api: ApiClient;
+let me: string;
+let peer: string;
+let photo: Uint8Array;
+let gif: Uint8Array;
+/** The next upload breaks off before anything of it arrives. */
+let isCut = false;
+/** How far the server's clock is ahead. */
+let late = 0;
+
+beforeAll(async () => {
+  service = createTestService({ now: () => Date.now() + late });
+  const ann = await register("Ann");
+  api = ann.api;
+  me = ann.id;
+  peer = (await register("Ben")).id;
+  const picture = (background: string) =>
+    sharp({ create: { width: 60, height: 40, channels: 3, background } });
+  photo = await picture("#3a7").jpeg().toBuffer();
+  const frames = await Promise.all(["#a33", "#3a3"].map((red) => picture(red).png().toBuffer()));
+  gif = await sharp(frames, { join: { animated: true } })
+    .gif()
+    .toBuffer();
+});
+afterAll(() => service.close());
+beforeEach(() => {
+  service.hub.switches.clear();
+  isCut = false;
+  late = 0;
+});
+
+async function register(displayName: string) {
+  const { fetch } = service;
+  const account = createApiClient({
+    serverOrigin: TEST_ORIGIN,
+    allowInsecureHttp: true,
+    fetch,
+    uploadTransport: async (url, { body, ...init }) => {
+      if (isCut) {
+        isCut = false;
+        throw new Error("cut");
+      }
+      return fetch(url, { ...init, body: mediaBodyBuffer(body) });
+    },
+  });
+  await account.discover();
+  const requestId = crypto.randomUUID();
+  const { im } = await account.register({ requestId, displayName, password: TEST_PASSWORD });
+  return { api: account, id: im.userId };
+}
+
+/** A chat with its uploads, as the composer holds them. */
+function openChat() {
+  const messages: ChatMessage[] = [];
+  const sent: string[] = [];
+  const disposed: unknown[] = [];
+  const store = new NativeMediaDraftStore();
+  /** What the messaging service does with the next message. */
+  const im: { next: "send" | "fail" | "refuse" } = { next: "send" };
+  const send = async (media: Partial<ChatMessage>) => {
+    const how = im.next;
+    im.next = "send";
+    if (how === "refuse") throw new CoreError("IM_NOT_READY", "no");
+    const clientMsgId = `m${messages.length + 1}`;
+    const status = how === "fail" ? "failed" : "server-confirmed";
+    const message = { ...text({ clientMsgId, senderId: me, status }), ...media } as ChatMessage;
+    messages.push(message);
+    if (how === "fail") throw new CoreError("IM_FAILURE", "no");
+    return message;
+  };
+  const session = {
+    get snapshot() {
+      return { messages };
+    },
+    sendImage: ({ image }: { image: never }) => send({ kind: "image", image }),
+    sendAttachment: ({ attachment }: { attachment: never }) =>
+      send({ kind: "attachment", attachment }),
+  };
+  const current = {
+    page: {
+      api,
+      session,
+      instance: { instanceId: service.hub.shownInstanceId },
+      user: { openImUserId: me } as User,
+    } as unknown as MediaChatState["page"],
+    active: true,
+    canSend: true,
+    onQueued: vi.fn(),
+    onSent: (_kind: string, clientMsgId: string) => void sent.push(clientMsgId),
+    close: vi.fn(),
+  };
+  const picked: MediaSelection[] = [];
+  const pick = async () => picked.splice(0);
+  const uploads = new MediaUploads({
+    conversation: { id: "chat", recipient: { kind: "user", id: peer } },
+    store,
+    current: () => current,
+    device: {
+      chooseNativeImages: pick,
+      chooseNativeMedia: async () => (await pick())[0],
+      captureNativeMedia: pick,
+      selectionBytes: async ({ kind }) => (kind === "gif" ? gif : photo),
+      nativeStickerSelection: async ({ packId, id }) => selection("gif", { packId, stickerId: id }),
+      disposeSelection: (dropped) => void disposed.push(dropped),
+      randomUuid: () => crypto.randomUUID(),
+      mediaSendTiming: () => undefined,
+    },
+  });
+  return { store, uploads, messages, sent, disposed, im, current, picked };
+}
+
+const selection = (kind: "image" | "gif" | "file", sticker?: unknown): MediaSelection =>
+  ({
+    uri: `file:///${kind}`,
+    fileName: `a.${kind}`,
+    contentType: { image: "image/jpeg", gif: "image/gif", file: "application/octet-stream" }[kind],
+    byteLength: 1,
+    kind,
+    owned: true,
+    sticker,
+  }) as MediaSelection;
+
+/** What the composer does whenever a draft comes to its turn. */
+async function sendAll({ store, uploads }: ReturnType<typeof openChat>): Promise<void> {
+  for (;;) {
+    const draft = store.getSnapshot();
+    uploads.sendNext();
+    await vi.waitUntil(() => !uploads.runs.getSnapshot().busy, { interval: 1 });
+    if (!store.getSnapshot() || store.getSnapshot() === draft) return;
+    if (store.getSnapshot()?.failure) return;
+  }
+}
+
+const mediaIds = (messages: readonly ChatMessage[]) =>
+  messages.flatMap((message) =>
+    message.kind === "image"
+      ? message.image.mediaId
+      : message.kind === "attachment"
+        ? message.attachment.mediaId
+        : [],
+  );
+/** All that the server was ever told of. */
+const storedMedia = () => [...service.hub.tables.media.entries()].map(([id]) => id);
+
+it("sends what was picked together one after another, in its order", async () => {
+  const chat = openChat();
+  const photos = [1, 2, 3].map((place) => ({ ...selection("image"), fileName: `${place}.jpg` }));
+  chat.picked.push(...photos);
+  await chat.uploads.choose("image");
+  await sendAll(chat);
+  expect(chat.disposed).toEqual(photos);
+  expect(chat.sent).toEqual(["m1", "m2", "m3"]);
+  expect(chat.current.close).toHaveBeenCalledOnce();
+});
+
+it.each<[string, (chat: ReturnType<typeof openChat>) => void, string]>([
+  ["the answer to the upload is lost", () => lose(/\/content$/), "uncertain"],
+  ["the line breaks before the upload arrives", cut, "uncertain"],
+  ["the answer to the announcement is lost", () => lose(/media\/images$/), "selected"],
+  ["the answer to the last word is lost", () => lose(/retain$/), "ready"],
+  ["the messaging service is away", refuse, "ready"],
+])("finishes the same upload when %s", async (_case, fail, phase) => {
+  const before = storedMedia().length;
+  const chat = openChat();
+  chat.picked.push(selection("image"));
+  await chat.uploads.choose("image");
+  fail(chat);
+  await sendAll(chat);
+  const held = chat.store.getSnapshot();
+  expect(held).toMatchObject({ phase, failure: { cause: expect.anything() } });
+  expect(held && isGoingWell(held, chat.uploads.runs.getSnapshot(), true)).toBe(false);
+  // Nobody asked for another try.
+  chat.uploads.sendNext();
+  expect(chat.store.getSnapshot()).toBe(held);
+
+  await chat.uploads.send();
+  expect(chat.store.getSnapshot()).toBeUndefined();
+  expect(mediaIds(chat.messages)).toEqual(storedMedia().slice(before));
+  expect(chat.messages).toHaveLength(1);
+});
+
+function cut(): void {
+  isCut = true;
+}
+
+function refuse({ im }: ReturnType<typeof openChat>): void {
+  im.next = "refuse";
+}
+
+function lose(on: RegExp): void {
+  service.hub.switches.set({ on, times: 1, loseAnswer: true });
+}
+
+it("leaves a message that the messaging service holds to that message's own retry", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("image"));
+  await chat.uploads.choose("image");
+  chat.im.next = "fail";
+  await sendAll(chat);
+  expect(chat.store.getSnapshot()).toBeUndefined();
+  expect(chat.messages).toMatchObject([{ status: "failed" }]);
+});
+
+it("starts over under another name when the server waited too long", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("image"));
+  await chat.uploads.choose("image");
+  const first = chat.store.getSnapshot()?.clientUploadId;
+  cut();
+  await sendAll(chat);
+  late = 16 * 60_000;
+  await chat.uploads.send();
+  expect(chat.store.getSnapshot()).toMatchObject({ phase: "retryable", clientUploadId: first });
+  const { mediaId } = chat.store.getSnapshot() ?? {};
+  await chat.uploads.send();
+  expect(chat.store.getSnapshot()).toBeUndefined();
+  expect(mediaIds(chat.messages)).not.toContain(mediaId);
+  expect(service.hub.tables.media.get(mediaId ?? "")?.state).toBe("cancelled");
+});
+
+it("can be cancelled, with all that waits, whatever the server remembers", async () => {
+  for (const forgets of [false, true]) {
+    const chat = openChat();
+    const photos = [selection("image"), selection("image")];
+    chat.picked.push(...photos);
+    await chat.uploads.choose("image");
+    cut();
+    await sendAll(chat);
+    const { mediaId = "" } = chat.store.getSnapshot() ?? {};
+    if (forgets) service.hub.store.drop("media", mediaId);
+    service.hub.save();
+    await chat.uploads.cancel();
+    expect(chat.store.getSnapshot()).toBeUndefined();
+    expect(chat.disposed).toEqual(photos);
+    expect(service.hub.tables.media.get(mediaId)?.state).toBe(forgets ? undefined : "cancelled");
+  }
+});
+
+it("is cancelled although the server keeps it already, and then stays there", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("image"));
+  await chat.uploads.choose("image");
+  lose(/retain$/);
+  await sendAll(chat);
+  await chat.uploads.cancel();
+  expect(chat.store.getSnapshot()).toBeUndefined();
+  expect(chat.messages).toEqual([]);
+});
+
+it("waits with films, files and camera pictures until they are looked at", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("image"));
+  await chat.uploads.choose("camera");
+  await sendAll(chat);
+  const draft = chat.store.getSnapshot();
+  expect(draft).toMatchObject({ phase: "selected", direct: false });
+  expect(draft && isGoingWell(draft, chat.uploads.runs.getSnapshot(), true)).toBe(false);
+  await chat.uploads.send();
+  expect(chat.messages).toHaveLength(1);
+});
+
+it("can be stopped, and goes on where the server is", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("file"));
+  await chat.uploads.choose("file");
+  service.hub.switches.set({ on: /content$/, delayMs: 60, times: 1 });
+  const sending = chat.uploads.send();
+  await vi.waitUntil(() => chat.store.getSnapshot()?.mediaId, { interval: 1 });
+  chat.uploads.stop();
+  await sending;
+  expect(chat.store.getSnapshot()?.phase).toBe("uncertain");
+  expect(chat.uploads.runs.getSnapshot().failure).toBeDefined();
+  await chat.uploads.inspect();
+  await chat.uploads.send();
+  expect(chat.messages).toHaveLength(1);
+});
+
+it("tells nobody how it ended when the person has left, and drops what was picked too late", async () => {
+  const chat = openChat();
+  const photo = selection("image");
+  chat.picked.push(photo);
+  const choosing = chat.uploads.choose("image");
+  chat.uploads.leaveUnlessPicking();
+  expect(chat.uploads.runs.getSnapshot().busy).toBe(true);
+  chat.uploads.leave();
+  await choosing;
+  expect(chat.disposed).toEqual([photo]);
+  expect(chat.uploads.runs.getSnapshot()).toEqual({ busy: false });
+});
+
+it("sends a sticker from the server's own pack, or as a GIF that knows its sticker", async () => {
+  const bundle = { id: "wobo-hi", packId: "velmar-wobo-v1", source: 1 } as const;
+  const sticker = { packId: "velmar-wobo-v1", stickerId: "wobo-hi" } as const;
+  service.hub.switches.withoutBuiltinStickers = true;
+  const chat = openChat();
+  chat.uploads.sendSticker({
+    kind: "gif",
+    bundle,
+    fileName: "velmar-wobo-v1--wobo-hi.gif",
+    contentType: "image/gif",
+    sticker,
+  });
+  await sendAll(chat);
+  expect(chat.messages).toMatchObject([{ attachment: { kind: "gif", sticker } }]);
+});

@@ -1,0 +1,66 @@
+import {
+  type ApiClient,
+  CoreError,
+  PrivateAttachmentReferenceSchema,
+  PrivateImageReferenceSchema,
+  validatePrivateAttachmentReference,
+  validatePrivateImageReference,
+} from "../../../../core/index";
+import type { MediaDraft } from "../../state/NativeMediaDraftStore";
+import type { DraftWork, MediaChat } from "./DraftWork";
+
+export type MediaResource = NonNullable<MediaDraft["resource"]>;
+
+export const uploadTarget = ({ recipient }: MediaChat) =>
+  recipient.kind === "group" ? { groupId: recipient.id } : { recipientUserId: recipient.id };
+
+/** Images and everything else have calls of their own for the same steps. */
+export function mediaCalls(api: ApiClient, kind: string) {
+  return kind === "image"
+    ? {
+        inspect: api.getPrivateImage,
+        retain: api.retainPrivateImage,
+        cancel: api.cancelPrivateImage,
+      }
+    : {
+        inspect: api.getPrivateAttachment,
+        retain: api.retainPrivateAttachment,
+        cancel: api.cancelPrivateAttachment,
+      };
+}
+
+/** Refuses what belongs to another server, account or chat. */
+export function validateResource<Resource extends MediaResource>(
+  { page, conversation }: Pick<DraftWork, "page" | "conversation">,
+  resource: Resource,
+): Resource {
+  const ownUserId = page.user.openImUserId;
+  const context = {
+    instanceId: page.instance.instanceId,
+    ownUserId,
+    senderId: ownUserId,
+    recipient: conversation.recipient,
+  };
+  if (resource.kind === "image") validatePrivateImageReference(resource.value, context);
+  else validatePrivateAttachmentReference(resource.value, context);
+  return resource;
+}
+
+/** What the server tells of media that it holds, less the state of it, is its reference. */
+export function storedResource(
+  work: Pick<DraftWork, "page" | "conversation">,
+  kind: string,
+  record: object,
+): MediaResource {
+  const { state: _state, stagedUntilMs: _until, ...value } = record as Record<string, unknown>;
+  return validateResource(
+    work,
+    kind === "image"
+      ? { kind: "image", value: PrivateImageReferenceSchema.parse(value) }
+      : { kind: "attachment", value: PrivateAttachmentReferenceSchema.parse(value) },
+  );
+}
+
+/** The server has forgotten the media, so nothing of it is left to use or to cancel. */
+export const isGone = (failure: unknown): boolean =>
+  failure instanceof CoreError && (failure.status === 404 || failure.status === 410);

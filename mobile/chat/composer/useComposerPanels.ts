@@ -1,0 +1,97 @@
+import { type RefObject, useRef, useState } from "react";
+import { Keyboard, type TextInput } from "react-native";
+import { insertEmoji } from "../../../core/index";
+import { textField } from "../../../platform/textField";
+import type { NativeDraftStore } from "../state/NativeDraftStore";
+import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
+import type { FieldCaret, TextRange } from "./useFieldCaret";
+
+/** What the person chose in the media panel. */
+export type MediaMode = "gif" | "attachments";
+
+/** The panels that trade places with the keyboard: emoji, stickers and attachments. */
+export function useComposerPanels(
+  drafts: NativeDraftStore,
+  media: NativeMediaDraftStore,
+  field: RefObject<TextInput | null>,
+  caret: FieldCaret,
+) {
+  const [isEmojiOpen, setEmojiOpen] = useState(false);
+  const [mediaMode, setMediaMode] = useState<MediaMode>();
+  /** Where the next emoji goes: the panel takes the focus from the field. */
+  const place = useRef<TextRange>(undefined);
+  const dismissKeyboard = useRef(false);
+  const keyboardHeight = useRef(0);
+  const closesWithKeyboard = useRef(false);
+  const isFocused = () => field.current?.isFocused() ?? false;
+  const textEnd = () => {
+    const end = drafts.getSnapshot().text.length;
+    return { start: end, end };
+  };
+  /** A panel is about to cover the keyboard's place. */
+  const takeKeyboardsPlace = () => {
+    closesWithKeyboard.current = false;
+    dismissKeyboard.current =
+      !textField.hasKeys() && (Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0);
+  };
+  /** What is being sent keeps its panel. */
+  const leaveMediaMode = (force = false) => {
+    if (force || !media.getSnapshot()) setMediaMode(undefined);
+  };
+  const openMedia = (mode: MediaMode) => {
+    takeKeyboardsPlace();
+    setEmojiOpen(false);
+    setMediaMode(mode);
+  };
+  return {
+    isEmojiOpen,
+    mediaMode,
+    isOpen: isEmojiOpen || mediaMode !== undefined,
+    dismissKeyboard,
+    close(force = false) {
+      setEmojiOpen(false);
+      leaveMediaMode(force);
+    },
+    closeMedia: () => setMediaMode(undefined),
+    toggleAttachments() {
+      openMedia("attachments");
+      if (mediaMode === "attachments") leaveMediaMode();
+    },
+    openGif: () => openMedia("gif"),
+    toggleEmoji() {
+      if (isEmojiOpen) {
+        setEmojiOpen(false);
+        if (place.current) caret.select(place.current);
+        return;
+      }
+      place.current = isFocused() ? caret.current.current : textEnd();
+      takeKeyboardsPlace();
+      leaveMediaMode();
+      setEmojiOpen(true);
+    },
+    insert(emoji: string) {
+      const { start, end } = place.current ?? textEnd();
+      const next = insertEmoji(drafts.getSnapshot().text, emoji, start, end);
+      if (!next) return;
+      place.current = { start: next.caret, end: next.caret };
+      drafts.setText(next.text);
+      caret.moveTo(next.caret);
+    },
+    /** The person moved the caret: with a keyboard of keys the field is used beside the panel. */
+    fieldSelected(range: TextRange) {
+      if (isEmojiOpen && isFocused()) place.current = range;
+    },
+    fieldFocused() {
+      dismissKeyboard.current = false;
+      closesWithKeyboard.current = isEmojiOpen || mediaMode !== undefined;
+    },
+    /** The panel goes once the keyboard covers it. */
+    keyboardMoved(height: number, settled: boolean) {
+      keyboardHeight.current = height;
+      if (!closesWithKeyboard.current || !settled || !isFocused()) return;
+      closesWithKeyboard.current = false;
+      setEmojiOpen(false);
+      leaveMediaMode();
+    },
+  };
+}

@@ -1,0 +1,155 @@
+import { useState } from "react";
+import { FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
+import { bilingual, contactShareLink, type ImRecipient } from "../../../core/index";
+import { useDirectoryAction } from "../../groups/useDirectoryAction";
+import { useLocale } from "../../i18n/LocaleContext";
+import {
+  Action,
+  Avatar,
+  Empty,
+  Feedback,
+  Header,
+  SearchField,
+  s,
+  useTheme,
+} from "../../ui/controls";
+import { RowVisibility, useRowVisibility } from "../../ui/lists/rowVisibility";
+import type { ContactRouteTarget } from "../../ui/page/contracts";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { ShareChoice } from "./ShareChoice";
+import { type ContactShareOutcome, shareContactText } from "./shareContact";
+import { useBackAfterShare } from "./useBackAfterShare";
+import { type ShareTarget, useShareTargets } from "./useShareTargets";
+
+const MOST_TARGETS = 50;
+const NONE: ReadonlyMap<string, ShareTarget> = new Map();
+
+/** Sends a contact's card into chats. */
+export function ContactSharingScreen({ contact }: { readonly contact: ContactRouteTarget }) {
+  const product = useProduct();
+  const { session, instance, ready, active, back } = product;
+  const { choose, rowDirection, textAlign } = useLocale();
+  const theme = useTheme();
+  const action = useAction(contact.userId);
+  const [query, setQuery] = useState("");
+  const [picked, setPicked] = useState(NONE);
+  const targets = useShareTargets(product, query, "contact");
+  const { visibleKeys, viewabilityConfig, onViewableItemsChanged } = useRowVisibility();
+  const leave = useBackAfterShare();
+
+  const toggle = useDirectoryAction((target: ShareTarget) =>
+    setPicked((before) => {
+      const after = new Map(before);
+      if (!after.delete(target.key) && after.size < MOST_TARGETS) after.set(target.key, target);
+      return after;
+    }),
+  );
+  const report = ({ sent, failed }: ContactShareOutcome) => {
+    if (sent > 0) setPicked(NONE);
+    if (sent > 0 && failed === 0) {
+      action.setNotice(choose("已分享", "Shared"));
+      leave();
+    } else if (sent > 0) {
+      action.setError(
+        choose(
+          "已分享给 {value0} 个对话，有 {value1} 个发送失败。",
+          "Shared to {value0} chats; {value1} failed.",
+          { value0: sent, value1: failed },
+        ),
+      );
+    } else if (failed > 0) {
+      action.setError(bilingual("分享失败，请重试。", "Share failed. Please try again."));
+    }
+  };
+  const canSend = ready && picked.size > 0 && !action.busy;
+  const send = () => {
+    if (!canSend || !active) return;
+    Keyboard.dismiss();
+    void action.run(async (signal) => {
+      const { userId, displayName } = contact;
+      // In here, so that a contact whose fields don't fit is told of.
+      const text = contactShareLink({ instanceId: instance.instanceId, userId, displayName });
+      return shareContactText(session, text, [...picked.values()], signal);
+    }, report);
+  };
+
+  const sendLabel = choose("发送", "Send");
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title={choose("分享联系人", "Share Contact")} literalTitle back={back} />
+      <View style={[styles.contact, { flexDirection: rowDirection }]}>
+        <Avatar name={contact.displayName} userId={contact.userId} size={50} readEnabled={active} />
+        <View style={s.grow}>
+          <Text numberOfLines={1} style={[styles.name, { color: theme.text, textAlign }]}>
+            {contact.displayName}
+          </Text>
+          <Text style={[styles.explanation, { color: theme.secondary, textAlign }]}>
+            {choose("选择要发送联系人名片的对话", "Choose chats to share this contact card with")}
+          </Text>
+        </View>
+      </View>
+      <SearchField
+        value={query}
+        onChangeText={setQuery}
+        placeholder={choose("搜索聊天或联系人", "Search chats or contacts")}
+      />
+      <Feedback {...action} success />
+      <FlatList
+        data={targets}
+        keyExtractor={({ key }) => key}
+        extraData={[picked, action.busy, active]}
+        keyboardShouldPersistTaps="handled"
+        viewabilityConfig={viewabilityConfig}
+        onViewableItemsChanged={onViewableItemsChanged}
+        contentContainerStyle={s.listContent}
+        ListEmptyComponent={
+          <Empty
+            icon="chat"
+            title={choose("没有可转发的聊天", "No chats available")}
+            detail={choose("请先添加联系人或打开一个聊天。", "Add a contact or open a chat first.")}
+          />
+        }
+        renderItem={({ item }) => (
+          <RowVisibility store={visibleKeys} id={item.key}>
+            {(visible) => (
+              <ShareChoice
+                item={item}
+                recipient={recipientOf(item)}
+                title={item.title}
+                originalTitle={item.originalTitle}
+                avatarSize={44}
+                readPhoto={active && visible}
+                checked={picked.has(item.key)}
+                disabled={action.busy || (picked.size >= MOST_TARGETS && !picked.has(item.key))}
+                toggle={toggle}
+              />
+            )}
+          </RowVisibility>
+        )}
+      />
+      <View style={styles.bar}>
+        <Action
+          title={picked.size > 0 ? `${sendLabel} (${picked.size})` : sendLabel}
+          disabled={!canSend}
+          working={action.busy}
+          onPress={send}
+        />
+      </View>
+    </View>
+  );
+}
+
+const recipientOf = (target: ShareTarget): ImRecipient =>
+  target.kind === "conversation"
+    ? target.conversation.recipient
+    : { kind: "user", id: target.contact.userId };
+
+const styles = StyleSheet.create({
+  contact: { alignItems: "center", gap: 14, paddingHorizontal: 20, paddingVertical: 14 },
+  name: { fontSize: 17, lineHeight: 24, fontWeight: "600" },
+  explanation: { fontSize: 13, lineHeight: 19 },
+  bar: { paddingHorizontal: 20, paddingVertical: 12 },
+});

@@ -1,0 +1,146 @@
+import { useMemo, useState } from "react";
+import { ScrollView, StyleSheet, Text, View } from "react-native";
+import {
+  canReadGroupMembers,
+  type GroupInvitation,
+  groupInvitationLink,
+} from "../../../core/index";
+import { useNativeGroupWorkflow } from "../../groups/workflow/useNativeGroupWorkflow";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Action, Avatar, Feedback, Header, s, useTheme } from "../../ui/controls";
+import { NativeImage } from "../../ui/icons/NativeImage";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { GroupShareChooser } from "./GroupShareChooser";
+import { qrImage } from "./qrImage";
+import { useBackAfterShare } from "./useBackAfterShare";
+
+type Presentation = GroupInvitation["presentation"];
+
+/** The way into a group for others: a code to scan, and an invitation to send into chats. */
+export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
+  const { instance, snapshot, ready, active, back } = useProduct();
+  const { choose } = useLocale();
+  const theme = useTheme();
+  const { details, loading, readError, refresh } = useNativeGroupWorkflow(groupId);
+  const { generation, scope } = snapshot;
+  const login = JSON.stringify([scope?.scopeKey, generation, groupId, details?.createdAtMs]);
+  const action = useAction(login);
+  const [chooser, setChooser] = useState<{ presentation: Presentation; login: string }>();
+  const leave = useBackAfterShare();
+  const isOpen =
+    active &&
+    ready &&
+    details !== undefined &&
+    canReadGroupMembers(details) &&
+    !loading &&
+    !readError;
+
+  const { instanceId } = instance;
+  const { createdAtMs, name } = details ?? {};
+  const invitationAs = (presentation: Presentation): GroupInvitation | undefined =>
+    createdAtMs === undefined || name === undefined
+      ? undefined
+      : { instanceId, groupId, groupCreatedAtMs: createdAtMs, name, presentation };
+  const code = useMemo(() => {
+    if (createdAtMs === undefined || name === undefined) return undefined;
+    try {
+      return qrImage(
+        groupInvitationLink({
+          instanceId,
+          groupId,
+          groupCreatedAtMs: createdAtMs,
+          name,
+          presentation: "qr",
+        }),
+      );
+    } catch {
+      // The page says so in place of the code.
+      return undefined;
+    }
+  }, [instanceId, groupId, createdAtMs, name]);
+
+  // It belongs to one sign-in, one group as it was, and the page's time in front.
+  const shown = active && chooser?.login === login ? chooser.presentation : undefined;
+  const invitation = shown && invitationAs(shown);
+  const share = (presentation: Presentation) => setChooser({ presentation, login });
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title={choose("分享群组", "Share group")} literalTitle back={back} />
+      <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
+        {details ? (
+          <>
+            <Avatar name={details.name} groupId={groupId} size={72} readEnabled={active} />
+            <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+              {details.name}
+            </Text>
+            {code ? (
+              <View style={styles.card}>
+                <NativeImage source={code} style={styles.code} />
+              </View>
+            ) : (
+              <Text role="alert" style={[styles.explanation, { color: theme.danger }]}>
+                {choose(
+                  "暂时无法生成二维码，请返回后重试。",
+                  "Could not create the QR code. Go back and try again.",
+                )}
+              </Text>
+            )}
+          </>
+        ) : null}
+        <Text style={[styles.explanation, { color: theme.secondary }]}>
+          {choose(
+            "扫码或打开邀请后，按本群设置申请或加入。",
+            "Scan or open the invitation to join under this group’s approval rules.",
+          )}
+        </Text>
+        <View style={styles.buttons}>
+          <Action
+            title={choose("分享入群链接", "Share invite link")}
+            disabled={!isOpen || action.busy}
+            onPress={() => share("link")}
+          />
+          <Action
+            title={choose("分享二维码", "Share QR code")}
+            secondary
+            disabled={!isOpen || action.busy}
+            onPress={() => share("qr")}
+          />
+        </View>
+        <Feedback
+          error={shown ? undefined : action.error}
+          readError={readError}
+          notice={action.notice}
+          busy={loading}
+          onRetry={() => void refresh()}
+        />
+      </ScrollView>
+      {invitation ? (
+        <GroupShareChooser
+          invitation={invitation}
+          isOpen={isOpen}
+          action={action}
+          readError={readError}
+          retryRead={() => void refresh()}
+          onClose={() => setChooser(undefined)}
+          onShared={() => {
+            setChooser(undefined);
+            action.setNotice(choose("已分享", "Shared"));
+            leave();
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20, gap: 14 },
+  name: { fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  card: { padding: 8, borderRadius: 20, backgroundColor: "#fff" },
+  code: { width: 250, height: 250 },
+  explanation: { maxWidth: 320, fontSize: 14, lineHeight: 21, textAlign: "center" },
+  buttons: { alignSelf: "stretch", gap: 8 },
+});

@@ -1,0 +1,90 @@
+import { useRef, useState } from "react";
+import { StyleSheet, Text, View } from "react-native";
+import { bilingual, type LocalizedText, renderLocalizedText } from "../../../core/index";
+import { useNativeGroupDrafts } from "../../groups/workflow/NativeGroupWorkflowProvider";
+import { useLocale } from "../../i18n/LocaleContext";
+import { canAccessAccountSettings } from "../../shell/account/accountAccess";
+import { Action, Feedback, Header, s, useTheme } from "../../ui/controls";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { findContact } from "../kit/findContact";
+import { NativeQrScanner } from "./NativeQrScanner";
+import { readScannedCode } from "./scannedCode";
+
+const OUT_OF_DATE = bilingual(
+  "二维码已失效，请对方重新分享。",
+  "This QR code is out of date. Ask the person to share it again.",
+);
+const NOT_CONNECTED = bilingual(
+  "连接尚未恢复，请稍后重新扫描。",
+  "Connection is not ready yet. Scan again shortly.",
+);
+
+/** Reads one code at a time and goes on to what it names. */
+export function ScanQrScreen() {
+  const { api, instance, user, snapshot, active, push, back } = useProduct();
+  const { admission, touch } = useNativeGroupDrafts();
+  const { choose, language, textAlign } = useLocale();
+  const theme = useTheme();
+  const action = useAction();
+  const [refusal, setRefusal] = useState<LocalizedText>();
+  const isHandled = useRef(false);
+  const error = refusal ? renderLocalizedText(refusal, language) : action.readError;
+
+  const receive = (text: string) => {
+    if (!active || isHandled.current) return;
+    isHandled.current = true;
+    const code = readScannedCode(text, instance.instanceId, user.id);
+    if (code.kind === "refused") {
+      setRefusal(code.reason);
+    } else if (code.kind === "group") {
+      const { groupId } = code.invitation;
+      admission.targetId = groupId;
+      admission.search = groupId;
+      admission.invitation = code.invitation;
+      touch();
+      push({ kind: "group-match", groupId }, "replace");
+    } else if (!canAccessAccountSettings(snapshot)) {
+      setRefusal(NOT_CONNECTED);
+    } else {
+      const { userId, username } = code;
+      const route = { kind: "add-contact", username, expectedUserId: userId } as const;
+      void action.runRead(
+        (signal) => findContact(api, user, route, username, signal),
+        (match) => {
+          if (match) push(match, "replace");
+          else setRefusal(OUT_OF_DATE);
+        },
+      );
+    }
+  };
+  const scanAgain = () => {
+    isHandled.current = false;
+    setRefusal(undefined);
+    action.setReadError("");
+  };
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title={choose("扫描二维码", "Scan QR Code")} literalTitle back={back} />
+      <Text style={[styles.explanation, { color: theme.secondary, textAlign }]}>
+        {choose(
+          "将联系人或群组二维码放入取景框。识别后仍需确认添加或入群。",
+          "Point the camera at a contact or group QR code. Adding or joining still requires confirmation.",
+        )}
+      </Text>
+      <NativeQrScanner active={active && !error && !action.busy} onCode={receive} />
+      {error ? (
+        <>
+          <Feedback readError={error} />
+          <Action title={choose("重新扫描", "Scan Again")} onPress={scanAgain} />
+        </>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  explanation: { marginHorizontal: 24, marginVertical: 16, fontSize: 14, lineHeight: 21 },
+});

@@ -1,0 +1,40 @@
+import type { SessionController } from "../../../core/index";
+import type { ShareTarget } from "./shareTargets";
+
+export interface ContactShareOutcome {
+  readonly sent: number;
+  readonly failed: number;
+}
+
+type Session = Pick<SessionController, "snapshot" | "openConversation" | "sendText">;
+
+/** Sends the text to one target after another. Another sign-in ends it before the next one. */
+export async function shareContactText(
+  session: Session,
+  text: string,
+  targets: readonly ShareTarget[],
+  signal: AbortSignal,
+): Promise<ContactShareOutcome> {
+  const { generation, scope } = session.snapshot;
+  const isCurrent = () =>
+    !signal.aborted &&
+    session.snapshot.generation === generation &&
+    session.snapshot.scope?.scopeKey === scope?.scopeKey;
+  let sent = 0;
+  let failed = 0;
+  for (const target of targets) {
+    if (!isCurrent()) break;
+    try {
+      const { id, recipient } =
+        target.kind === "conversation"
+          ? target.conversation
+          : await session.openConversation({ kind: "user", id: target.contact.userId });
+      await session.sendText({ conversationId: id, recipient, text });
+      sent += 1;
+    } catch {
+      // Counted: the page tells how many went out.
+      failed += 1;
+    }
+  }
+  return { sent, failed };
+}

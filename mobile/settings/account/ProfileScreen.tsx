@@ -1,0 +1,224 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { ScrollView, StyleSheet, Text, View } from "react-native";
+import {
+  type AccountProfile,
+  nativeProfilePreview,
+  readNativeAccountProfile,
+  type User,
+} from "../../../core/index";
+import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
+import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
+import { useLocale } from "../../i18n/LocaleContext";
+import { canAccessAccountSettings } from "../../shell/account/accountAccess";
+import {
+  Action,
+  Feedback,
+  Field,
+  Header,
+  IconBadge,
+  Row,
+  Section,
+  s,
+  usePrompt,
+  useTheme,
+} from "../../ui/controls";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import {
+  canSaveProfile,
+  displayNameAfterRead,
+  isProfileRefusal,
+  type UnconfirmedChange,
+} from "./profileEditing";
+
+const MAX_NAME_LENGTH = 64;
+
+/** The account's photo and display name. What the server has not confirmed is read again before anything else. */
+export function ProfileScreen() {
+  const { api, session, snapshot, user, updateUser, active, back } = useProduct();
+  const { choose, t, textAlign } = useLocale();
+  const theme = useTheme();
+  const prompt = usePrompt();
+  const isReachable = canAccessAccountSettings(snapshot);
+  const action = useAction(isReachable ? "signed-in" : "unavailable");
+  const [known, setKnown] = useState<AccountProfile>(
+    () => nativeProfilePreview(session).profile ?? { user },
+  );
+  const [displayName, setDisplayName] = useState(user.displayName);
+  const [username, setUsername] = useState(user.username);
+  const [unconfirmed, setUnconfirmed] = useState<UnconfirmedChange>();
+  const [readGeneration, setReadGeneration] = useState<number>();
+  const { generation } = snapshot;
+  const isCurrent = readGeneration === generation;
+  const isEditable = isReachable && isCurrent && !unconfirmed && !action.busy;
+
+  const read = () =>
+    void action.runRead(
+      () => readNativeAccountProfile(api, session),
+      (profile) => {
+        setDisplayName((typed) => displayNameAfterRead(typed, known, profile, unconfirmed));
+        setUsername((profile.pending ?? profile.user).username);
+        setKnown(profile);
+        updateUser(profile.user);
+        setReadGeneration(generation);
+        setUnconfirmed(undefined);
+      },
+    );
+  const readWhenDue = useEffectEvent(read);
+  useEffect(() => {
+    if (active && isReachable && !isCurrent) readWhenDue();
+  }, [active, isReachable, isCurrent]);
+
+  const takePhotoResult = (changed: User | undefined) => {
+    if (!changed) return;
+    updateUser(changed);
+    setUnconfirmed(undefined);
+    action.setNotice("已保存。");
+  };
+  const changePhoto = () =>
+    void action.run(async (signal) => {
+      const photo = await chooseNativeMedia("image");
+      if (!photo) return undefined;
+      try {
+        if (signal.aborted) return undefined;
+        const contentBase64 = await avatarBase64(photo);
+        if (signal.aborted) return undefined;
+        setUnconfirmed("avatar");
+        return await api.updateAvatar({ contentBase64 }, signal);
+      } finally {
+        await disposeSelection(photo);
+      }
+    }, takePhotoResult);
+  const removePhoto = () =>
+    prompt(t("移除头像"), t("移除当前头像？"), [
+      { text: t("取消"), style: "cancel" },
+      {
+        text: t("移除头像"),
+        style: "destructive",
+        onPress: () =>
+          void action.run((signal) => {
+            setUnconfirmed("avatar");
+            return api.removeAvatar(signal);
+          }, takePhotoResult),
+      },
+    ]);
+
+  const input = { username, displayName };
+  const canSave = isEditable && canSaveProfile(input, user, known);
+  const save = () => {
+    if (!canSave) return;
+    void action.run(
+      async (signal) => {
+        setUnconfirmed("profile");
+        try {
+          return await api.updateProfile(input, signal);
+        } catch (failure) {
+          if (isProfileRefusal(failure)) setUnconfirmed(undefined);
+          throw failure;
+        }
+      },
+      (saved) => {
+        const profile: AccountProfile = { user: saved };
+        updateUser(saved);
+        setUnconfirmed(undefined);
+        setKnown(profile);
+        nativeProfilePreview(session).profile = profile;
+        action.setNotice("已保存。");
+      },
+    );
+  };
+
+  const note = { color: theme.secondary, textAlign };
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header title="编辑资料" back={back} />
+      <ScrollView
+        contentContainerStyle={s.listContent}
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+      >
+        <View style={styles.person}>
+          <ProfileAvatar user={user} />
+          <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+            {user.displayName}
+          </Text>
+          <Text selectable style={[styles.username, { color: theme.secondary }]}>
+            @{user.username}
+          </Text>
+        </View>
+        <Feedback {...action} success onRetry={read} retryLabel="重新加载" />
+        {unconfirmed && !action.busy ? (
+          <Section
+            footer={choose(
+              "上次操作结果尚未确认。重新读取当前资料后再继续。",
+              "The last result is unconfirmed. Reload your profile before continuing.",
+            )}
+          >
+            <Row title="重新加载" leading={<IconBadge name="info" glass />} onPress={read} />
+          </Section>
+        ) : null}
+        <Section>
+          <Row
+            title={choose("更换头像", "Change Photo")}
+            literalTitle
+            leading={<IconBadge name="image" glass />}
+            disabled={!isEditable}
+            onPress={changePhoto}
+          />
+          {user.avatarVersion !== undefined ? (
+            <Row
+              title="移除头像"
+              danger
+              leading={<IconBadge name="close" danger glass />}
+              disabled={!isEditable}
+              onPress={removePhoto}
+            />
+          ) : null}
+        </Section>
+        <View style={styles.form}>
+          <Field
+            label={api.supportsNicknameLogin ? "昵称" : "用户名称"}
+            value={displayName}
+            onChangeText={setDisplayName}
+            maxLength={MAX_NAME_LENGTH}
+            editable={isEditable && !known.pending}
+          />
+          <Field label="用户名" value={`@${username}`} editable={false} />
+          <Text style={[styles.note, note]}>
+            {api.supportsNicknameLogin
+              ? t("昵称可用于登录。请选择本服务器尚未使用的昵称。")
+              : choose(
+                  "用户名是唯一标识，不可修改。用户名称可以自由修改。",
+                  "Your username is a fixed unique identifier. You can change your display name.",
+                )}
+          </Text>
+          {known.pending ? (
+            <Text style={[styles.note, note]}>
+              {choose(
+                "资料仍在同步。只能使用原来的内容继续完成。",
+                "Profile update is pending. Continue using the original values.",
+              )}
+            </Text>
+          ) : null}
+          <Action
+            title={
+              known.pending ? choose("继续完成资料更新", "Complete Pending Update") : t("保存")
+            }
+            disabled={!canSave}
+            onPress={save}
+          />
+        </View>
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  person: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
+  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  username: { fontSize: 15, lineHeight: 22 },
+  form: { marginTop: 20, marginHorizontal: 20, gap: 16 },
+  note: { fontSize: 13, lineHeight: 19 },
+});

@@ -1,0 +1,43 @@
+import {
+  type AccountProfile,
+  CoreError,
+  isContentPublicationRefusal,
+  ProfileInputSchema,
+  profileHasChanges,
+  type User,
+} from "../../../core/index";
+
+/** A change that was sent and whose outcome is not known. */
+export type UnconfirmedChange = "avatar" | "profile";
+
+/** The display name that the field shows after the profile was read. */
+export function displayNameAfterRead(
+  typed: string,
+  known: AccountProfile,
+  read: AccountProfile,
+  unconfirmed: UnconfirmedChange | undefined,
+): string {
+  const isOwnEdit = typed !== known.user.displayName;
+  // Only the photo was in doubt: what was typed meanwhile has nothing to do with it.
+  if (unconfirmed === "avatar" && !read.pending && isOwnEdit) return typed;
+  return (read.pending ?? read.user).displayName;
+}
+
+export function canSaveProfile(
+  input: { readonly username: string; readonly displayName: string },
+  user: User,
+  known: AccountProfile,
+): boolean {
+  if (!ProfileInputSchema.safeParse(input).success) return false;
+  return known.pending !== undefined || profileHasChanges(input, user);
+}
+
+const REFUSALS = new Set(["USERNAME_TAKEN", "DISPLAY_NAME_TAKEN", "VALIDATION_ERROR"]);
+
+/** The server said no: the profile is as it was. */
+export function isProfileRefusal(failure: unknown): boolean {
+  return (
+    isContentPublicationRefusal(failure) ||
+    (failure instanceof CoreError && REFUSALS.has(failure.serverCode ?? ""))
+  );
+}

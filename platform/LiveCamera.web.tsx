@@ -1,0 +1,142 @@
+import { type ComponentType, useEffect, useEffectEvent, useRef } from "react";
+import { View } from "react-native";
+import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../core/index";
+import { browserFile } from "./browserFiles";
+import { LONGEST_FILM_SECONDS } from "./cameraDoor";
+import type { LiveCameraProps } from "./liveCameraDoor";
+import type { PickedFile } from "./pickedFile";
+
+/** The first that the browser can write is taken: what most players know comes first. */
+const FILM_TYPES = [
+  "video/mp4;codecs=avc1.42E01E,mp4a.40.2",
+  "video/mp4;codecs=avc1.42E01E,opus",
+  "video/mp4",
+  "video/webm",
+];
+/** A film has to be written while it is taken, and to stay small enough to be sent. */
+const SIZES = {
+  image: { width: { ideal: 1920 }, height: { ideal: 1080 } },
+  video: { width: { ideal: 1280 }, height: { ideal: 720 } },
+};
+/** A film comes in pieces of a second; the last one and the file's own tables still have to fit. */
+const MOST_FILM_BYTES = MAX_PRIVATE_ATTACHMENT_BYTES - 2 * 1024 * 1024;
+
+export const LiveCamera: ComponentType<LiveCameraProps> | undefined = function LiveCamera({
+  kind,
+  onReady,
+  onTaken,
+  onFail,
+  style,
+}: LiveCameraProps) {
+  const picture = useRef<HTMLVideoElement>(null);
+  const ready = useEffectEvent(onReady);
+  const taken = useEffectEvent(onTaken);
+  const fail = useEffectEvent(onFail);
+  useEffect(() => {
+    let isOpen = true;
+    let stream: MediaStream | undefined;
+    let film: MediaRecorder | undefined;
+    const give = (file: PickedFile | undefined) => {
+      if (isOpen) taken(file);
+      else if (file) URL.revokeObjectURL(file.uri);
+    };
+    const start = async () => {
+      const opened = await navigator.mediaDevices.getUserMedia({
+        video: { facingMode: "environment", ...SIZES[kind] },
+        audio: kind === "video",
+      });
+      stream = opened;
+      const view = picture.current;
+      if (!isOpen || !view) {
+        stop(opened);
+        return;
+      }
+      view.srcObject = opened;
+      await view.play();
+      ready({
+        press() {
+          if (kind === "image") void photograph(view).then(give, fail);
+          else if (film?.state === "recording") film.stop();
+          else film = record(opened, give);
+        },
+      });
+    };
+    start().catch(() => {
+      if (isOpen) fail();
+    });
+    return () => {
+      isOpen = false;
+      if (film?.state === "recording") film.stop();
+      if (stream) stop(stream);
+    };
+  }, [kind]);
+  return (
+    <View style={style}>
+      <video
+        ref={picture}
+        muted
+        playsInline
+        style={{ width: "100%", height: "100%", objectFit: "contain" }}
+      />
+    </View>
+  );
+};
+
+function stop(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+async function photograph(view: HTMLVideoElement): Promise<PickedFile> {
+  const canvas = document.createElement("canvas");
+  canvas.width = view.videoWidth;
+  canvas.height = view.videoHeight;
+  canvas.getContext("2d")?.drawImage(view, 0, 0);
+  const type = "image/jpeg";
+  const photo = await new Promise<Blob | null>((done) => canvas.toBlob(done, type, 0.92));
+  if (!photo) throw new Error("The browser could not write the photo");
+  return browserFile(new File([photo], "photo.jpg", { type }));
+}
+
+function record(stream: MediaStream, give: (film: PickedFile | undefined) => void): MediaRecorder {
+  const mimeType = FILM_TYPES.find((type) => MediaRecorder.isTypeSupported(type));
+  const recorder = new MediaRecorder(stream, {
+    ...(mimeType && { mimeType }),
+    videoBitsPerSecond: 2_500_000,
+  });
+  const pieces: Blob[] = [];
+  let size = 0;
+  const end = () => {
+    if (recorder.state === "recording") recorder.stop();
+  };
+  const longest = setTimeout(end, LONGEST_FILM_SECONDS * 1000 - 500);
+  recorder.ondataavailable = ({ data }) => {
+    pieces.push(data);
+    size += data.size;
+    if (size >= MOST_FILM_BYTES) end();
+  };
+  recorder.onstop = () => {
+    clearTimeout(longest);
+    // Its name says less than the browser does: the codecs are no part of the type.
+    const type = recorder.mimeType.startsWith("video/webm") ? "video/webm" : "video/mp4";
+    const name = type === "video/webm" ? "video.webm" : "video.mp4";
+    const film = browserFile(new File(pieces, name, { type }));
+    void hasPicture(film.uri).then((isFilm) => {
+      if (!isFilm) URL.revokeObjectURL(film.uri);
+      give(isFilm ? film : undefined);
+    });
+  };
+  recorder.start(1000);
+  return recorder;
+}
+
+/** Recorders begin with the sound; one that is stopped at once has written nothing else. */
+async function hasPicture(uri: string): Promise<boolean> {
+  const view = document.createElement("video");
+  view.preload = "metadata";
+  view.src = uri;
+  await new Promise((known) => {
+    view.onloadedmetadata = known;
+    view.onerror = known;
+  });
+  return view.videoWidth > 0;
+}

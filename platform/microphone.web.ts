@@ -1,0 +1,22 @@
+import type { MicrophoneDoor } from "./microphoneDoor";
+
+export const microphone: MicrophoneDoor = {
+  async isAllowed() {
+    try {
+      const { state } = await navigator.permissions.query({ name: "microphone" });
+      return state === "granted";
+    } catch {
+      // Not every browser tells.
+      return false;
+    }
+  },
+  async request() {
+    try {
+      const sound = await navigator.mediaDevices.getUserMedia({ audio: true });
+      for (const track of sound.getTracks()) track.stop();
+      return true;
+    } catch {
+      return false;
+    }
+  },
+};

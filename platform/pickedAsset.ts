@@ -1,0 +1,20 @@
+import { cacheDirectory, getInfoAsync } from "expo-file-system/legacy";
+import type { ImagePickerAsset } from "expo-image-picker";
+import type { PickedFile } from "./pickedFile";
+
+/** What the system's photo library or camera gave. */
+export async function pickedAsset(asset: ImagePickerAsset): Promise<PickedFile> {
+  const { uri, fileName, mimeType, fileSize } = asset;
+  return {
+    uri,
+    fileName: fileName ?? undefined,
+    contentType: mimeType,
+    byteLength: fileSize ?? (await fileSizeOf(uri)),
+    isCopy: cacheDirectory !== null && uri.startsWith(cacheDirectory),
+  };
+}
+
+export async function fileSizeOf(uri: string): Promise<number> {
+  const info = await getInfoAsync(uri);
+  return info.exists ? info.size : 0;
+}

@@ -1,0 +1,163 @@
+import "@napi-rs/webcodecs/polyfill";
+import {
+  AudioSampleSink,
+  BufferSource,
+  BufferTarget,
+  Conversion,
+  type ConversionOptions,
+  Input,
+  type InputFormat,
+  Logging,
+  LogLevel,
+  MP3,
+  MP4,
+  Mp4OutputFormat,
+  OGG,
+  Output,
+  VideoSampleSink,
+  WAVE,
+  WEBM,
+} from "mediabunny";
+import sharp from "sharp";
+import type { RecordingJob, RecordingTask, RecordingTasks } from "./RecordingReader";
+import { SMALL_SIDE, webp } from "./webp";
+
+/**
+ * Opens films and sound by decoding them. A file may be made to break its decoder, so all this runs in a
+ * process of its own (`recordingProcess.ts`).
+ */
+
+const MAX_FILM_SIDE = 4096;
+/** Short enough that half a second still fills every bar of a voice message's wave. */
+const LEVELS_PER_SECOND = 200;
+const COPY_BYTES = 44 * 1024 * 1024;
+const COPY_SOUND_BITRATE = 96_000;
+
+/**
+ * By name, never all that the library knows: a playlist would make it open other files. A file must be what
+ * it says, since those who receive it go by that.
+ */
+const FORMATS: Readonly<Record<string, InputFormat>> = {
+  "video/mp4": MP4,
+  "video/webm": WEBM,
+  "audio/mp4": MP4,
+  "audio/webm": WEBM,
+  "audio/ogg": OGG,
+  "audio/wav": WAVE,
+  "audio/mpeg": MP3,
+};
+
+// What is wrong with a file is told to whoever sent it, not to the server's log.
+Logging.level = LogLevel.Silent;
+
+type Tasks = {
+  [Name in keyof RecordingTasks]: (input: Input, max: number) => Promise<RecordingTasks[Name]>;
+};
+
+const tasks: Tasks = { film: readFilm, voice: readVoice, filmCopy: copyFilm, voiceCopy: copyVoice };
+
+export async function openRecording(job: RecordingJob): Promise<RecordingTasks[RecordingTask]> {
+  const { task, contentType, bytes, maxDurationMs } = job;
+  const format = FORMATS[contentType];
+  if (!format) throw new Error(`${contentType} is not read here`);
+  const input = new Input({ source: new BufferSource(bytes), formats: [format] });
+  try {
+    return await tasks[task](input, maxDurationMs);
+  } finally {
+    input.dispose();
+  }
+}
+
+async function readFilm(input: Input, maxDurationMs: number): Promise<RecordingTasks["film"]> {
+  const track = await input.getPrimaryVideoTrack();
+  if (!track) throw new Error("There is no film in it");
+  // Before anything is decoded, then once more: a film can be larger than its header says.
+  assertSides(await track.getCodedWidth(), await track.getCodedHeight());
+  const durationMs = await readDuration(input, maxDurationMs);
+  const frame = await new VideoSampleSink(track).getSample(await track.getFirstTimestamp());
+  if (!frame) throw new Error("There is no picture in it");
+  const { displayWidth: width, displayHeight: height, rotation, visibleRect } = frame;
+  assertSides(width, height);
+  const pixels = new Uint8Array(frame.allocationSize({ format: "RGBX" }));
+  await frame.copyTo(pixels, { format: "RGBX" });
+  frame.close();
+  const scale = Math.min(1, SMALL_SIDE / Math.max(width, height));
+  const picture = sharp(pixels, {
+    raw: { width: visibleRect.width, height: visibleRect.height, channels: 4 },
+  })
+    .removeAlpha()
+    .rotate(rotation)
+    .resize({
+      width: Math.max(1, Math.round(width * scale)),
+      height: Math.max(1, Math.round(height * scale)),
+      // Its pixels may be wider than high.
+      fit: "fill",
+    });
+  return { durationMs, width, height, preview: await webp(picture, 80) };
+}
+
+function assertSides(...sides: number[]): void {
+  if (Math.max(...sides) > MAX_FILM_SIDE) throw new Error("The picture is too large");
+}
+
+async function readVoice(input: Input, maxDurationMs: number): Promise<RecordingTasks["voice"]> {
+  const track = await input.getPrimaryAudioTrack();
+  if (!track) throw new Error("There is no sound in it");
+  const durationMs = await readDuration(input, maxDurationMs);
+  const levels: number[] = [];
+  for await (const sample of new AudioSampleSink(track).samples()) {
+    const { numberOfFrames, numberOfChannels, sampleRate } = sample;
+    const sound = new Float32Array(numberOfFrames * numberOfChannels);
+    sample.copyTo(sound, { format: "f32", planeIndex: 0 });
+    sample.close();
+    const step = Math.ceil(sampleRate / LEVELS_PER_SECOND) * numberOfChannels;
+    for (let start = 0; start < sound.length; start += step) {
+      levels.push(rootMeanSquare(sound.subarray(start, start + step)));
+    }
+  }
+  return { durationMs, levels };
+}
+
+function rootMeanSquare(sound: Float32Array): number {
+  let sum = 0;
+  for (const value of sound) sum += value * value;
+  return Math.sqrt(sum / sound.length);
+}
+
+async function readDuration(input: Input, max: number): Promise<number> {
+  const durationMs = Math.max(1, Math.round((await input.computeDuration()) * 1000));
+  if (durationMs > max) throw new Error("It takes too long");
+  return durationMs;
+}
+
+/** A film that every phone plays. A track that is such already is taken over as it is. */
+async function copyFilm(input: Input): Promise<Uint8Array> {
+  const seconds = Math.max(1, await input.computeDuration());
+  const bitrate = Math.min(4_000_000, Math.floor((COPY_BYTES * 8) / seconds) - COPY_SOUND_BITRATE);
+  return convert(input, {
+    video: async (track) =>
+      (await track.getCodec()) === "avc" ? { codec: "avc" } : { codec: "avc", bitrate },
+    audio: async (track) =>
+      (await track.getCodec()) === "aac"
+        ? { codec: "aac" }
+        : { codec: "aac", bitrate: COPY_SOUND_BITRATE },
+  });
+}
+
+function copyVoice(input: Input): Promise<Uint8Array> {
+  return convert(input, {
+    video: { discard: true },
+    audio: { codec: "aac", bitrate: 64_000, numberOfChannels: 1, sampleRate: 48_000 },
+  });
+}
+
+async function convert(
+  input: Input,
+  options: Pick<ConversionOptions, "video" | "audio">,
+): Promise<Uint8Array> {
+  const target = new BufferTarget();
+  const output = new Output({ format: new Mp4OutputFormat({ fastStart: "in-memory" }), target });
+  const conversion = await Conversion.init({ input, output, tracks: "primary", ...options });
+  await conversion.execute();
+  return new Uint8Array(target.buffer ?? []);
+}
