@@ -10,7 +10,10 @@ import type {
   MessageNotificationsDevice,
   MessageNotificationsInput,
 } from "./MessageNotificationsInput";
-import { clearMatchingNativeNotifications } from "./messages/clearNotifications";
+import {
+  clearForeignNativeNotifications,
+  clearMatchingNativeNotifications,
+} from "./messages/clearNotifications";
 import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
 import {
   bindNativeNotificationReading,
@@ -91,6 +94,7 @@ export class MessageNotifications {
     const mutedKey = this.#mutedKey(login)(conversations);
     return [
       { inputs: [], run: () => this.#attach() },
+      { inputs: [scopeKey], run: () => this.#clearForeign(scopeKey) },
       { inputs: [...login, phase], run: () => () => this.#readCleanup.resetSchedule() },
       {
         inputs: [...login, phase, conversations, messages],
@@ -129,6 +133,13 @@ export class MessageNotifications {
       unsubscribe();
       this.#lifecycle.detach();
     };
+  }
+
+  #clearForeign(scopeKey: string | undefined): undefined {
+    if (scopeKey === undefined) return;
+    clearForeignNativeNotifications(this.#device.system, scopeKey).catch(() =>
+      this.#input?.onError(CLEANUP_ISSUE),
+    );
   }
 
   #checkRead(isReady: boolean): undefined {

@@ -27,6 +27,15 @@ export function clearMatchingNativeNotifications(
   return clear(port, (listed) => nativeNotificationCleanupIds(listed, scopeKey, removable));
 }
 
+/** What a closed app has left of the accounts that were signed in before: it is not for the eyes of this one. */
+export function clearForeignNativeNotifications(
+  port: SystemNotificationPort,
+  scopeKey: string,
+): Promise<void> {
+  const isForeign = (target: NativeNotificationTarget) => target.scopeKey !== scopeKey;
+  return clear(port, (listed) => nativeNotificationCleanupIds(listed, undefined, isForeign));
+}
+
 /** The same for all that one owner has shown, in every account, while they are still to go. */
 export function clearOwnedNativeNotifications(
   port: SystemNotificationPort,
