@@ -46,6 +46,18 @@ export function clearOwnedNativeNotifications(
   return clear(port, (listed) => nativeNotificationCleanupIds(listed, undefined, isOwned));
 }
 
+/** Shows a notification for as long as it is wanted; one that became stale on its way is taken back. */
+export async function scheduleCurrentNativeNotification(
+  make: () => Promise<string | undefined>,
+  isCurrent: () => boolean,
+  discard: (identifier: string) => Promise<void>,
+): Promise<string | undefined> {
+  const identifier = isCurrent() ? await make() : undefined;
+  if (identifier === undefined || isCurrent()) return identifier;
+  await discard(identifier);
+  return undefined;
+}
+
 function clear(port: SystemNotificationPort, choose: Choice): Promise<void> {
   return cleanupOperation(port, async (pass) => {
     const [presented, scheduled] = await Promise.all([
