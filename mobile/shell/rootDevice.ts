@@ -4,6 +4,7 @@ import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { secureStore } from "../../platform/secureStore";
+import { clearChatPreviewFiles } from "../chat/media/privateFiles";
 import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
 import {
   NativeRemotePushSession,
@@ -68,6 +69,7 @@ export const rootDevice: RootDevice = {
   pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
   relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
   forgetUnsentTexts,
+  clearChatPreviewFiles,
   appState,
   randomUuid,
   log: logLine,

@@ -129,6 +129,7 @@ export function startRoot(
     pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
     relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
     forgetUnsentTexts: async () => undefined,
+    clearChatPreviewFiles: async () => undefined,
     appState: device.appState,
     randomUuid: randomUUID,
     log: (line) => log.push(line),

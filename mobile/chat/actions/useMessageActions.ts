@@ -17,6 +17,7 @@ import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { BubbleRect } from "../list/ChatRow";
+import { notForwarded, partlyForwarded } from "../media/view/forwardTexts";
 import type { ChatPage } from "../state/ChatPage";
 import type { ChatScroll } from "../state/ChatScroll";
 import {
@@ -274,19 +275,8 @@ export function useMessageActions(input: MessageActionsInput) {
     selection.exit();
     const { sent, failed, lastError } = result;
     if (failed > 0 || sent === 0) {
-      if (sent > 0) {
-        setNotice(
-          bilingual(
-            "已转发 {value0} 条消息给 {value1}。",
-            "Forwarded {value0} messages to {value1}.",
-            { value0: sent, value1: title },
-          ),
-        );
-      }
-      if (failed > 0) {
-        const reason = lastError === undefined ? undefined : errorText(lastError, language);
-        setError(forwardFailure(failed, reason));
-      }
+      if (sent > 0) setNotice(partlyForwarded(sent, title));
+      if (failed > 0) setError(notForwarded(failed, lastError, language));
     } else if (target.id === page.conversation.id) {
       scroll.goBottom();
       showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
@@ -325,14 +315,3 @@ export function useMessageActions(input: MessageActionsInput) {
 
   return { menuItems, showActions, remove, deleteSelected, forwarded, closeMenu };
 }
-
-const forwardFailure = (failed: number, reason: string | undefined) =>
-  reason
-    ? bilingual(
-        "其余 {value0} 条消息转发失败：{value1}",
-        "{value0} messages failed to forward: {value1}",
-        { value0: failed, value1: reason },
-      )
-    : bilingual("有 {value0} 条消息未能转发。", "{value0} messages could not be forwarded.", {
-        value0: failed,
-      });

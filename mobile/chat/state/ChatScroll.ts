@@ -14,7 +14,7 @@ import {
   type ReadingOffsetRestore,
   type ReadingRow,
 } from "./readingPosition";
-import { type ChatItem, type ChatTimelineRow, chatRowId } from "./rowKinds";
+import { type ChatItem, type ChatTimelineRow, chatRowId, isShortMediaChat } from "./rowKinds";
 
 /** A day row and its margins, above a row that has none. */
 const DAY_ROW_HEIGHT = 32;
@@ -138,7 +138,10 @@ export class ChatScroll {
     const fillsList = contentHeight > listHeight;
     if (page.hasPinnedWindow) {
       if (!fillsList && !page.pins.getSnapshot().historyError) void page.pins.more("older");
-    } else if ((!fillsList || this.#isShortMediaChat) && this.#history.canLoadOlder) {
+    } else if (
+      (!fillsList || isShortMediaChat(this.#page.messages)) &&
+      this.#history.canLoadOlder
+    ) {
       this.#loadOlder();
     }
   };
@@ -233,17 +236,5 @@ export class ChatScroll {
   #loadWindow(direction: "older" | "newer"): void {
     this.#page.pagingArmed = false;
     void this.#page.pins.more(direction);
-  }
-
-  /** Few messages, but tall ones: their list scrolls although hardly anything is loaded. */
-  get #isShortMediaChat(): boolean {
-    const { messages } = this.#page;
-    if (messages.length > 12) return false;
-    const pictures = messages.filter(
-      (message) =>
-        message.kind === "image" ||
-        (message.kind === "attachment" && ["gif", "video"].includes(message.attachment.kind)),
-    );
-    return pictures.length >= 3;
   }
 }
