@@ -11,7 +11,7 @@ export function VideoView({ uri, order, onFailed, style }: VideoViewProps) {
     else if (order === "play") player.current?.play().catch(() => undefined);
   }, [uri, order]);
   return (
-    <View style={style}>
+    <View style={[{ backgroundColor: "#000000" }, style]}>
       <video
         key={uri}
         ref={player}

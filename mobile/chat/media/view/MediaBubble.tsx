@@ -74,7 +74,7 @@ function Picture(props: PictureProps) {
   const isBare = isGif && inMessageBubble;
   const ground = { backgroundColor: theme.dark ? "#ffffff14" : "#0000000d" };
   return (
-    <View style={[styles.frame, !tile && !isBare && styles.smallest, !isBare && ground]}>
+    <View style={[styles.frame, !isBare && ground]}>
       <NativeImage
         source={picture.uri}
         style={box}
@@ -122,8 +122,6 @@ const styles = StyleSheet.create({
   tile: { flex: 1 },
   fill: { width: "100%", height: "100%" },
   frame: { alignItems: "center", justifyContent: "center", overflow: "hidden" },
-  // Room for the time on a picture that is only a strip.
-  smallest: { minWidth: 96, minHeight: 48 },
   middle: {
     position: "absolute",
     top: 0,

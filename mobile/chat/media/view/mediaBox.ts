@@ -12,8 +12,14 @@ export function mediaBox(
   return attachment.kind === "gif" ? box(attachment, 184, 220, windowWidth) : undefined;
 }
 
+/** A strip is cut to this, so that it can be seen, pressed, and carry its time. */
+const SMALLEST = { width: 96, height: 48 };
+
 function box(picture: Size, widest: number, highest: number, windowWidth: number): Size {
   const ratio = picture.width / picture.height;
   const width = Math.min(widest, 0.7 * windowWidth, highest * ratio);
-  return { width, height: width / ratio };
+  return {
+    width: Math.max(SMALLEST.width, width),
+    height: Math.max(SMALLEST.height, width / ratio),
+  };
 }

@@ -1,5 +1,9 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from "react";
-import { type ComposedGesture, Gesture } from "react-native-gesture-handler";
+import {
+  type ComposedGesture,
+  Gesture,
+  type GestureTouchEvent,
+} from "react-native-gesture-handler";
 import { type SharedValue, useSharedValue } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import {
@@ -51,6 +55,8 @@ export function useViewportGestures(input: ViewportInput): ViewportControls {
   const image = useSameSize(input.image);
   const viewport = useSharedValue(INITIAL_IMAGE_VIEWPORT);
   const anchor = useSharedValue<Anchor | undefined>(undefined);
+  // Where the view lies in the window: a swipe moves it along, so that it can't tell how far the finger went.
+  const corner = useSharedValue({ x: 0, y: 0 });
   const dismissing = useSharedValue(false);
   const [percent, setPercent] = useState(100);
 
@@ -92,15 +98,26 @@ export function useViewportGestures(input: ViewportInput): ViewportControls {
         if (dismissing.value) dismissOffsetY.value = Math.max(0, delta.y);
       }
     };
+    const sample = ({ allTouches }: GestureTouchEvent) => {
+      "worklet";
+      const { x, y } = corner.value;
+      return sampleTouches(
+        allTouches.map(({ absoluteX, absoluteY }) => ({ x: absoluteX - x, y: absoluteY - y })),
+      );
+    };
     const fingers = Gesture.Pan()
       .enabled(enabled)
       .minDistance(0)
-      .onTouchesDown(({ allTouches }) => {
-        const touches = sampleTouches(allTouches);
+      .onTouchesDown((event) => {
+        const [first] = event.allTouches;
+        if (first && event.numberOfTouches === 1) {
+          corner.value = { x: first.absoluteX - first.x, y: first.absoluteY - first.y };
+        }
+        const touches = sample(event);
         anchor.value = touches && { ...touches, viewport: viewport.value };
       })
-      .onTouchesMove(({ allTouches }) => {
-        const touches = sampleTouches(allTouches);
+      .onTouchesMove((event) => {
+        const touches = sample(event);
         if (touches) follow(touches);
       })
       .onTouchesUp(() => {
@@ -126,7 +143,7 @@ export function useViewportGestures(input: ViewportInput): ViewportControls {
         report();
       });
     return Gesture.Simultaneous(fingers, doubleTap);
-  }, [enabled, view, image, viewport, anchor, dismissing, dismissOffsetY, onDismiss]);
+  }, [enabled, view, image, viewport, anchor, corner, dismissing, dismissOffsetY, onDismiss]);
 
   const zoomTo = (next: (scale: number) => number) => {
     if (!enabled) return;
