@@ -8,6 +8,7 @@ export async function sendPicture(
   from: Correspondent,
   to: Correspondent,
   jpeg: Buffer,
+  { retained = true } = {},
 ): Promise<string> {
   const { mediaId } = await from.api.preparePrivateImage({
     recipientUserId: to.id,
@@ -16,7 +17,8 @@ export async function sendPicture(
     byteLength: jpeg.length,
   });
   const reference = await from.api.uploadPrivateImage(mediaId, jpeg);
-  await from.api.retainPrivateImage(mediaId);
+  // One that is not can still be taken away, as the server does with what nobody sent.
+  if (retained) await from.api.retainPrivateImage(mediaId);
   await sendReference(from, to, reference, "velmar.image.v1");
   return mediaId;
 }
