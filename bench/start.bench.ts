@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readFile, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { type Browser, chromium } from "playwright-core";
@@ -25,11 +25,9 @@ export async function run(): Promise<Measurement[]> {
     };
     await buildWebApp();
     const webDir = resolve(root, process.env.WEB_DIR || "dist/web");
+    const emptyDir = await buildPage("bench/emptyApp.tsx", webDir, join(folder, "empty"));
     const app = await serve("app", webDir);
-    const empty = await serve(
-      "empty",
-      await buildPage("bench/emptyApp.tsx", webDir, join(folder, "empty")),
-    );
+    const empty = await serve("empty", emptyDir);
 
     browser = await chromium.launch({ executablePath: findChromium() });
     const times: { app: number; empty: number }[] = [];
@@ -39,12 +37,28 @@ export async function run(): Promise<Measurement[]> {
     const ratio = median(times.map((time) => time.app)) / median(times.map((time) => time.empty));
     return [
       { name: "opening the app to a usable first screen, against an empty app", ratio, aim: 1.5 },
+      {
+        name: "scripts of the first screen, compressed, against an empty app",
+        ratio: (await scriptBytes(webDir)) / (await scriptBytes(emptyDir)),
+        aim: 1.5,
+        isExact: true,
+      },
     ];
   } finally {
     await browser?.close();
     for (const server of servers) await server.close();
     await rm(folder, { recursive: true, force: true });
   }
+}
+
+/** Of the scripts that a page loads at once, as a browser gets them. */
+async function scriptBytes(webDir: string): Promise<number> {
+  const html = await readFile(join(webDir, "index.html"), "utf8");
+  let bytes = 0;
+  for (const [, path = ""] of html.matchAll(/<script src="([^"]+)"/g)) {
+    bytes += (await stat(join(webDir, `${path}.br`))).size;
+  }
+  return bytes;
 }
 
 /**

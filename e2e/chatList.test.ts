@@ -59,6 +59,20 @@ const rows = (page: Page) =>
       .map(({ label }) => label),
   );
 
+test("another filter shows its rows from the first one on", async () => {
+  await friends(...Array.from({ length: 14 }, (_, index) => `Person ${index + 10}`));
+  const page = await open(await app.openPhone());
+  const newest = row(page, "Person 23");
+  const top = async () => (await newest.boundingBox())?.y;
+  await newest.waitFor();
+  const place = await top();
+  await newest.hover();
+  await page.mouse.wheel(0, 300);
+  await expect.poll(top).toBeLessThan((place ?? 0) - 200);
+  await tab(page, "Unread").click();
+  await expect.poll(top).toBe(place);
+});
+
 test("the list stays where it is while messages arrive", async () => {
   const names = Array.from(
     { length: 12 },
@@ -162,6 +176,46 @@ test("another device's change of a folder is a choice, not a loss", async () => 
   await button(page, "Save").click();
   await page.getByText("Saved", { exact: true }).waitFor();
   expect((await own.api.getChatOrganization()).folders).toMatchObject([{ name: "Office" }]);
+});
+
+test("a group that was left counts in no folder, and a draft that nobody edited follows the server", async () => {
+  const kim = await join("Kim");
+  await kim.befriend(own);
+  await kim.write(own, "Hello");
+  const groupInfo = { groupID: "9000000002", groupName: "Choir", groupType: 2, ex: "" };
+  const { groupID } = await kim.im.createGroup({ memberUserIDs: [own.id], groupInfo });
+  const save = (name: string, expectedRevision: number) =>
+    own.api.updateChatOrganization({
+      requestId: crypto.randomUUID(),
+      expectedRevision,
+      change: {
+        type: "save-folder",
+        folder: {
+          id: "11111111-1111-4111-8111-111111111111",
+          name,
+          targets: [
+            { kind: "user", id: kim.id },
+            { kind: "group", id: groupID },
+          ],
+        },
+      },
+    });
+  await save("Music", 0);
+  const page = await open(await app.openPhone());
+  await button(page, "Music, 2 chats, 1 unread").waitFor();
+  await own.im.quitGroup(groupID);
+  await button(page, "Music, 1 chat, 1 unread").click();
+  await button(page, "Edit Folder").click();
+  const name = page.getByLabel("Folder Name");
+  await expect.poll(() => name.inputValue()).toBe("Music");
+  await save("Songs", 1);
+  // Read again when the person comes back to the app, but not more often than every five seconds.
+  const lookAgain = async () => {
+    await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+    return name.inputValue();
+  };
+  await expect.poll(lookAgain, { timeout: 12_000 }).toBe("Songs");
+  expect(await page.getByText(/^Settings changed/).count()).toBe(0);
 });
 
 test("back, edge swipe and tabs lead where a phone leads", async () => {

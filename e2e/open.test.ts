@@ -45,3 +45,40 @@ test("English stands in for a language whose texts do not come, until they do", 
   expect(fetched).toEqual([expect.stringContaining("/de-")]);
   expect(errors).toEqual([]);
 });
+
+test("the page frame is right before any script, and its notice is true to this server", async () => {
+  const { page, errors } = await app.openPhone({ locale: "ar", colorScheme: "dark" });
+  await page.getByRole("button", { name: "متابعة" }).waitFor();
+  const frame = () =>
+    page.evaluate(() => {
+      const { overscrollBehaviorX } = getComputedStyle(document.documentElement);
+      const { backgroundColor } = getComputedStyle(document.body);
+      const { lang, dir } = document.documentElement;
+      return { overscrollBehaviorX, backgroundColor, lang, dir };
+    });
+  const dark = { overscrollBehaviorX: "none", backgroundColor: "rgb(8, 6, 5)" };
+  expect(await frame()).toEqual({ ...dark, lang: "ar", dir: "rtl" });
+  const [notice] = await Promise.all([
+    page.waitForEvent("popup").catch(() => page.context().waitForEvent("page")),
+    page.getByRole("link").click(),
+  ]);
+  await notice.getByRole("heading", { name: "ما يرسله التطبيق" }).waitFor();
+  expect(errors).toEqual([]);
+
+  await page.route("**/*.js", (route) => route.abort());
+  await page.reload();
+  expect(await frame()).toMatchObject(dark);
+});
+
+test("the first screen fetches its own part of the app only", async () => {
+  const { page } = await app.openPhone();
+  await page.getByRole("button", { name: "Continue" }).waitFor();
+  const bytes = await page.evaluate(() =>
+    // Those that the page names itself; the app adds its later parts without "defer".
+    [...document.querySelectorAll<HTMLScriptElement>("script[defer]")]
+      .map(({ src }) => performance.getEntriesByName(src)[0] as PerformanceResourceTiming)
+      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
+  );
+  // An empty app of this toolkit has 258 KB; `npm run bench start` measures both.
+  expect(bytes / 1000).toBeLessThan(1.5 * 258);
+});

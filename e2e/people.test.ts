@@ -104,6 +104,10 @@ test("a friend is blocked, unblocked and deleted after a question each", async (
   const { page } = await enter(ann);
   await openTab(page, /^Contacts/);
   await button(page, "Ben Moor").click();
+  await button(page, "Back").click();
+  // The letters go on leading somewhere after the page was covered.
+  await button(page, "B").click();
+  await button(page, "Ben Moor").click();
 
   const choose = async (item: string, answer?: string) => {
     await button(page, "More").click();
@@ -145,4 +149,41 @@ test("a request that was swiped off the list stays away", async () => {
   await enter(ann, phone);
   await openRequests();
   expect(await page.getByText("Dan Wood here").count()).toBe(0);
+});
+
+test("a friend's new name shows by itself, and so does a friend who was deleted and added again", async () => {
+  const [ann, ben] = [await join("Ann Hill"), await join("Ben Hill")];
+  await ben.befriend(ann);
+  await ben.write(ann, "Hello");
+  const { page } = await enter(ann);
+  // Looking at the contacts teaches the app their names.
+  await openTab(page, /^Contacts/);
+  await button(page, "Ben Hill").waitFor();
+  await openTab(page, /^Chats/);
+  await chat(page, "Ben Hill").waitFor();
+  const { username } = ben.auth.user;
+  await ben.api.updateProfile({ username, displayName: "Benjamin" });
+  await chat(page, "Benjamin").waitFor();
+
+  await openTab(page, /^Contacts/);
+  await button(page, "Benjamin").click();
+  await button(page, "More").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Delete Friend" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await page.getByText("No Contacts").waitFor();
+  await openTab(page, /^Chats/);
+  await page.getByText("No Chats").waitFor();
+  await ben.befriend(ann);
+  await ben.write(ann, "Friends again");
+  await chat(page, "Benjamin").waitFor();
+});
+
+test("a request that was sent says so", async () => {
+  const [ann, ben] = [await join("Ann Dale"), await join("Ben Dale")];
+  await ann.im.addFriend({ toUserID: ben.id, reqMsg: "" });
+  const { page } = await enter(ann);
+  await openTab(page, /^Contacts/);
+  await button(page, /^Friend Requests/).click();
+  await page.getByText("Sent", { exact: true }).click();
+  await page.getByText("Friend request sent").waitFor();
 });

@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { OpenImMessage } from "../core/index";
+import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { openChat } from "./chatSteps";
@@ -64,9 +65,12 @@ async function pick(page: Page, button: string, files: PickedFile[]): Promise<vo
 const arrived = (count: number) =>
   vi.waitFor(() => expect(received).toHaveLength(count), { timeout: 20_000 });
 
+const picture = (width: number, background = "#3a7") =>
+  sharp({ create: { width, height: 50, channels: 3, background } });
+
 async function photo(width: number): Promise<PickedFile> {
-  const picture = sharp({ create: { width, height: 50, channels: 3, background: "#3a7" } });
-  return { name: `${width}.jpg`, mimeType: "image/jpeg", buffer: await picture.jpeg().toBuffer() };
+  const buffer = await picture(width).jpeg().toBuffer();
+  return { name: `${width}.jpg`, mimeType: "image/jpeg", buffer };
 }
 
 it("ten photos go out at once, in the order they were chosen in", async () => {
@@ -77,6 +81,32 @@ it("ten photos go out at once, in the order they were chosen in", async () => {
   expect(received.map(({ full }) => full?.width)).toEqual(widths);
   // Nothing had to be said about it, and the panel is gone.
   await page.getByRole("button", { name: "Choose Photo" }).waitFor({ state: "detached" });
+});
+
+it("a sticker and a GIF go out from behind the emoji", async () => {
+  const page = await openAnn();
+  await press(page, "Emoji");
+  // The stickers are being laid out behind it by now.
+  await page.waitForTimeout(1000);
+  expect(await seriousFaults(page)).toEqual([]);
+  await press(page, "GIF stickers");
+  expect(await seriousFaults(page)).toEqual([]);
+  await press(page, "Send Hello GIF");
+  await arrived(1);
+  await press(page, "Emoji");
+  await press(page, "GIF stickers");
+  const frames = await Promise.all(
+    ["#a33", "#3a3"].map((color) => picture(40, color).png().toBuffer()),
+  );
+  const buffer = await sharp(frames, { join: { animated: true } })
+    .gif()
+    .toBuffer();
+  await pick(page, "Choose GIF", [{ name: "a.gif", mimeType: "image/gif", buffer }]);
+  await arrived(2);
+  expect(received).toMatchObject([
+    { sticker: { stickerId: "wobo-hi" } },
+    { kind: "gif", frameCount: 2 },
+  ]);
 });
 
 it("files and camera pictures are looked at before they go", async () => {
@@ -100,7 +130,7 @@ it("files and camera pictures are looked at before they go", async () => {
   await press(page, "Attachment");
   await press(page, "Record Video");
   await press(page, "Record Video");
-  await page.getByText("0:02").waitFor();
+  await page.getByText("0:03").waitFor();
   await press(page, "Stop Recording");
   await press(page, "Use");
   await press(page, "Send");

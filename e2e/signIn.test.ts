@@ -119,6 +119,20 @@ describe("what is wrong is said, and what was typed stays", () => {
   });
 });
 
+test("without room in the browser everything works until the page is closed, and the person is told", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const browser = await page.context().newCDPSession(page);
+  const { origin } = app.server;
+  await browser.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: 10 });
+  await page.reload();
+  await enterServer(phone);
+  await page.getByText(/^Storage is full/).waitFor();
+  await page.goBack();
+  await registerAccount(phone, "Lia");
+  expect(phone.errors).toEqual([]);
+});
+
 test("signing out says so until the server has been told", async () => {
   const phone = await app.openPhone();
   const { page } = phone;

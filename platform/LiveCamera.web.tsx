@@ -13,6 +13,11 @@ const FILM_TYPES = [
   "video/mp4",
   "video/webm",
 ];
+/** A film has to be written while it is taken, and to stay small enough to be sent. */
+const SIZES = {
+  image: { width: { ideal: 1920 }, height: { ideal: 1080 } },
+  video: { width: { ideal: 1280 }, height: { ideal: 720 } },
+};
 /** A film comes in pieces of a second; the last one and the file's own tables still have to fit. */
 const MOST_FILM_BYTES = MAX_PRIVATE_ATTACHMENT_BYTES - 2 * 1024 * 1024;
 
@@ -37,7 +42,7 @@ export const LiveCamera: ComponentType<LiveCameraProps> | undefined = function L
     };
     const start = async () => {
       const opened = await navigator.mediaDevices.getUserMedia({
-        video: { facingMode: "environment", width: { ideal: 1920 }, height: { ideal: 1080 } },
+        video: { facingMode: "environment", ...SIZES[kind] },
         audio: kind === "video",
       });
       stream = opened;

@@ -1,4 +1,4 @@
-import { File } from "expo-file-system";
+import { File, Paths } from "expo-file-system";
 import { deleteAsync, EncodingType, readAsStringAsync } from "expo-file-system/legacy";
 
 /** The whole content of a file on the device. */
@@ -10,3 +10,18 @@ export const readFileBase64 = (uri: string): Promise<string> =>
 
 /** Succeeds when nothing is there. */
 export const removeFile = (uri: string): Promise<void> => deleteAsync(uri, { idempotent: true });
+
+/** What the package's types for browsers leave out. */
+interface NewFile {
+  readonly uri: string;
+  create(options: { readonly overwrite: boolean }): void;
+  write(bytes: Uint8Array): void;
+}
+
+/** Keeps a picture in the cache and returns its address. */
+export async function writePicture(name: string, bytes: Uint8Array): Promise<string> {
+  const file = new File(Paths.cache, name) as unknown as NewFile;
+  file.create({ overwrite: true });
+  file.write(bytes);
+  return file.uri;
+}

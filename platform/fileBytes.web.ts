@@ -9,3 +9,7 @@ export async function readFileBase64(uri: string): Promise<string> {
 }
 
 export const removeFile = async (uri: string): Promise<void> => URL.revokeObjectURL(uri);
+
+export async function writePicture(name: string, bytes: Uint8Array): Promise<string> {
+  return URL.createObjectURL(new File([new Uint8Array(bytes)], name));
+}

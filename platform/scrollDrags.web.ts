@@ -38,19 +38,33 @@ export function useScrollDrags(
       clearTimeout(timer);
       timer = setTimeout(rest, REST_MS);
     };
+    const begin = () => {
+      dragging = true;
+      latest.current.handlers.onDragBegin(report());
+    };
     const drag = () => {
-      if (!dragging) {
-        dragging = true;
-        latest.current.handlers.onDragBegin(report());
-      }
+      if (!dragging) begin();
       wait();
     };
+    /** The wheel turns on at an edge, where the list can't follow. */
+    const isHeld = (turn: number) => {
+      const { scrollTop, scrollHeight, clientHeight } = element;
+      return turn < 0 ? scrollTop <= 0 : scrollTop >= scrollHeight - clientHeight - 1;
+    };
     const listeners: Record<string, (event: Event) => void> = {
-      wheel: drag,
-      touchmove: () => {
-        touching = true;
-        if (!dragging) Keyboard.dismiss();
+      // As with fingers, each turn that the list can't follow counts for itself.
+      wheel: (event) => {
+        if (dragging && event instanceof WheelEvent && isHeld(event.deltaY)) begin();
         drag();
+      },
+      // Each finger drags anew, also while the list still runs on.
+      touchmove: () => {
+        if (!touching) {
+          touching = true;
+          Keyboard.dismiss();
+          begin();
+        }
+        wait();
       },
       touchend: () => {
         touching = false;

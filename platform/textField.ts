@@ -4,4 +4,7 @@ export const textField: TextFieldDoor = {
   select: (field, start, end) => field.setSelection(start, end),
   // It grows by itself.
   fitHeight: () => undefined,
+  focus: (field) => field.focus(),
+  hasKeys: () => false,
+  submitKeys: () => ({}),
 };

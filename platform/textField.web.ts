@@ -1,8 +1,12 @@
-import type { TextInput } from "react-native";
+import type { NativeSyntheticEvent, TextInput } from "react-native";
 import type { TextFieldDoor } from "./textFieldDoor";
 
 /** In a browser the component hands out its element. */
 const elementOf = (field: TextInput) => field as unknown as HTMLTextAreaElement;
+
+const mouse = matchMedia("(hover: hover) and (pointer: fine)");
+/** Instead of the key, where a browser ends a composition before it tells of the key that did so. */
+const COMPOSING = 229;
 
 export const textField: TextFieldDoor = {
   select: (field, start, end) => elementOf(field).setSelectionRange(start, end),
@@ -12,4 +16,16 @@ export const textField: TextFieldDoor = {
     style.height = "0";
     style.height = `${elementOf(field).scrollHeight}px`;
   },
+  focus: (field) => elementOf(field).focus({ preventScroll: true }),
+  hasKeys: () => mouse.matches,
+  submitKeys: (submit) => ({
+    onKeyPress(event: NativeSyntheticEvent<KeyboardEvent>) {
+      const { key, keyCode, shiftKey, isComposing } = event.nativeEvent;
+      if (!mouse.matches || key !== "Enter" || shiftKey) return;
+      // The key chooses letters that are being composed.
+      if (isComposing || keyCode === COMPOSING) return;
+      event.preventDefault();
+      submit();
+    },
+  }),
 };

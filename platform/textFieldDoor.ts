@@ -6,4 +6,10 @@ export interface TextFieldDoor {
   readonly select: (field: TextInput, start: number, end: number) => void;
   /** Makes a field of several lines as high as its text; its style sets the bounds. */
   readonly fitHeight: (field: TextInput) => void;
+  /** Does not move the page, which may still be coming in. */
+  readonly focus: (field: TextInput) => void;
+  /** People have a mouse and a keyboard of keys, which covers nothing. */
+  readonly hasKeys: () => boolean;
+  /** For a field of several lines: Enter submits its text where there are keys, Shift and Enter break the line. */
+  readonly submitKeys: (submit: () => void) => object;
 }

@@ -13,8 +13,7 @@ const folder = join(root, "bench");
 async function main(word = ""): Promise<boolean> {
   const files = readdirSync(folder).filter((name) => name.endsWith(".bench.ts"));
   if (files.includes(word)) {
-    await measure(word);
-    return true;
+    return measure(word);
   }
   let ok = true;
   for (const file of files.filter((name) => name.includes(word)).sort()) {
@@ -24,12 +23,16 @@ async function main(word = ""): Promise<boolean> {
   return ok;
 }
 
-async function measure(file: string): Promise<void> {
+/** False when something that can be measured exactly misses its aim. */
+async function measure(file: string): Promise<boolean> {
+  let ok = true;
   const bench: BenchModule = await import(join(folder, file));
-  for (const { name, ratio, aim } of await bench.run()) {
+  for (const { name, ratio, aim, isExact } of await bench.run()) {
     const rounded = ratio.toPrecision(3);
     console.log(`${name}: ${rounded}${aim === undefined ? "" : ` (aim: at most ${aim})`}`);
+    if (isExact && aim !== undefined && ratio > aim) ok = false;
   }
+  return ok;
 }
 
 endWithParent();

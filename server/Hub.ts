@@ -3,7 +3,6 @@ import { Connections } from "./Connections";
 import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
 import { conversationRow } from "./im/conversations";
-import { soon } from "./im/service";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
 import { type Blobs, openBlobs } from "./store/Blobs";
@@ -33,8 +32,9 @@ export class Hub {
     this.dataDir = dataDir;
     this.now = now;
     this.passwordTries = new PasswordTries(now);
-    // A request that waits in the middle of its work leaves nothing unsaved behind.
-    this.store = new Store(dataDir, () => soon(() => this.saveIfPossible()));
+    // A request that waits in the middle of its work leaves nothing unsaved behind: whatever fails
+    // meanwhile would take it back.
+    this.store = new Store(dataDir, () => process.nextTick(() => this.saveIfPossible()));
     this.blobs = openBlobs(dataDir);
     try {
       this.signer = new Signer(dataDir);

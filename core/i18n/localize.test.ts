@@ -53,7 +53,7 @@ describe("localize", () => {
   it("keeps names and identifiers in one piece in a text from right to left", () => {
     const reference = { value0: "8f-1:a.2" };
     expect(inEnglish(" (Reference: {value0})", "ar", reference)).toContain("\u20688f-1:a.2\u2069");
-    expect(localeOf("ar").isolate("17 pt")).toBe("\u206817 pt\u2069");
+    expect(localeOf("ar").isolate("17 pt")).toBe("\u200f\u206817 pt\u2069");
     expect(localeOf("de").isolate("17 pt")).toBe("17 pt");
   });
 

@@ -72,10 +72,10 @@ function splitMarks(text: string): CoreBounds {
 
 /**
  * Keeps a name, an identifier or a number with its unit in one piece where the text around it runs from right to
- * left: its parts would change places otherwise.
+ * left: its parts would change places otherwise. The mark before it says so where it begins the text.
  */
 export function isolate(text: string, language: string): string {
-  return isRtlLanguage(language) ? `\u2068${text}\u2069` : text;
+  return isRtlLanguage(language) ? `\u200f\u2068${text}\u2069` : text;
 }
 
 function fillPlaceholders(text: string, language: string, values: TextValues): string {

@@ -150,7 +150,7 @@ export function ChatContent(props: ChatContentProps) {
         <EmojiTextReader value={emojiReader}>
           <ChatInputFeedback inset={panelInset} active={active}>
             <View ref={setSurface} nativeID="pelio-chat-surface" style={styles.fill}>
-              <Feedback error={action.error} notice={action.notice} />
+              <Feedback {...action} />
               <ComposerBlurTarget targetRef={blurTarget}>
                 <ChatBackground />
                 <View style={styles.fill} {...dismissal}>

@@ -35,7 +35,8 @@ export function ChatDock(props: ChatDockProps) {
     [page],
   );
   const setHeight = useCallback((dockHeight: number) => page.change({ dockHeight }), [page]);
-  const isCovered = state.menu !== undefined || state.viewer !== undefined;
+  const { menu, viewer, picker, pinTarget, forwarding } = state;
+  const isCovered = Boolean(menu || viewer || picker || pinTarget || forwarding.length > 0);
   return (
     <ChatComposer
       conversation={page.conversation}
@@ -47,7 +48,7 @@ export function ChatDock(props: ChatDockProps) {
       deletedPeer={rules.deletedPeer}
       mentionsVisible={state.appActive && !isCovered}
       closePickers={props.closePickers}
-      panelBackEnabled={!isCovered && state.forwarding.length === 0}
+      panelBackEnabled={!isCovered}
       input={setInput}
       composerBlurTarget={props.blurTarget}
       closedComposerBottom={props.closedComposerBottom}

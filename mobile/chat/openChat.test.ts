@@ -90,6 +90,19 @@ describe("the history of an open chat", () => {
     expect(memory).toMatchObject({ initialized: true, cursor: undefined });
   });
 
+  it("goes on when a drag begins at the very top, where no list reports a scroll", async () => {
+    const { page, history, texts, settled } = await openChat();
+    const scroll = new ChatScroll(page, history, []);
+    history.follow();
+    await settled();
+    const loaded = texts().length;
+    scroll.onDragBegin({ offset: 900, contentHeight: 2000, listHeight: 700 });
+    expect(page.getSnapshot().historyLoading).toBe(false);
+    scroll.onDragBegin({ offset: 0, contentHeight: 2000, listHeight: 700 });
+    await settled();
+    expect(texts().length).toBeGreaterThan(loaded);
+  });
+
   it("is not taken from a read that outlived the page, and failures can be retried", async () => {
     const { page, history, settled } = await openChat();
     service.hub.switches.set({ on: "getAdvancedHistoryMessageList", code: 500, times: 1 });

@@ -119,7 +119,8 @@ function useSteadyFriends(page: FriendPage): FriendPage {
   return useMemo(() => {
     if (page.loaded || !last) return page;
     const items = last.items.filter(({ userId }) => !deletedFriends.has(userId));
-    return { ...page, items, cursor: last.cursor };
+    // There is no next page of a list that is not read: what asks for one has it read anew.
+    return { ...page, items, cursor: last.cursor, more: page.retry };
   }, [page, last, deletedFriends]);
 }
 

@@ -8,8 +8,8 @@ import {
 } from "../../core";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
-import type { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { RemotePushSession } from "../notifications/push/remotePushSession";
+import type { RelayCleanup } from "../notifications/storedRelayCleanup";
 import type { NativeSessionResume } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";
@@ -31,8 +31,11 @@ export interface RootDevice {
     readonly serverOrigin: string;
     readonly allowInsecureHttp: boolean;
     readonly onAccountSessionExpired: (capture: SessionRevocationCapture) => void;
-  }) => ApiClient;
-  readonly createSession: (api: ApiClient, allowInsecureHttp: boolean) => SessionController;
+  }) => Promise<ApiClient>;
+  readonly createSession: (
+    api: ApiClient,
+    allowInsecureHttp: boolean,
+  ) => Promise<SessionController>;
   readonly sessionResume: NativeSessionResume;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;
@@ -40,8 +43,8 @@ export interface RootDevice {
     readonly read: () => Promise<Appearance>;
     readonly write: (appearance: Appearance) => Promise<void>;
   };
-  readonly pushSession: NativeRemotePushSession;
-  readonly relayCleanup: BackgroundRelayCleanup;
+  readonly pushSession: RemotePushSession;
+  readonly relayCleanup: RelayCleanup;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Deletes the pictures of an account's chats from this device. */
@@ -145,7 +148,7 @@ export class RootCore {
     });
   }
 
-  createApi(serverOrigin: string, allowInsecureHttp: boolean): ApiClient {
+  createApi(serverOrigin: string, allowInsecureHttp: boolean): Promise<ApiClient> {
     return this.device.createApi({
       serverOrigin,
       allowInsecureHttp,

@@ -8,10 +8,10 @@ import { Action, Feedback, Header, HeaderButton, PHASE_LABELS, s, useTheme } fro
 import { ClientPrivacyLink } from "../ui/links";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { isLeaving } from "./account/recentServersFile";
+import { accountPart } from "./accountPart";
 import { RecentServerIdentityConfirmation } from "./RecentServerIdentityConfirmation";
 import type { RootState } from "./RootState";
 import { type RootViewProps, ServerPicker, type ServerPickerProps } from "./ServerPicker";
-import { SignInForm } from "./SignInForm";
 import { SignInIntro } from "./SignInIntro";
 
 /** All that a person sees before an account is open. */
@@ -74,7 +74,9 @@ function SignInBody({ root, state, allowInsecureHttp }: ServerPickerProps) {
   if (leaving) {
     return <PendingLogout label={PHASE_LABELS[leaving]} busy={busy} retry={root.logout} />;
   }
-  return <SignInForm root={root} state={state} selected={selected} />;
+  // No server is selected without this part.
+  const Form = accountPart.loaded?.SignInForm;
+  return Form ? <Form root={root} state={state} selected={selected} /> : null;
 }
 
 /** Signing out takes longer than the session: the server has to be told too. */

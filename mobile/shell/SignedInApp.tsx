@@ -2,9 +2,9 @@ import { Suspense, useCallback } from "react";
 import type { SessionSnapshot, User } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
-import { nativeImClient } from "../product/accountDevice";
 import type { ProductAppProps, SelectedServer } from "../ui/page/contracts";
 import { canRetryFailedChat } from "./account/accountAccess";
+import { accountPart } from "./accountPart";
 import { ProductScreen } from "./productScreen";
 import { WaitingView } from "./RestoringView";
 import type { RootOperations } from "./RootOperations";
@@ -35,11 +35,14 @@ export function SignedInApp({
   );
   const { t } = useLocale();
   const { api, instance, session } = selected;
+  // There is none without a session, and no session without this part.
+  const messageReceptions = accountPart.loaded?.nativeImClient;
+  if (!messageReceptions) return null;
   const props: ProductAppProps = {
     api,
     instance,
     session,
-    messageReceptions: nativeImClient,
+    messageReceptions,
     snapshot,
     user,
     preferences: state.appearance,

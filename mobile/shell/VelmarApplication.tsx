@@ -8,11 +8,13 @@ import {
   SafeAreaView,
 } from "react-native-safe-area-context";
 import { appearance as deviceAppearance } from "../../platform/appearance";
+import { whenIdle } from "../../platform/idle";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../ui/controls";
 import { useStore } from "../ui/page/useStore";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
+import { accountPart } from "./accountPart";
 import { prepareProductScreen } from "./productScreen";
 import { RestoringView } from "./RestoringView";
 import { RootOperations } from "./RootOperations";
@@ -54,6 +56,9 @@ export function VelmarApp() {
   useLayoutEffect(() => {
     return root.mount();
   }, [root]);
+  useEffect(() => {
+    return whenIdle(() => void accountPart.load());
+  }, []);
   const needsProduct = state.selected !== undefined || state.restoring === "found";
   useEffect(() => {
     return needsProduct ? prepareProductScreen() : undefined;

@@ -37,7 +37,7 @@ export async function discover(core: RootCore): Promise<void> {
     if (!(await clearNativeLoginBeforeServerSelection(core.clearSavedLogin, isCurrent))) return;
     core.change({ keepSignedIn: false, resumeOutcome: undefined });
 
-    const api = core.createApi(address, allowInsecureHttp);
+    const api = await core.createApi(address, allowInsecureHttp);
     const instance = await api.discover(operation.signal);
     if (!isCurrent()) return;
     const recent = createRecentServer(api.serverOrigin, instance, { allowInsecureHttp });
@@ -121,8 +121,10 @@ async function enterServer(
     await core.device.passwords.forgetRememberedPassword(replaced);
     if (!isCurrent()) return;
   }
+  const session = await core.device.createSession(api, allowInsecureHttp);
+  if (!isCurrent()) return;
   core.recentServers.remember(recent);
-  selectServer(core, { api, instance, session: core.device.createSession(api, allowInsecureHttp) });
+  selectServer(core, { api, instance, session });
   core.changeForm(core.openedForm());
   core.change({ keepSignedIn: false, savedServerUsesHttp: false, pendingChange: undefined });
 }

@@ -6,7 +6,7 @@ import {
   type User,
   withDeadline,
 } from "../../core";
-import { notificationNeedsLogin } from "../notifications/notificationLogin";
+import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
@@ -47,16 +47,16 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     }
     core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
-    api = core.createApi(serverOrigin, allowInsecureHttp);
+    api = await core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {
       throw new CoreError("AUTH_REQUIRED", "保存的登录已过期，请重新登录。");
     }
     const { instance, auth } = await api.restoreSession(saved.ticket, operation.signal);
+    const session = await core.device.createSession(api, allowInsecureHttp);
     if (!core.isCurrent(operation)) {
       api.clearSession();
       return;
     }
-    const session = core.device.createSession(api, allowInsecureHttp);
     const revocation = api.captureSessionRevocation(scope);
     core.savedLogin = { api, session };
     selectServer(core, { api, instance, session, revocation });
@@ -108,7 +108,7 @@ async function sameServer(
     const instance = await api.discover(signal);
     const { serverOrigin, instanceId } = savedIdentity(saved);
     if (instance.instanceId !== instanceId || api.serverOrigin !== serverOrigin) return undefined;
-    const session = core.device.createSession(api, core.device.allowInsecureHttp);
+    const session = await core.device.createSession(api, core.device.allowInsecureHttp);
     return { api, instance, session };
   } catch {
     // Away or another one by now: the person chooses a server.

@@ -1,9 +1,14 @@
 import { createElement, lazy, useState } from "react";
 import { LazyPart } from "../../lib/LazyPart";
 import type { ProductAppProps } from "../ui/page/contracts";
+import { accountPart } from "./accountPart";
 
 /** The signed-in app is the larger part of the program: it is loaded once there is an account to show. */
-const product = new LazyPart(() => import("../product/ProductApp"));
+const product = new LazyPart(async () => {
+  // It stands on this one.
+  await accountPart.load();
+  return import("../product/ProductApp");
+});
 
 const LazyProductScreen = lazy(async () => ({ default: (await product.load()).ProductApp }));
 

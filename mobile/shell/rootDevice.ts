@@ -1,26 +1,20 @@
-import { type ApiFetch, createApiClient } from "../../core";
-import { apiFetch } from "../../platform/apiFetch";
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { secureStore } from "../../platform/secureStore";
-import { clearChatPreviewFiles } from "../chat/media/privateFiles";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
-import { createSession, forgetUnsentTexts } from "../product/accountDevice";
+import { absentPushSession } from "../notifications/push/remotePushSession";
+import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
+
+import { loadAccountPart } from "./accountPart";
+
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
-import { uploadNativeMedia } from "./device/uploadNativeMedia";
 import type { RootDevice } from "./RootCore";
 
 /**
@@ -47,15 +41,9 @@ export const rootDevice: RootDevice = {
   allowInsecureHttp,
   backgroundOnly: usesBackgroundOnlyNotifications("android", buildSettings.androidNotificationMode),
   initialServerAddress: buildSettings.initialServerAddress,
-  createApi: (options) =>
-    createApiClient({
-      ...options,
-      // The app's own name for itself: a sign-in kept on the device belongs to it.
-      platform: "android",
-      fetch: apiFetch as ApiFetch,
-      uploadTransport: uploadNativeMedia,
-    }),
-  createSession: (api, allowInsecureHttp) => createSession(api, allowInsecureHttp),
+  createApi: async (options) => (await loadAccountPart()).createApi(options),
+  createSession: async (api, allowInsecureHttp) =>
+    (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
   passwords: rememberedPasswords,
   recentServers: {
@@ -66,10 +54,14 @@ export const rootDevice: RootDevice = {
     read: () => readAppearance(files),
     write: (appearance) => writeAppearance(files, appearance),
   },
-  pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-  relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
-  forgetUnsentTexts,
-  clearChatPreviewFiles,
+  pushSession: absentPushSession,
+  relayCleanup: createStoredRelayCleanup(
+    secureStore,
+    async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,
+  ),
+  forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
+  clearChatPreviewFiles: async (scopeKey) =>
+    (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
   appState,
   randomUuid,
   log: logLine,

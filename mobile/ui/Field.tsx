@@ -16,6 +16,8 @@ export function Field({ label, placeholder, style, multiline, ...input }: FieldP
     <View style={styles.field}>
       <Text style={[styles.label, { color: theme.secondary, textAlign }]}>{t(label)}</Text>
       <TextInput
+        // Else a browser keeps what was typed in the files of its session.
+        autoComplete="off"
         autoCorrect={false}
         aria-label={t(label)}
         placeholder={placeholder && t(placeholder)}

@@ -24,6 +24,7 @@ import { readReceipts } from "./history";
 import { deletionRecord, messageRecord } from "./messageRecords";
 
 const MESSAGES_PER_EVENT = 100;
+const ROWS_PER_EVENT = 100;
 
 /**
  * What a device has to be told that was last connected at `position`, read from the state and
@@ -41,7 +42,19 @@ export function* missedEvents(hub: Hub, own: string, position: number): Iterable
   }
   const contacts = missedContacts(hub, own, position, conversationIDs);
   yield [...changes, ...contacts, ...missedGroups(hub, own, position)];
-  const rows = [...conversationIDs].flatMap((id) => conversationRow(hub, own, id) ?? []);
+  const ids = [...conversationIDs];
+  for (let start = 0; start < ids.length; start += ROWS_PER_EVENT) {
+    yield* missedRows(hub, own, position, ids.slice(start, start + ROWS_PER_EVENT));
+  }
+}
+
+function* missedRows(
+  hub: Hub,
+  own: string,
+  position: number,
+  ids: readonly string[],
+): Iterable<OpenImEvent[]> {
+  const rows = ids.flatMap((id) => conversationRow(hub, own, id) ?? []);
   // A cleared chat is told of as it was then, empty, and after that as it is now: a later message must not hide
   // the clearing.
   const cleared = rows.filter(({ conversationID }) =>

@@ -148,6 +148,26 @@ describe("PinnedChat", () => {
     expect(chat.getSnapshot()).toMatchObject({ busy: false, window: undefined });
   });
 
+  it("keeps the place around a pin while nobody looks, and tells that it pins nothing then", async () => {
+    const { server, chat } = openChat([pin(5)]);
+    chat.setActive(true);
+    await settle();
+    await chat.locate(pin(5), []);
+    const { window, focusRevision } = chat.getSnapshot();
+    chat.setActive(false);
+    expect(await chat.pin(message(9), "personal")).toBe(false);
+    chat.setActive(true);
+    await settle();
+    expect(chat.getSnapshot()).toMatchObject({ window, focusRevision, focusId: "c5" });
+    expect(await chat.pin(message(9), "personal")).toBe(true);
+
+    chat.setActive(false);
+    server.failure = new CoreError("HTTP_ERROR", "left", { status: 403 });
+    chat.setActive(true);
+    await settle();
+    expect(chat.getSnapshot().window).toBeUndefined();
+  });
+
   it("pins and unpins what the server knows", async () => {
     const { chat } = openChat([pin(5)]);
     chat.setActive(true);

@@ -93,7 +93,8 @@ export class PinnedChat {
     clearTimeout(this.#timer);
     this.#reading = false;
     const idle = { busy: false, error: undefined, refreshError: undefined, ...NO_STEP };
-    this.publish(active ? idle : { ...idle, ...NOTHING_READABLE });
+    // The place around a pin stays: who looks away for a moment goes on reading there.
+    this.publish(active ? idle : { ...idle, pins: [], canManageShared: false });
     if (!active) return;
     const pins = this.#preview?.read();
     if (pins) this.publish({ pins });
@@ -171,11 +172,12 @@ export class PinnedChat {
     });
   }
 
-  async pin(message: ChatMessage, visibility: MessagePin["visibility"]): Promise<void> {
+  /** Gives whether the message is pinned now. */
+  async pin(message: ChatMessage, visibility: MessagePin["visibility"]): Promise<boolean> {
     const { clientMsgId, serverMsgId, sequence } = message;
-    if (!serverMsgId || !sequence) return;
+    if (!serverMsgId || !sequence) return false;
     const reference = { clientMsgId, serverMsgId, sequence };
-    await this.work((signal) =>
+    return this.work((signal) =>
       this.#api.setMessagePin({ ...this.#target, message: reference, visibility }, signal),
     );
   }
@@ -184,13 +186,15 @@ export class PinnedChat {
     await this.work((signal) => this.#api.removeMessagePin({ ...this.#target, id }, signal));
   }
 
-  /** Runs one change of the pins and reads them again. */
-  async work(step: (signal: AbortSignal) => Promise<unknown>): Promise<void> {
-    if (!this.#active || this.getSnapshot().busy) return;
+  /** Runs one change of the pins and reads them again; gives whether it was made. */
+  async work(step: (signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+    if (!this.#active || this.getSnapshot().busy) return false;
     const epoch = this.#epoch;
+    let isDone = false;
     this.publish({ busy: true, error: undefined });
     try {
       await step(this.#requests.signal);
+      isDone = true;
       if (epoch === this.#epoch) {
         this.#hasNone = false;
         this.#preview?.clear();
@@ -200,6 +204,7 @@ export class PinnedChat {
       if (epoch === this.#epoch) this.publish({ error });
     }
     if (epoch === this.#epoch) this.publish({ busy: false });
+    return isDone;
   }
 
   /** Shows a pinned message: in the live history when it is loaded there, else in a window around it. */

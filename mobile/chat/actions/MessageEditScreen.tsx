@@ -230,6 +230,8 @@ function EditField({ text, editable, onChange }: EditFieldProps) {
       ref={field}
       multiline
       maxLength={LONGEST_TEXT}
+      // Else a browser keeps what was typed in the files of its session.
+      autoComplete="off"
       aria-label={choose("编辑消息正文", "Edited message text")}
       editable={editable}
       value={text}

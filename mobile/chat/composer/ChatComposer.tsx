@@ -33,8 +33,10 @@ import { ReplyBar } from "./ReplyBar";
 import { TextFieldPill } from "./TextFieldPill";
 import { useComposerMedia } from "./useComposerMedia";
 import { useComposerPanels } from "./useComposerPanels";
+import { useDoubleTap } from "./useDoubleTap";
 import { useFieldCaret } from "./useFieldCaret";
 import { useMentionPicker } from "./useMentionPicker";
+import { useReadyField } from "./useReadyField";
 import { WritingNotice } from "./WritingNotice";
 
 export { DraftRecoveryNotice } from "./DraftRecoveryNotice";
@@ -102,6 +104,22 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     events,
   });
 
+  const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
+  const makeFieldReady = useReadyField(field, isFree);
+  const isBlank = draft.text.trim() === "";
+  const cannotSend =
+    !canSend ||
+    props.busy ||
+    draft.pending !== undefined ||
+    draft.recoveries.length >= MOST_RECOVERIES;
+  const doubleTap = useDoubleTap(isBlank);
+  const send = () => {
+    if (isBlank || cannotSend) return;
+    doubleTap.press();
+    events.current?.send();
+    makeFieldReady();
+  };
+
   const latestPanels = useLatest(panels);
   useLayoutEffect(() => {
     closePickers.current = (force) => latestPanels.current.close(force);
@@ -143,7 +161,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
       closedBottom={props.closedComposerBottom}
       renderPanel={renderPanel}
     >
-      <CameraSheet />
+      {active ? <CameraSheet /> : null}
       {props.showLatest ? <LatestButton onPress={() => events.current?.latest()} /> : null}
       {mention && !isSelecting ? (
         <NativeGroupMentionPicker
@@ -190,9 +208,10 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   panels.fieldSelected(range);
                 }}
                 onFocus={panels.fieldFocused}
-                onToggleEmoji={panels.toggleEmoji}
+                onSubmit={send}
+                onToggleEmoji={doubleTap.unlessSecond(panels.toggleEmoji)}
               />
-              {draft.text.trim() === "" ? (
+              {isBlank ? (
                 <HoldVoiceButton
                   width={Math.max(44, rowWidth - 48)}
                   disabled={
@@ -201,15 +220,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   onRecorded={sendRecording}
                 />
               ) : (
-                <SendButton
-                  disabled={
-                    !canSend ||
-                    props.busy ||
-                    draft.pending !== undefined ||
-                    draft.recoveries.length >= MOST_RECOVERIES
-                  }
-                  onPress={() => events.current?.send()}
-                />
+                <SendButton disabled={cannotSend} onPress={send} />
               )}
             </InputRow>
           </View>

@@ -16,6 +16,8 @@ export interface TextFieldPillProps {
   readonly onChange: (text: string) => void;
   readonly onSelect: (range: TextRange) => void;
   readonly onFocus: () => void;
+  /** Enter was pressed on a keyboard of keys. */
+  readonly onSubmit: () => void;
   readonly onToggleEmoji: () => void;
 }
 
@@ -43,6 +45,9 @@ export function TextFieldPill(props: TextFieldPillProps) {
         ref={field}
         multiline
         maxLength={LONGEST_TEXT}
+        // Else a browser keeps what was typed in the files of its session.
+        autoComplete="off"
+        {...textField.submitKeys(props.onSubmit)}
         aria-label={choose("消息", "Message")}
         placeholder={
           ready

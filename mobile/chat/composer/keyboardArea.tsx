@@ -11,7 +11,13 @@ export {
   selectionFrameHeight,
 } from "./inputHeights";
 
-export const IOS_KEYBOARD_EASING = Easing.bezier(0.22, 0.92, 0.28, 1);
+const curve = Easing.bezierFn(0.22, 0.92, 0.28, 1);
+
+/** An animation that begins within a long frame starts below zero, where the curve goes the other way. */
+export const IOS_KEYBOARD_EASING = (progress: number): number => {
+  "worklet";
+  return curve(Math.max(0, progress));
+};
 
 export interface ChatKeyboardState {
   readonly height: number;

@@ -25,13 +25,14 @@ export function useChatSend(
     };
   }, [page, sending, active]);
 
-  // Once the sent message is loaded, a stretch of history around a pin is in the way. An upload has no message yet.
+  // Once the sent message is loaded, a stretch of history around a pin is in the way; not any more once the
+  // list has shown it. An upload has no message yet.
+  const awaited = page.hasPinnedWindow ? sending.pending?.id : undefined;
   const upload = page.memory.media.getTimelineSnapshot();
   const isHidden =
-    sentRow !== undefined &&
-    page.hasPinnedWindow &&
-    (sentRow.id === `upload:${upload?.clientUploadId}` ||
-      loaded.some(({ clientMsgId }) => clientMsgId === sentRow.id));
+    awaited !== undefined &&
+    (awaited === `upload:${upload?.clientUploadId}` ||
+      loaded.some(({ clientMsgId }) => clientMsgId === awaited));
   useEffect(() => {
     if (isHidden) page.pins.latest();
   }, [page, isHidden]);

@@ -1,6 +1,7 @@
 import { type RefObject, useRef, useState } from "react";
 import { Keyboard, type TextInput } from "react-native";
 import { insertEmoji } from "../../../core/index";
+import { textField } from "../../../platform/textField";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
 import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
 import type { FieldCaret, TextRange } from "./useFieldCaret";
@@ -30,7 +31,8 @@ export function useComposerPanels(
   /** A panel is about to cover the keyboard's place. */
   const takeKeyboardsPlace = () => {
     closesWithKeyboard.current = false;
-    dismissKeyboard.current = Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0;
+    dismissKeyboard.current =
+      !textField.hasKeys() && (Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0);
   };
   /** What is being sent keeps its panel. */
   const leaveMediaMode = (force = false) => {

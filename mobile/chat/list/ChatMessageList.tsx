@@ -79,6 +79,11 @@ export function ChatMessageList(props: ChatMessageListProps) {
     const height = last ? fittingRowsHeight(last.y + last.height, space) : 0;
     page.change({ fittingHeight: height });
   };
+  // The list lays out its rows before its own height is known, and not again for another height.
+  const measureAgain = useEffectEvent(measureRows);
+  useLayoutEffect(() => {
+    measureAgain();
+  }, [space]);
   const listEvents = useChatListEvents({
     onLayout: (height) => {
       scroll.onLayout(height);

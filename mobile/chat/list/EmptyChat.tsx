@@ -2,6 +2,7 @@ import { StyleSheet, View } from "react-native";
 import { Action } from "../../ui/Action";
 import { Empty } from "../../ui/Empty";
 import { useChatPage } from "../../ui/page/productContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatHistory } from "../state/ChatHistory";
 import type { ChatState } from "../state/chatState";
 
@@ -16,6 +17,7 @@ export interface EmptyChatProps {
 /** Shown in place of rows once it is known that there are none, or none yet. */
 export function EmptyChat({ conversationId, hasMessages, state, history }: EmptyChatProps) {
   const { ready, session } = useChatPage();
+  const theme = useTheme();
   const { historyInitialized, bridging, historyFailed, historyLoading, olderCursor } = state;
   if (!historyInitialized || bridging || historyFailed) return null;
   // What has just come in is drawn a moment later.
@@ -25,21 +27,33 @@ export function EmptyChat({ conversationId, hasMessages, state, history }: Empty
   if (isWaiting) return null;
   return (
     <View style={styles.middle}>
-      {olderCursor === undefined ? (
-        <Empty title="还没有消息" detail="发送第一条消息，开始对话。" />
-      ) : (
-        <Action
-          title="加载更早消息"
-          secondary
-          disabled={!ready || historyLoading}
-          onPress={() => void history.loadOlder()}
-        />
-      )}
+      {/* The wallpaper may have any shade. */}
+      <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
+        {olderCursor === undefined ? (
+          <View style={styles.note}>
+            <Empty title="还没有消息" detail="发送第一条消息，开始对话。" />
+          </View>
+        ) : (
+          <Action
+            title="加载更早消息"
+            secondary
+            disabled={!ready || historyLoading}
+            onPress={() => void history.loadOlder()}
+          />
+        )}
+      </View>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
+  /** Takes back some of the room that the note keeps in a list. */
+  note: { marginVertical: -20 },
+  card: {
+    marginHorizontal: 24,
+    borderRadius: 24,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
   middle: {
     position: "absolute",
     top: 0,

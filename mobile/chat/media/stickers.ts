@@ -14,28 +14,28 @@ const PACK_ID = "velmar-wobo-v1";
 export interface NativeSticker {
   readonly id: (typeof WOBO_STICKER_IDS)[number];
   readonly packId: typeof PACK_ID;
-  readonly source: BundledPicture | undefined;
+  readonly source: BundledPicture;
 }
 
-interface PictureFolder {
-  (name: string): BundledPicture;
-  keys(): readonly string[];
-}
-
-// The bundler puts every file of the folder into the app.
-const pictures = (
-  require as unknown as { context: (folder: string, deep: boolean, names: RegExp) => PictureFolder }
-).context("../../../assets/stickers", false, /\.gif$/);
-
-const pictureOf = (id: string): BundledPicture | undefined => {
-  const name = `./${id}.gif`;
-  return pictures.keys().includes(name) ? pictures(name) : undefined;
+const pictures: Readonly<Record<NativeSticker["id"], BundledPicture>> = {
+  "wobo-hi": require("../../../assets/stickers/wobo-hi.gif"),
+  "wobo-happy": require("../../../assets/stickers/wobo-happy.gif"),
+  "wobo-love": require("../../../assets/stickers/wobo-love.gif"),
+  "wobo-ok": require("../../../assets/stickers/wobo-ok.gif"),
+  "wobo-surprised": require("../../../assets/stickers/wobo-surprised.gif"),
+  "wobo-cry": require("../../../assets/stickers/wobo-cry.gif"),
+  "wobo-angry": require("../../../assets/stickers/wobo-angry.gif"),
+  "wobo-thanks": require("../../../assets/stickers/wobo-thanks.gif"),
+  "wobo-thinking": require("../../../assets/stickers/wobo-thinking.gif"),
+  "wobo-sleepy": require("../../../assets/stickers/wobo-sleepy.gif"),
+  "wobo-cheer": require("../../../assets/stickers/wobo-cheer.gif"),
+  "wobo-shy": require("../../../assets/stickers/wobo-shy.gif"),
 };
 
 export const NATIVE_STICKERS: readonly NativeSticker[] = WOBO_STICKER_IDS.map((id) => ({
   id,
   packId: PACK_ID,
-  source: pictureOf(id),
+  source: pictures[id],
 }));
 
 /** What waits to be sent; the file behind it is looked up then. */
@@ -56,7 +56,7 @@ export async function selectBundledSticker({
     packId,
     stickerId: id,
   });
-  const file = source === undefined ? undefined : await packagedFile(source);
+  const file = await packagedFile(source);
   if (!file || file.byteLength < 1) {
     throw new CoreError("INVALID_MESSAGE", "内置表情文件不可用。");
   }

@@ -12,6 +12,7 @@ import { Action } from "../../ui/Action";
 import { DialogWindow } from "../../ui/feedback/DialogWindow";
 import { FeedbackCard } from "../../ui/feedback/feedback";
 import { HeaderButton } from "../../ui/HeaderButton";
+import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -68,14 +69,14 @@ interface PinQuestionProps extends Pick<PinDialogProps, "store" | "view" | "grou
 
 function PinQuestion({ store, view, target, group, onPinned }: PinQuestionProps) {
   const { choose } = useLocale();
+  const { ready } = useChatPage();
   const [visibility, setVisibility] = useState<MessagePin["visibility"]>("personal");
   // Each message is asked about anew.
   useEffect(() => {
     setVisibility("personal");
   }, [target, group]);
   const pin = async () => {
-    await store.pin(target, group ? "shared" : visibility);
-    if (store.getSnapshot().error === undefined) onPinned();
+    if (await store.pin(target, group ? "shared" : visibility)) onPinned();
   };
   const choice = (value: MessagePin["visibility"], label: string) => (
     <VisibilityChoice
@@ -94,7 +95,7 @@ function PinQuestion({ store, view, target, group, onPinned }: PinQuestionProps)
       )}
       <Action
         title={choose("确认置顶", "Pin message")}
-        disabled={view.busy || (group && !view.canManageShared)}
+        disabled={!ready || view.busy || (group && !view.canManageShared)}
         onPress={() => void pin()}
       />
     </>

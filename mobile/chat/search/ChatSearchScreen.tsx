@@ -1,5 +1,13 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { ActivityIndicator, FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
+import {
+  ActivityIndicator,
+  FlatList,
+  Keyboard,
+  StyleSheet,
+  Text,
+  type TextInput,
+  View,
+} from "react-native";
 import {
   type ChatSearchHit,
   type ConversationSummary,
@@ -7,6 +15,7 @@ import {
   findSnapshotConversation,
 } from "../../../core/index";
 import { keyboard } from "../../../platform/keyboard";
+import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useChatOrganization } from "../../product/folders/OrganizationProvider";
 import { Action } from "../../ui/Action";
@@ -42,6 +51,10 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
   const sourceTitle = findSnapshotConversation(conversations, id)?.title ?? conversation.title;
   const title = organization.title(recipient, sourceTitle);
 
+  const field = useRef<TextInput>(null);
+  useEffect(() => {
+    if (field.current) textField.focus(field.current);
+  }, []);
   const [query, setQuery] = useState("");
   const keyword = query.trim();
   const scopeKey = scope?.scopeKey;
@@ -108,6 +121,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
         back={back}
       />
       <SearchField
+        inputRef={field}
         value={query}
         onChangeText={setQuery}
         placeholder={choose("搜索文字消息", "Search text messages")}

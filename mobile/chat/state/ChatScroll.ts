@@ -112,29 +112,25 @@ export class ChatScroll {
     const page = this.#page;
     const distance = this.#save(report);
     if (distance === undefined || !page.pagingArmed) return;
-    const { offset, listHeight } = report;
-    const { window, busy, historyError } = page.pins.getSnapshot();
-    if (window) {
-      if (busy || historyError) return;
-      if (offset < WINDOW_TOP_DISTANCE && window.begin > 1) this.#loadWindow("older");
-      else if (distance <= NEAR_BOTTOM_DISTANCE && window.end < window.maxSequence) {
-        this.#loadWindow("newer");
-      }
+    if (page.hasPinnedWindow) {
+      this.#pageWindow(report);
       return;
     }
+    const { offset, listHeight } = report;
     const movesUp = offset <= 0 || (offset < this.#dragStart && distance > NEAR_BOTTOM_DISTANCE);
     if (movesUp && offset <= listHeight && this.#history.canLoadOlder) this.#loadOlder();
   };
 
-  readonly onDragBegin = ({ offset, contentHeight, listHeight }: ScrollReport): void => {
+  readonly onDragBegin = (report: ScrollReport): void => {
     const page = this.#page;
-    this.#dragStart = offset;
+    this.#dragStart = report.offset;
     page.dragged = true;
     page.pagingArmed = true;
     page.dragCount += 1;
     this.#keepsEndForKeyboard = false;
     this.#keepsEndForPanel = false;
     this.interrupt();
+<<<<<<< HEAD
     const fillsList = contentHeight > listHeight;
     if (page.hasPinnedWindow) {
       if (!fillsList && !page.pins.getSnapshot().historyError) void page.pins.more("older");
@@ -142,6 +138,11 @@ export class ChatScroll {
       (!fillsList || isShortMediaChat(this.#page.messages)) &&
       this.#history.canLoadOlder
     ) {
+=======
+    // A list that is at its edge already does not move, and so reports nothing.
+    if (page.hasPinnedWindow) this.#pageWindow(report);
+    else if ((report.offset <= 0 || this.#isShortMediaChat) && this.#history.canLoadOlder) {
+>>>>>>> main
       this.#loadOlder();
     }
   };
@@ -215,22 +216,30 @@ export class ChatScroll {
     const { focus } = this.#page.getSnapshot();
     if (!timeline || !list || !focus) return;
     this.#page.change({ focus: undefined });
-    if (!focus.startsDay) {
-      list.scrollToIndex(index, 0.5);
-      // A list that is at its end already does not move, and so reports nothing.
-      nextFrame(() => {
-        if (this.#page.isShown && !this.#page.hasPinnedWindow) this.settleAtEnd();
-      });
-      return;
-    }
     const hasDayRow = timeline.rows[index - 1]?.kind === "day";
-    if (hasDayRow) list.scrollToIndex(index - 1, 0, -this.#page.readingLine);
+    if (!focus.startsDay) list.scrollToIndex(index, 0.5);
+    else if (hasDayRow) list.scrollToIndex(index - 1, 0, -this.#page.readingLine);
     else list.scrollToIndex(index, 0, -(this.#page.readingLine + DAY_ROW_HEIGHT));
+    // A list that is at its end already does not move, and so reports nothing.
+    nextFrame(() => {
+      if (this.#page.isShown && !this.#page.hasPinnedWindow) this.settleAtEnd();
+    });
   }
 
   #loadOlder(): void {
     this.#page.pagingArmed = false;
     void this.#history.loadOlder();
+  }
+
+  /** Extends the history around a pin when the list is near one of its edges. */
+  #pageWindow({ offset, contentHeight, listHeight }: ScrollReport): void {
+    const { window, busy, historyError } = this.#page.pins.getSnapshot();
+    if (!window || busy || historyError) return;
+    const distance = contentHeight - listHeight - offset;
+    if (offset < WINDOW_TOP_DISTANCE && window.begin > 1) this.#loadWindow("older");
+    else if (distance <= NEAR_BOTTOM_DISTANCE && window.end < window.maxSequence) {
+      this.#loadWindow("newer");
+    }
   }
 
   #loadWindow(direction: "older" | "newer"): void {

@@ -28,6 +28,9 @@ export interface IndexedContactsProps {
   readonly renderContact: RenderContact;
 }
 
+/** In place of a cursor, for a list that is shown still but has to be read from its beginning. */
+const ANEW = "";
+
 /** Contacts under their letters, with a search over those that are loaded. */
 export function IndexedContacts({
   page,
@@ -61,7 +64,7 @@ export function IndexedContacts({
     failed: page.error !== "",
     busy: page.busy,
     starts: shown.starts,
-    cursor: page.cursor,
+    cursor: page.loaded ? page.cursor : ANEW,
     more: page.more,
     scrollTo: (index) =>
       void (found ? foundList : fullList).current?.scrollToIndex({ index, animated: false }),

@@ -20,7 +20,7 @@ export function LetterRail({ live, bottomInset, isEnabled, onPress }: LetterRail
   return (
     <View
       {...(live ? undefined : decoration)}
-      style={[styles.rail, { bottom: bottomInset, pointerEvents: live ? "box-none" : "none" }]}
+      style={[styles.rail, { bottom: bottomInset }, live ? styles.live : styles.still]}
     >
       {[...contactAlphabet].map((letter) => {
         const enabled = isEnabled(letter);
@@ -55,6 +55,9 @@ const styles = StyleSheet.create({
     width: LETTER_RAIL_WIDTH,
     justifyContent: "center",
   },
+  // A browser knows "box-none" only from a style sheet.
+  live: { pointerEvents: "box-none" },
+  still: { pointerEvents: "none" },
   letter: {
     height: 20,
     flexShrink: 1,

@@ -70,7 +70,13 @@ describe("a jump on its way", () => {
     ["ends when the same page comes again", { requested: "30" }, "end"],
     ["ends when the search changed", { query: "ann" }, "end"],
     ["ends when the list is another", { scope: "others" }, "end"],
-    ["ends when a page can't be read", { failed: true }, "end"],
+    ["ends when a page that it asked for can't be read", { failed: true, requested: "15" }, "end"],
+    ["tries again what could not be read before", { failed: true }, "load"],
+    [
+      "finds what is there, whatever failed",
+      { failed: true, starts: new Map([["B", 1]]) },
+      "scroll",
+    ],
     ["ends when the page is left", { enabled: false }, "end"],
   ];
   it.each(cases)("%s", (_, change, kind) => {

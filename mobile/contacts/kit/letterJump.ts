@@ -17,7 +17,7 @@ export interface LetterJumpList {
   readonly busy: boolean;
   /** Position of the first row of every letter that is shown. */
   readonly starts: ReadonlyMap<string, number>;
-  /** Of the next page. */
+  /** Of the next page; any text for a list that has to be read anew. */
   readonly cursor: string | undefined;
   /** The page that was last asked for because of this jump. */
   readonly requested: string | undefined;
@@ -33,11 +33,13 @@ const END: LetterJumpStep = { kind: "end" };
 /** What to do next on the way to a letter. Every page is asked for once, so that the way has an end. */
 export function letterJumpStep(jump: LetterJump, now: LetterJumpList): LetterJumpStep {
   const isSameList = jump.query === now.query && jump.scope === now.scope;
-  if (!isSameList || !now.enabled || now.failed) return END;
+  if (!isSameList || !now.enabled) return END;
   const position = now.starts.get(jump.letter);
   if (position !== undefined) return { kind: "scroll", position };
   if (now.busy) return { kind: "wait" };
   if (now.cursor === undefined || now.cursor === now.requested) return END;
+  // What failed before the letter was pressed is tried again.
+  if (now.failed && now.requested !== undefined) return END;
   return { kind: "load", cursor: now.cursor };
 }
 

@@ -257,6 +257,7 @@ export class NativeGroupWorkflowStore {
   ): Promise<boolean> {
     const { groupId } = request.input;
     if (!this.ready() || this.#locks.has(groupId) || this.blocked(groupId)) return false;
+    this.#releaseConfirmedJoin(groupId);
     const record = this.management.begin(request, label, targetName);
     return this.#locked(groupId, async () => {
       this.touch();
@@ -296,6 +297,16 @@ export class NativeGroupWorkflowStore {
         this.touch();
       }
     });
+  }
+
+  /** Once another operation takes its place, nothing could tell any more that it was confirmed. */
+  #releaseConfirmedJoin(groupId: string): void {
+    const record = this.#operation(groupId);
+    const draft = this.admission.groups.get(groupId);
+    if (record?.request.kind !== "join" || record.state !== "confirmed" || !draft) return;
+    if (draft.joinOperationId === record.request.input.clientOperationId) {
+      draft.joinOperationId = undefined;
+    }
   }
 
   #operation(groupId: string): GroupOperationRecord | undefined {

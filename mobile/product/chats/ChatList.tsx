@@ -1,5 +1,5 @@
 import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
-import { type ReactElement, useCallback, useMemo, useRef } from "react";
+import { type ReactElement, useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import { type RefreshControlProps, StyleSheet, View } from "react-native";
 import { useScrollDrags } from "../../../platform/scrollDrags";
 import type { RowVisibilityBundle } from "../../ui/lists/rowVisibility";
@@ -8,6 +8,8 @@ import { type ChatListRow, chatRowKey } from "./chatListRows";
 
 export interface ChatListProps {
   readonly rows: readonly ChatListRow[];
+  /** Names what is listed; another choice begins at its top. */
+  readonly filter: string;
   /** What all rows draw with; another record draws them anew. */
   readonly view: ChatListView;
   readonly visibility: RowVisibilityBundle;
@@ -25,6 +27,7 @@ const STAY = { disabled: true };
 
 export function ChatList({
   rows,
+  filter,
   view,
   visibility,
   inFront,
@@ -40,6 +43,10 @@ export function ChatList({
     true,
     { onDragBegin: onDrag, onDragEnd: ignore },
   );
+  // It tells that the rows are others.
+  useLayoutEffect(() => {
+    list.current?.scrollToOffset({ offset: 0, animated: false });
+  }, [filter]);
   const { visibleKeys } = visibility;
   const renderItem = useCallback(
     ({ item, extraData }: ListRenderItemInfo<ChatListRow>) => (

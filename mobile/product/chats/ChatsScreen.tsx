@@ -243,6 +243,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
         renderList={(isResult) => (
           <ChatList
             rows={isResult ? (chats.found ?? []) : chats.rows}
+            filter={chats.filter}
             view={view}
             visibility={isResult ? searchVisibility : visibility}
             inFront={isResult === isSearching}

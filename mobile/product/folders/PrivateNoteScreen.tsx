@@ -115,6 +115,7 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
                 placeholderTextColor={theme.secondary}
                 maxLength={MAX_LABEL}
                 editable={isEditable}
+                autoComplete="off"
                 autoCorrect={false}
                 returnKeyType="done"
                 onSubmitEditing={save}

@@ -1,4 +1,11 @@
 import { CreateGroupScreen } from "../../groups/CreateGroupScreen";
+import { GroupAvatarScreen } from "../../groups/editing/GroupAvatarScreen";
+import { GroupEditScreen } from "../../groups/editing/GroupEditScreen";
+import { GroupManagementScreen } from "../../groups/editing/GroupManagementScreen";
+import { GroupApplicationScreen } from "../../groups/joining/GroupApplicationScreen";
+import { GroupApplicationsScreen } from "../../groups/joining/GroupApplicationsScreen";
+import { GroupJoinRuleScreen } from "../../groups/joining/GroupJoinRuleScreen";
+import { JoinGroupScreen } from "../../groups/joining/JoinGroupScreen";
 import { GroupMemberScreen } from "../../groups/members/GroupMemberScreen";
 import { GroupMembersScreen } from "../../groups/members/GroupMembersScreen";
 import { GroupScreen } from "../../groups/members/GroupScreen";
@@ -20,4 +27,16 @@ export const groupScreens: ScreenTable<(typeof GROUP_SCREENS)[number]> = {
   group: ({ groupId }) => <GroupScreen groupId={groupId} />,
   members: ({ groupId }) => <GroupMembersScreen groupId={groupId} />,
   "group-member": ({ groupId, userId }) => <GroupMemberScreen groupId={groupId} userId={userId} />,
+  "join-group": () => <JoinGroupScreen />,
+  "group-match": ({ groupId }) => <JoinGroupScreen groupId={groupId} />,
+  "group-applications": ({ direction, groupId }) => (
+    <GroupApplicationsScreen direction={direction} groupId={groupId} />
+  ),
+  "group-application": ({ groupId, applicantUserId }) => (
+    <GroupApplicationScreen groupId={groupId} applicantUserId={applicantUserId} />
+  ),
+  "group-join-rule": ({ groupId }) => <GroupJoinRuleScreen groupId={groupId} />,
+  "group-management": ({ groupId }) => <GroupManagementScreen groupId={groupId} />,
+  "group-edit": ({ groupId }) => <GroupEditScreen groupId={groupId} />,
+  "group-avatar": ({ groupId }) => <GroupAvatarScreen groupId={groupId} />,
 };

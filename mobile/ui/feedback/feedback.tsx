@@ -19,6 +19,9 @@ export interface FeedbackProps extends Omit<ReadFeedbackProps, "message"> {
   /** The notice stays until it is tapped or withdrawn. */
   readonly persistent?: boolean;
   readonly success?: boolean;
+  /** They empty the text when its card goes: the same words are then told anew. */
+  readonly setError?: ((error: "") => void) | undefined;
+  readonly setNotice?: ((notice: "") => void) | undefined;
 }
 
 /**
@@ -32,6 +35,8 @@ export function Feedback({
   notice,
   persistent = false,
   success = false,
+  setError,
+  setNotice,
   ...retry
 }: FeedbackProps) {
   const { t } = useLocale();
@@ -45,10 +50,11 @@ export function Feedback({
         topInset={retry.topInset}
         centerReadFeedback={retry.centerReadFeedback}
       />
-      <FeedbackNotice tone="error" message={error && t(error)} />
+      <FeedbackNotice tone="error" message={error && t(error)} onDismiss={() => setError?.("")} />
       <FeedbackNotice
         message={notice && t(notice)}
         tone={success ? "success" : "info"}
+        onDismiss={() => setNotice?.("")}
         {...(persistent && { duration: 0 })}
       />
     </>

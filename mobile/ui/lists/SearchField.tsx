@@ -58,6 +58,7 @@ export function SearchField({
           placeholder={t(placeholder)}
           placeholderTextColor={theme.secondary}
           inputMode="search"
+          autoComplete="off"
           autoCapitalize="none"
           autoCorrect={false}
           {...(onSearch && {

@@ -22,6 +22,7 @@ export const CONTACT_SCREENS = [
   "requests",
   "contact",
   "blocked",
+  "conversation-assets",
   "contact-share",
   "group-share",
   "my-qr",
@@ -36,6 +37,14 @@ export const GROUP_SCREENS = [
   "group",
   "members",
   "group-member",
+  "join-group",
+  "group-match",
+  "group-applications",
+  "group-application",
+  "group-join-rule",
+  "group-management",
+  "group-edit",
+  "group-avatar",
 ] as const satisfies Kinds;
 
 /** Drawn by `settingsScreens.tsx`. */

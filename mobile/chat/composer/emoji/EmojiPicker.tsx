@@ -35,18 +35,17 @@ export const FluentEmojiPicker = memo(function FluentEmojiPicker({
         { backgroundColor: theme.dark ? "#110e0d" : "#fbf8f5" },
       ]}
     >
-      <View
-        role="tablist"
-        style={[styles.bar, { flexDirection: rowDirection, borderBottomColor: theme.line }]}
-      >
-        {FLUENT_EMOJI_CATEGORIES.map((category) => (
-          <CategoryTab
-            key={category.en}
-            category={category}
-            selected={category === selected}
-            onPress={setSelected}
-          />
-        ))}
+      <View style={[styles.bar, { flexDirection: rowDirection, borderBottomColor: theme.line }]}>
+        <View role="tablist" style={[styles.tabs, { flexDirection: rowDirection }]}>
+          {FLUENT_EMOJI_CATEGORIES.map((category) => (
+            <CategoryTab
+              key={category.en}
+              category={category}
+              selected={category === selected}
+              onPress={setSelected}
+            />
+          ))}
+        </View>
         {onOpenGif ? (
           <Pressable
             role="button"
@@ -152,6 +151,7 @@ const styles = StyleSheet.create({
     gap: 4,
     borderBottomWidth: StyleSheet.hairlineWidth,
   },
+  tabs: { flex: 1, gap: 4 },
   tab: { flex: 1, height: 36, borderRadius: 12, alignItems: "center", justifyContent: "center" },
   pressed: { opacity: 0.65 },
   gif: {

@@ -21,8 +21,11 @@ const read = (parts: readonly EmojiPart<number>[]) =>
 it("finds the emoji that have a picture and leaves everything else as text", () => {
   expect(read(split("Hi 😀❤️!"))).toEqual(["Hi ", ["😀", 1], ["❤️", 2], "!"]);
   expect(read(split("❤ 🦄"))).toEqual([["❤", 2], " 🦄"]);
-  expect(read(split("👍🏽"))).toEqual([["👍", 3], "🏽"]);
   expect(split("")).toEqual([]);
+});
+
+it.each(["👍🏽", "❤️‍🔥", "👩‍❤️‍👨", "👩‍❤‍👨"])("leaves %s whole, which has no picture", (text) => {
+  expect(read(split(`😀${text}😀`))).toEqual([["😀", 1], text, ["😀", 1]]);
 });
 
 it.each([

@@ -14,11 +14,19 @@ const MOST_JUMBO = 3;
 const LONGEST_KEPT = 512;
 const MOST_KEPT = 256;
 
-/** Makes the function that finds in a text the emoji of this table. */
+/** What joins an emoji to its neighbour or changes it: a joiner, a skin tone, the frame of a key. */
+const JOINER = "\\u200d";
+const CHANGES = `\\ufe0f${JOINER}\\u20e3\\u{1f3fb}-\\u{1f3ff}`;
+
+/**
+ * Makes the function that finds in a text the emoji of this table. An emoji that is part of a longer one
+ * stays text, as does the whole: the system's letters have it.
+ */
 export function createEmojiSplitter<Picture>(
   pictures: ReadonlyMap<string, Picture>,
 ): (text: string) => EmojiPart<Picture>[] {
-  const pattern = new RegExp(`(?:${[...pictures.keys()].join("|")})\ufe0f?`, "gu");
+  const emoji = [...pictures.keys()].join("|");
+  const pattern = new RegExp(`(?<!${JOINER})(?:${emoji})\ufe0f?(?![${CHANGES}])`, "gu");
   return (text) => {
     const parts: EmojiPart<Picture>[] = [];
     let end = 0;

@@ -312,7 +312,7 @@ it("tells nobody how it ended when the person has left, and drops what was picke
 });
 
 it("sends a sticker from the server's own pack, or as a GIF that knows its sticker", async () => {
-  const bundle = { id: "wobo-hi", packId: "velmar-wobo-v1", source: undefined } as const;
+  const bundle = { id: "wobo-hi", packId: "velmar-wobo-v1", source: 1 } as const;
   const sticker = { packId: "velmar-wobo-v1", stickerId: "wobo-hi" } as const;
   service.hub.switches.withoutBuiltinStickers = true;
   const chat = openChat();

@@ -1,0 +1,165 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+let ann: Correspondent;
+let ben: Correspondent;
+let carla: Correspondent;
+
+beforeAll(async () => {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  [ann, ben, carla] = await Promise.all([register("Ann"), register("Ben"), register("Carla")]);
+  await ann.befriend(ben);
+  await ann.befriend(carla);
+  for (const text of ["First words", "Second words", "Third words"]) await ben.write(ann, text);
+});
+afterAll(() => Promise.all([ann, ben, carla].map((person) => person?.leave())));
+
+type PhoneOptions = Parameters<typeof app.openPhone>[0];
+
+async function enter(options?: PhoneOptions, prepare?: (page: Page) => Promise<void>) {
+  const phone = await app.openPhone(options);
+  if (prepare) {
+    await prepare(phone.page);
+    await phone.page.reload();
+  }
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await untilSignedIn(phone);
+  return phone.page;
+}
+
+it("a short chat rests on the composer, however often it is opened", async () => {
+  const page = await enter();
+  const gap = async () => {
+    const [last, field] = [bubble(page, "Third words"), composer(page)];
+    const box = await last.boundingBox();
+    return ((await field.boundingBox())?.y ?? 0) - (box ? box.y + box.height : 0);
+  };
+  for (let count = 1; count <= 4; count += 1) {
+    await openChat(page, "Ben");
+    await expect.poll(gap).toBeLessThan(40);
+    await page.getByRole("button", { name: "Back" }).click();
+  }
+});
+
+it('the second tap of a double one on "send" presses nothing else', async () => {
+  const page = await enter();
+  await openChat(page, "Carla");
+  await composer(page).fill("Sent once");
+  const box = await page.getByRole("button", { name: "Send message" }).boundingBox();
+  const place = { x: (box?.x ?? 0) + 22, y: (box?.y ?? 0) + 22 };
+  await page.touchscreen.tap(place.x, place.y);
+  await page.touchscreen.tap(place.x, place.y);
+  await bubble(page, "Sent once").getByRole("img", { name: "Sent" }).waitFor();
+  expect(await page.getByRole("button", { name: "Emoji", exact: true }).isVisible()).toBe(true);
+  expect(await page.getByRole("group", { name: "Sent once" }).count()).toBe(1);
+});
+
+it("with a mouse and keys one types at once, and Enter sends", async () => {
+  const page = await enter({ hasTouch: false, isMobile: false });
+  await openChat(page, "Carla");
+  await page.keyboard.type("One line");
+  await page.keyboard.press("Shift+Enter");
+  await page.keyboard.type("and another");
+  expect(await composer(page).inputValue()).toBe("One line\nand another");
+  await page.keyboard.press("Enter");
+  await bubble(page, "One line").waitFor();
+
+  // An Enter that ends a composition chooses its letters.
+  const input = await page.context().newCDPSession(page);
+  await input.send("Input.imeSetComposition", { text: "ni", selectionStart: 2, selectionEnd: 2 });
+  await page.evaluate(`document.activeElement.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }))`);
+  expect(await composer(page).inputValue()).toBe("ni");
+  await input.send("Input.insertText", { text: "你" });
+  await page.keyboard.press("Enter");
+  await bubble(page, "你").waitFor();
+
+  await bubble(page, "One line").click({ button: "right" });
+  await page.getByRole("button", { name: "Reply" }).click();
+  await page.keyboard.type("My answer");
+  await page.keyboard.press("Enter");
+  await bubble(page, "My answer").getByText("One line").waitFor();
+});
+
+it("a failure is told as often as it happens, and with what went well", async () => {
+  /** Carla gets the first words only. */
+  const refuse = (page: Page) =>
+    page.routeWebSocket(/im/, (socket) => {
+      const service = socket.connectToServer();
+      socket.onMessage((frame) => {
+        const { id, name } = JSON.parse(String(frame));
+        const isRefused = /^sendMessage/.test(name) && /(Second|Third) words/.test(String(frame));
+        if (!isRefused) service.send(frame);
+        else socket.send(JSON.stringify({ type: "failure", id, code: 500, message: "" }));
+      });
+    });
+  const page = await enter({}, refuse);
+  await openChat(page, "Ben");
+  const told = page.getByRole("alert");
+  await page.route(/delete_msgs/, (route) => route.fulfill({ status: 500, body: "{}" }));
+  for (let count = 1; count <= 2; count += 1) {
+    await choose(page, "Second words", "Delete");
+    await page.getByRole("button", { name: "Delete", exact: true }).last().click();
+    await told.getByText(/^Some messages could not be deleted/).waitFor();
+    await told.waitFor({ state: "detached" });
+  }
+
+  await choose(page, "First words", "Select");
+  await page.getByRole("checkbox", { name: /Second words/ }).click();
+  await page.getByRole("checkbox", { name: /Third words/ }).click();
+  await page.getByRole("button", { name: "Forward" }).click();
+  await page
+    .getByRole("button", { name: /^Carla/ })
+    .last()
+    .click();
+  await told.getByText(/^Forwarded 1 .* to Carla\.\s+2 messages failed to forward/).waitFor();
+});
+
+it("a fast scroll goes on to the first message, and a pin leads there after sending", async () => {
+  for (let count = 1; count <= 90; count += 1) await carla.write(ann, `No. ${count}, not short`);
+  const page = await enter({ hasTouch: false, isMobile: false });
+  await openChat(page, "Carla");
+  await bubble(page, "No. 90,").waitFor();
+  await page.mouse.move(195, 400);
+  const first = page.getByRole("group", { name: "No. 1," });
+  const scrollOn = async () => {
+    for (let count = 1; count <= 30; count += 1) {
+      await page.mouse.wheel(0, -600);
+      await page.waitForTimeout(16);
+    }
+    return first.isVisible();
+  };
+  await expect.poll(scrollOn, { timeout: 20_000 }).toBe(true);
+  await choose(page, "No. 1,", "Pin");
+  await page.getByRole("button", { name: "Pin message" }).click();
+  await page.getByRole("button", { name: /^Pinned/ }).waitFor();
+
+  // Another device knows only the end of the chat.
+  const other = await enter();
+  await openChat(other, "Carla");
+  await send(other, "Something new");
+  await bubble(other, "Something new").getByRole("img", { name: "Sent" }).waitFor();
+  await other
+    .getByRole("button", { name: /^Pinned/ })
+    .first()
+    .click();
+  await other.getByRole("group", { name: "No. 1," }).waitFor();
+  // A look at another tab of the browser.
+  await other.evaluate(`for (const state of ["hidden", "visible"]) {
+    Object.defineProperty(document, "visibilityState", { configurable: true, value: state });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }`);
+  await other
+    .getByRole("button", { name: /^Pinned/ })
+    .first()
+    .waitFor();
+  expect(await other.getByRole("group", { name: "No. 1," }).isVisible()).toBe(true);
+  await other.getByRole("button", { name: "Latest Messages" }).click();
+  await bubble(other, "Something new").waitFor();
+});

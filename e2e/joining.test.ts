@@ -1,0 +1,71 @@
+import { randomUUID } from "node:crypto";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+
+/** Somebody's phone, with the list of groups open. */
+async function groupsOf({ name }: Correspondent): Promise<Page> {
+  const phone = await app.openPhone();
+  await enterServer(phone);
+  await signIn(phone, name);
+  await untilSignedIn(phone);
+  await phone.page.getByRole("tab", { name: /^Contacts/ }).click();
+  await button(phone.page, /^Groups/).click();
+  return phone.page;
+}
+
+test("a stranger asks to join, is let in by a manager, and a changed rule lets the next one in at once", async () => {
+  const people = await Promise.all(
+    ["Ann Lee", "Ben Lake", "Cat Moor"].map((name) =>
+      Correspondent.register(app.server.origin, name),
+    ),
+  );
+  const [ann, ben, cat] = people as [Correspondent, Correspondent, Correspondent];
+  const groupID = randomUUID();
+  const groupInfo = { groupID, groupName: "Boat club", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [], groupInfo });
+  const [owner, stranger] = await Promise.all([groupsOf(ann), groupsOf(ben)]);
+
+  await button(stranger, /^Join a Group/).click();
+  await stranger.getByLabel("Full Group ID").fill(` ${groupID} `);
+  await button(stranger, "Find Group").click();
+  await stranger.getByLabel("Request Message (Optional)").fill("I have a boat.");
+  await button(stranger, "Send Join Request").click();
+  await stranger.getByRole("dialog").getByRole("button", { name: "Confirm" }).click();
+  await stranger.getByText(/^Your request is awaiting approval/).waitFor();
+  expect(await button(stranger, "Send Join Request").isDisabled()).toBe(true);
+
+  await button(owner, /^Boat club/).click();
+  await button(owner, /^Join Requests/).click();
+  await button(owner, /Ben Lake.*I have a boat\./s).click();
+  await owner.getByLabel("Review Message (Optional)").fill("Welcome!");
+  await button(owner, "Accept Request").click();
+  await owner.getByRole("dialog").getByRole("button", { name: "Accept" }).click();
+  await button(stranger, "Open Group Chat").waitFor();
+  await owner.getByText("Welcome!").last().waitFor();
+  await button(owner, "Back").click();
+  await owner.getByText("No Pending Requests").waitFor();
+
+  await button(owner, "Back").click();
+  await button(owner, /^Join Rules/).click();
+  await button(owner, /^Allow Direct Joining/).click();
+  await button(owner, "Save").click();
+  await owner.getByText("Saved.").waitFor();
+
+  const next = await groupsOf(cat);
+  await button(next, /^Join a Group/).click();
+  await next.getByLabel("Full Group ID").fill(groupID);
+  await next.keyboard.press("Enter");
+  await button(next, "Join Group").click();
+  await next.getByRole("dialog").getByRole("button", { name: "Confirm" }).click();
+  await button(next, "Open Group Chat").click();
+  await next.getByLabel("Message", { exact: true }).waitFor();
+  await Promise.all(people.map((person) => person.leave()));
+});

@@ -1,0 +1,77 @@
+import { useEffect, useState } from "react";
+import {
+  type GroupAvatarEditorState,
+  GroupAvatarWorkflow,
+  type GroupDetails,
+} from "../../../core/index";
+import { digest } from "../../../platform/digest";
+import { removeFile, writePicture } from "../../../platform/fileBytes";
+import { useProduct } from "../../ui/page/productContext";
+import { useStore } from "../../ui/page/useStore";
+import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";
+
+const IDLE: GroupAvatarEditorState = { phase: "idle", busy: false };
+
+/** How far the change of a group's photo is; without one it is idle. */
+export function useGroupAvatarState(
+  workflow: GroupAvatarWorkflow | undefined,
+): GroupAvatarEditorState {
+  return useStore(workflow, () => workflow?.editorSnapshot ?? IDLE);
+}
+
+/** The change outlives its page: it is kept with the drafts of the group, one for each generation of it. */
+export function useGroupAvatarWorkflow(
+  groupId: string,
+  details: GroupDetails | undefined,
+): GroupAvatarWorkflow | undefined {
+  const { api, session, ready } = useProduct();
+  const { management, touch } = useNativeGroupDrafts();
+  const draft = management.get(groupId);
+  const kept = draft.avatar;
+  const createdAtMs = details?.createdAtMs;
+  useEffect(() => {
+    if (!ready || createdAtMs === undefined) return;
+    if (kept && generations.get(kept) === createdAtMs) return;
+    kept?.dispose();
+    const made = new GroupAvatarWorkflow(api, session, groupId, createdAtMs, digest.randomUuid);
+    generations.set(made, createdAtMs);
+    draft.avatar = made;
+    touch();
+  }, [api, session, ready, groupId, createdAtMs, kept, draft, touch]);
+  return kept && generations.get(kept) === createdAtMs ? kept : undefined;
+}
+
+/** Of the group that a change was made for. */
+const generations = new WeakMap<GroupAvatarWorkflow, number>();
+
+const ENDINGS: Readonly<Record<string, string>> = { "image/png": "png", "image/webp": "webp" };
+
+/** The chosen picture as a file to draw, for as long as it is shown. */
+export function useAvatarPreview(
+  workflow: GroupAvatarWorkflow | undefined,
+  { selectionId, phase }: GroupAvatarEditorState,
+): string | undefined {
+  const [preview, setPreview] = useState<{ selectionId: string; uri: string }>();
+  const isConfirmed = phase === "confirmed";
+  useEffect(() => {
+    const image = workflow?.selectedSource();
+    if (!image || selectionId === undefined || isConfirmed) return undefined;
+    const ending = ENDINGS[image.contentType] ?? "jpg";
+    const name = `velmar-avatar-preview-${digest.randomUuid()}.${ending}`;
+    const written = writePicture(name, image.bytes);
+    let isShown = true;
+    written.then(
+      (uri) => {
+        if (isShown) setPreview({ selectionId, uri });
+      },
+      // The group's present photo stays in its place.
+      () => undefined,
+    );
+    return () => {
+      isShown = false;
+      setPreview(undefined);
+      void written.then(removeFile).catch(() => undefined);
+    };
+  }, [workflow, selectionId, isConfirmed]);
+  return preview?.selectionId === selectionId ? preview?.uri : undefined;
+}

@@ -1,0 +1,159 @@
+import { useEffect } from "react";
+import {
+  bilingual,
+  canManageGroup,
+  type GroupInfoDraft,
+  groupInfoConflicts,
+  groupInfoDirty,
+  groupInfoPatch,
+  rebaseGroupInfoDraft,
+  showGroupMutationReceipt,
+  UpdateGroupInfoInputSchema,
+} from "../../../core/index";
+import { digest } from "../../../platform/digest";
+import { useLocale } from "../../i18n/LocaleContext";
+import { useProduct } from "../../ui/page/productContext";
+import { useLatest } from "../../ui/page/useLatest";
+import { type GroupInfoSubmission, settleNativeGroupInfo } from "../groupInfoSubmission";
+import { refreshSettled, runSettled } from "../runSettled";
+import { useGroupPreparation } from "../useGroupPreparation";
+import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
+
+/** Kept for as long as the draft, so that a save confirmed while the page was closed can still be settled. */
+const submissions = new WeakMap<GroupInfoDraft, GroupInfoSubmission>();
+
+const NOT_ALLOWED = bilingual(
+  "当前管理权限尚未确认，请重新加载。",
+  "Management permission could not be verified. Reload and try again.",
+);
+const CHANGED = bilingual(
+  "群资料已有更新，请核对后继续。",
+  "Group info has changed. Review the new version first.",
+);
+const NOTHING_TO_SAVE = bilingual("没有需要保存的修改。", "There are no changes to save.");
+const INVALID = bilingual(
+  "群名称须为 1–128 字，公告最多 16384 字。",
+  "Use 1–128 characters for the name and up to 16384 for the announcement.",
+);
+
+/** The group's name and announcement as the person edits them. The text outlives the page. */
+export function useGroupInfoEdit(groupId: string) {
+  const { active, ready } = useProduct();
+  const { choose } = useLocale();
+  const preparation = useGroupPreparation(groupId);
+  const workflow = useNativeGroupWorkflow(groupId);
+  const { details, loading, readError, operation, management, touch } = workflow;
+  const newest = useLatest(workflow);
+  const draft = workflow.draft.editor;
+
+  useEffect(() => {
+    if (!active || !details || draft?.groupCreatedAtMs === details.createdAtMs) return;
+    management.editor(details);
+    touch();
+  }, [active, details, draft, management, touch]);
+
+  const operationId = draft?.submittedOperationId;
+  const isOwnOperation =
+    operationId !== undefined && operation?.request.input.clientOperationId === operationId;
+  const isConfirmed =
+    isOwnOperation && operation.state === "confirmed" && operation.request.kind === "update-info";
+  useEffect(() => {
+    const submission = draft && submissions.get(draft);
+    if (!active || !isConfirmed || !submission) return;
+    const isChanged = settleNativeGroupInfo(draft, submission);
+    // Once it is settled, no later operation of the group has to do with this text.
+    if (!groupInfoDirty(draft)) draft.submittedOperationId = undefined;
+    if (isChanged || draft.submittedOperationId === undefined) touch();
+  }, [active, isConfirmed, draft, touch]);
+
+  const isAwaitingReview =
+    operationId !== undefined &&
+    (!isOwnOperation ||
+      operation.state === "unconfirmed" ||
+      (operation.state === "confirmed" && groupInfoDirty(draft)));
+  const isManager = details !== undefined && !readError && canManageGroup(details);
+  const canWrite =
+    isManager &&
+    active &&
+    !workflow.busy &&
+    !workflow.blocked &&
+    !preparation.busy &&
+    !isAwaitingReview;
+  const isGateOpen =
+    isManager &&
+    active &&
+    ready &&
+    !loading &&
+    !workflow.busy &&
+    !workflow.blocked &&
+    !preparation.busy;
+  const isEditable = isGateOpen && !isAwaitingReview;
+  const hasConflict = groupInfoConflicts(draft, details);
+  const hasServerChanged =
+    draft !== undefined &&
+    details !== undefined &&
+    (draft.baseName !== details.name || draft.baseAnnouncement !== details.announcement);
+
+  const change = (next: Partial<GroupInfoDraft>) => {
+    if (!draft) return;
+    Object.assign(draft, next, { submittedOperationId: undefined });
+    preparation.setError("");
+    touch();
+  };
+  const keepOwn = () => {
+    if (!draft || !details) return;
+    rebaseGroupInfoDraft(draft, details);
+    preparation.setError("");
+    touch();
+  };
+  const takeServers = () => {
+    if (!details) return;
+    const { name, announcement } = details;
+    change({ baseName: name, baseAnnouncement: announcement, name, announcement });
+  };
+
+  const save = () => {
+    if (!draft || !isEditable || hasConflict) return;
+    void preparation.run(async (isCurrent) => {
+      const fresh = await refreshSettled(newest, isCurrent);
+      if (!isCurrent()) return;
+      if (!fresh || !canManageGroup(fresh)) return preparation.setError(NOT_ALLOWED);
+      if (groupInfoConflicts(draft, fresh)) return preparation.setError(CHANGED);
+      const patch = groupInfoPatch(draft);
+      if (Object.keys(patch).length === 0) return preparation.setNotice(NOTHING_TO_SAVE);
+      const clientOperationId = digest.randomUuid();
+      const { groupCreatedAtMs } = draft;
+      const checked = UpdateGroupInfoInputSchema.safeParse({
+        groupId,
+        groupCreatedAtMs,
+        clientOperationId,
+        ...patch,
+      });
+      if (!checked.success) return preparation.setError(INVALID);
+      const input = checked.data;
+      submissions.set(draft, {
+        operationId: clientOperationId,
+        name: input.name ?? fresh.name,
+        announcement: input.announcement ?? fresh.announcement,
+        submittedName: draft.name,
+        submittedAnnouncement: draft.announcement,
+      });
+      draft.submittedOperationId = clientOperationId;
+      touch();
+      const label = choose("更新群资料", "Update Group Info");
+      const outcome = await runSettled(newest, isCurrent, { kind: "update-info", input }, label);
+      if (outcome === "refused" && draft.submittedOperationId === clientOperationId) {
+        // Nothing was sent.
+        draft.submittedOperationId = undefined;
+        touch();
+      }
+    });
+  };
+
+  return {
+    ...{ workflow, preparation, draft, details },
+    ...{ canWrite, isGateOpen, isEditable, isAwaitingReview, hasConflict, hasServerChanged },
+    isReceiptVisible: showGroupMutationReceipt(operation, { groupId, page: "edit", operationId }),
+    ...{ change, keepOwn, takeServers, save },
+  };
+}

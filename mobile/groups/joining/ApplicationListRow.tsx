@@ -1,0 +1,43 @@
+import { memo, type RefObject } from "react";
+import { type GroupApplication, renderLocalizedText } from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Avatar, Row } from "../../ui/controls";
+import { APPLICATION_LABELS } from "./admissionTexts";
+
+export interface ApplicationListRowProps {
+  readonly item: GroupApplication;
+  readonly incoming: boolean;
+  readonly divider: boolean;
+  readonly authorized: boolean;
+  /** Of the time zone at the time of the request: another one draws the date anew. */
+  readonly offset: number;
+  readonly open: RefObject<(application: GroupApplication) => void>;
+}
+
+export const ApplicationListRow = memo(function ApplicationListRow({
+  item,
+  incoming,
+  divider,
+  authorized,
+  open,
+}: ApplicationListRowProps) {
+  const { choose, language } = useLocale();
+  const title = incoming ? item.applicant.displayName : item.groupName;
+  const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
+  const state = renderLocalizedText(APPLICATION_LABELS[item.status], language);
+  return (
+    <Row
+      title={title}
+      literalTitle
+      subtitle={[
+        `${state} · ${date.format(item.requestedAtMs)}`,
+        item.message || choose("未填写申请说明", "No message"),
+      ].join("\n")}
+      literalSubtitle
+      leading={<Avatar name={title} size={44} />}
+      dividerBefore={divider}
+      disabled={!authorized}
+      onPress={() => open.current(item)}
+    />
+  );
+});

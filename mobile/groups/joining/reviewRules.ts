@@ -1,0 +1,22 @@
+import {
+  canManageGroup,
+  type GroupApplication,
+  type GroupDetails,
+  sameGroupApplicationDraft,
+} from "../../../core/index";
+import { isAnswerable } from "./admissionTexts";
+
+/** Whether the held request, and no newer one, may be answered as things were just read. */
+export function canAnswerNow(
+  details: GroupDetails,
+  held: GroupApplication,
+  read: GroupApplication | null,
+): read is GroupApplication {
+  return (
+    canManageGroup(details) &&
+    read !== null &&
+    sameGroupApplicationDraft(held, read) &&
+    read.status === "pending" &&
+    isAnswerable(read)
+  );
+}
