@@ -27,6 +27,9 @@ config.transformer.getTransformOptions = async () => ({
 // Build settings end up in the transformed modules, and so does the place that an import leads to.
 const surfaces = createHash("sha256");
 for (const file of surfaceFiles()) surfaces.update(readFileSync(file));
-config.cacheVersion = `preview build: ${process.env.EXPO_PUBLIC_PREVIEW_BUILD ?? ""}, surfaces: ${surfaces.digest("hex")}`;
+const settings = Object.entries(process.env).filter(([name]) =>
+  /^(EXPO_PUBLIC_PREVIEW_BUILD|ANDROID_NOTIFICATION_MODE|NOTIFICATION_RELAY_.*)$/.test(name),
+);
+config.cacheVersion = `settings: ${JSON.stringify(settings.sort())}, surfaces: ${surfaces.digest("hex")}`;
 
 module.exports = config;

@@ -70,6 +70,25 @@ export {
   PushDeviceRevocationSchema,
   PushDeviceStateSchema,
 } from "./pushRecords";
+export type * from "./relayRecords";
+export {
+  locatorSchema,
+  NativeFcmProbeSchema,
+  NativeRelayLedgerEntrySchema,
+  RelayBindingNameSchema,
+  RelayBindingReceiptSchema,
+  RelayConfigurationSchema,
+  RelayConfirmationSchema,
+  RelayConfirmRequestSchema,
+  RelayEnvelopeSchema,
+  RelayEventSchema,
+  RelayGrantRequestSchema,
+  RelayGrantSchema,
+  RelayRevocationRequestSchema,
+  RelayRevocationSchema,
+  RelayStatusRequestSchema,
+  RelayStatusSchema,
+} from "./relayRecords";
 export type * from "./safetyRecords";
 export {
   AdminDeletionPageSchema,

@@ -25,6 +25,7 @@ export {
   isContentPublicationRefusal,
   isGroupMemberPageChanged,
   isOpenImDuplicateKey,
+  isPassingFailure,
   isRegistrationPreparationFailure,
   isRegistrationResultUnknown,
   notFriendRefusal,
@@ -32,6 +33,7 @@ export {
 } from "./CoreError";
 export type * from "./deadline";
 export { withDeadline } from "./deadline";
+export { isUuid } from "./fields";
 export type * from "./instance";
 export {
   InstanceDescriptorSchema,

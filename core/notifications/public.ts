@@ -15,3 +15,8 @@ export {
 } from "./MessageReceptionGate";
 export type * from "./NotificationDeduplicator";
 export { NotificationDeduplicator } from "./NotificationDeduplicator";
+export { notificationSlotEventId, notificationSlotInput } from "./notificationSlot";
+export type * from "./PushDeviceLifecycle";
+export { PushDeviceLifecycle } from "./PushDeviceLifecycle";
+export type * from "./remoteApplications";
+export { RemoteApplicationNotificationSchema } from "./remoteApplications";

@@ -8,8 +8,8 @@ import {
 } from "../../core";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
-import type { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { RemotePushSession } from "../notifications/push/remotePushSession";
+import type { RelayCleanup } from "../notifications/storedRelayCleanup";
 import type { NativeSessionResume } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";
@@ -43,8 +43,8 @@ export interface RootDevice {
     readonly read: () => Promise<Appearance>;
     readonly write: (appearance: Appearance) => Promise<void>;
   };
-  readonly pushSession: NativeRemotePushSession;
-  readonly relayCleanup: BackgroundRelayCleanup;
+  readonly pushSession: RemotePushSession;
+  readonly relayCleanup: RelayCleanup;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Absent while chats keep no files on the device. */

@@ -15,3 +15,6 @@ export const createApi = (options: ApiClientOptions): ApiClient =>
     fetch: apiFetch as ApiFetch,
     uploadTransport: uploadNativeMedia,
   });
+
+/** Only builds and devices that have a notification relay need it. */
+export const loadRelayDevice = () => import("../notifications/relay/relayDevice");

@@ -2,13 +2,9 @@ import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { secureStore } from "../../platform/secureStore";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
+import { absentPushSession } from "../notifications/push/remotePushSession";
+import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
@@ -58,8 +54,11 @@ export const rootDevice: RootDevice = {
     read: () => readAppearance(files),
     write: (appearance) => writeAppearance(files, appearance),
   },
-  pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-  relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
+  pushSession: absentPushSession,
+  relayCleanup: createStoredRelayCleanup(
+    secureStore,
+    async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,
+  ),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   appState,
   randomUuid,

@@ -3,12 +3,9 @@ import { type ApiFetch, createApiClient, SessionController } from "../../core";
 import type { TestService } from "../../e2e/testService";
 import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
 import { NativeImClient } from "../im/NativeImClient";
-import { BackgroundRelayCleanup } from "../notifications/BackgroundRelayCleanup";
-import {
-  NativeRemotePushSession,
-  unconfiguredNativeRemotePushProvider,
-} from "../notifications/NativeRemotePushSession";
-import { createNativeRelayPersistence } from "../notifications/relayLedger";
+import { absentPushSession } from "../notifications/push/remotePushSession";
+import { BackgroundRelayCleanup } from "../notifications/relay/BackgroundRelayCleanup";
+import { createNativeRelayPersistence } from "../notifications/relay/relayLedger";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeGroupJoinJournal } from "./account/nativeGroupJoinJournal";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
@@ -126,8 +123,10 @@ export function startRoot(
       read: () => readAppearance(files),
       write: (appearance) => writeAppearance(files, appearance),
     },
-    pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
-    relayCleanup: new BackgroundRelayCleanup(createNativeRelayPersistence(secureStore)),
+    pushSession: absentPushSession,
+    relayCleanup: new BackgroundRelayCleanup(
+      createNativeRelayPersistence({ ...secureStore, digest: sha256Hex }),
+    ),
     forgetUnsentTexts: async () => undefined,
     appState: device.appState,
     randomUuid: randomUUID,

@@ -13,6 +13,7 @@ import type { MediaSelection } from "../media/MediaSelection";
 import { disposeSelection, requestNativeRecordingPermission } from "../media/nativeMedia";
 import { HoldToTalk, type HoldToTalkState } from "./HoldToTalk";
 import { VoicePill } from "./VoicePill";
+import { useVoicePlayback } from "./VoicePlaybackProvider";
 
 export interface HoldVoiceButtonProps {
   /** Of the pill that the button becomes while it records. */
@@ -50,9 +51,15 @@ export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButton
 
   const state = useStore(hold);
   const { phase, cancelling, failure } = state;
-  const active = phase === "starting" || phase === "recording" || phase === "held";
+  const playback = useVoicePlayback()?.playback;
+  const isStarting = phase === "starting";
+  useEffect(() => {
+    if (isStarting) playback?.pause();
+  }, [isStarting, playback]);
+
+  const active = isStarting || phase === "recording" || phase === "held";
   const hint = choose(...hintOf(state));
-  const elapsed = phase === "starting" ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
+  const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
   const at = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.pageY;
   return (
     <View style={[styles.slot, disabled && styles.disabled]}>

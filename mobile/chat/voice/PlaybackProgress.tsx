@@ -7,6 +7,7 @@ import Animated, {
   useSharedValue,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { onKeys } from "../../../platform/keys";
 import { useLatest } from "../../ui/page/useLatest";
 
 export interface PlaybackProgressProps {
@@ -72,6 +73,8 @@ export function PlaybackProgress(props: PlaybackProgressProps) {
   const step = (by: number) => {
     if (enabled && duration > 0) onSeek(Math.min(1, Math.max(0, (seconds + by) / duration)));
   };
+  const forwards = () => step(STEP_SECONDS);
+  const back = () => step(-STEP_SECONDS);
   const end = Math.ceil(duration);
   return (
     <>
@@ -79,6 +82,7 @@ export function PlaybackProgress(props: PlaybackProgressProps) {
         <View
           accessible
           role="slider"
+          tabIndex={enabled ? 0 : -1}
           aria-label={label}
           aria-disabled={!enabled}
           aria-valuemin={0}
@@ -86,8 +90,9 @@ export function PlaybackProgress(props: PlaybackProgressProps) {
           aria-valuenow={Math.min(Math.floor(seconds), end)}
           accessibilityActions={[{ name: "increment" }, { name: "decrement" }]}
           onAccessibilityAction={({ nativeEvent }) =>
-            step(nativeEvent.actionName === "increment" ? STEP_SECONDS : -STEP_SECONDS)
+            nativeEvent.actionName === "increment" ? forwards() : back()
           }
+          {...onKeys({ ArrowRight: forwards, ArrowUp: forwards, ArrowLeft: back, ArrowDown: back })}
           onLayout={({ nativeEvent }) => {
             width.value = nativeEvent.layout.width;
           }}

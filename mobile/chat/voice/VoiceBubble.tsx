@@ -78,7 +78,7 @@ export function VoiceBubble(props: VoiceBubbleProps) {
     lastSeek.current = performance.now();
     play(fraction);
   };
-  const touch = { disabled: !ready && !message, delayLongPress: LONG_PRESS_MS, onLongPress };
+  const touch = { onPress: press, delayLongPress: LONG_PRESS_MS, onLongPress };
 
   const control = (
     <Pressable
@@ -96,7 +96,6 @@ export function VoiceBubble(props: VoiceBubbleProps) {
       aria-busy={loading}
       aria-disabled={!ready}
       hitSlop={4}
-      onPress={press}
       style={[styles.control, { backgroundColor: color }]}
     >
       {playing ? (
@@ -115,7 +114,6 @@ export function VoiceBubble(props: VoiceBubbleProps) {
     <Pressable
       {...touch}
       focusable={false}
-      onPress={press}
       onLayout={() => noteVisible(draft)}
       style={styles.bubble}
     >

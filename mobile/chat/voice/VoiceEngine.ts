@@ -51,6 +51,10 @@ export class VoiceEngine {
     this.#order(() => this.#audio.toggle());
   }
 
+  pause(): void {
+    this.#order(() => this.#audio.pause());
+  }
+
   seek(fraction: number): void {
     this.#startFraction = fraction;
     if (this.#hasStarted) this.#order(() => this.#audio.seek(fraction * this.#length));

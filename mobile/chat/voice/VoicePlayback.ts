@@ -113,6 +113,12 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     }
   }
 
+  /** For when a recording begins, which would hear the clip. */
+  pause(): void {
+    this.#load?.abort();
+    this.#engine?.pause();
+  }
+
   /** Stops everything and deletes the files. */
   close(): void {
     this.#load?.abort();

@@ -15,7 +15,6 @@ import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-
 import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupWorkflowStore";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { WorkflowReadState } from "./AdmissionNotices";

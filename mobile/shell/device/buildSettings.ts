@@ -1,3 +1,23 @@
+import { buildExtra } from "../../../platform/buildExtra";
+
+/** How the app is told of messages; `app.config.ts` reads it from the surroundings of the build. */
+export interface NotificationSettings {
+  readonly mode: "remote" | "background";
+  /** The push service of builds in the mode "remote": the system's own ("native") or "jpush". */
+  readonly provider?: string | undefined;
+  readonly relay?: RelaySettings | undefined;
+  readonly jpush?: { readonly appKey: string; readonly channel: string } | undefined;
+}
+
+/** As it was given: whoever uses it checks it. */
+interface RelaySettings {
+  readonly relayOrigin: string | undefined;
+  readonly appId: string | undefined;
+  readonly environment: string | undefined;
+}
+
+const notifications = buildExtra["notifications"] as NotificationSettings | undefined;
+
 /** Fixed when the bundle is built. */
 export const buildSettings = {
   /** The preview build may speak plain HTTP to a server on this machine or its network. */
@@ -5,9 +25,12 @@ export const buildSettings = {
   /** What the server address field starts with: in a browser, the server that the page came from. */
   initialServerAddress: typeof document === "undefined" ? "" : document.location.origin,
   /** How messages reach a phone that is not in use: over the app's own connection, or a push service ("remote"). */
-  androidNotificationMode: process.env.EXPO_PUBLIC_ANDROID_NOTIFICATION_MODE || "background",
-  /** The push service of builds in the mode "remote". */
-  notificationRelayProvider: "native",
+  androidNotificationMode: notifications?.mode ?? "background",
+  notificationRelayProvider: notifications?.provider ?? "native",
+  /** Absent in builds without a notification relay. */
+  notificationRelay: notifications?.relay,
+  /** For builds with the service "jpush". */
+  jpush: notifications?.jpush,
   /** Diagnostic builds follow the test messages that begin with it through the client. */
   syncTraceTag: process.env.EXPO_PUBLIC_SYNC_TRACE_TAG,
 } as const;

@@ -1,0 +1,46 @@
+import { apiFetch } from "../../../platform/apiFetch";
+import { digest } from "../../../platform/digest";
+import { files } from "../../../platform/files";
+import { randomBytes } from "../../../platform/randomBytes";
+import { secureStore } from "../../../platform/secureStore";
+import { buildSettings } from "../../shell/device/buildSettings";
+import { createPushInstallation } from "../push/pushInstallation";
+import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
+import {
+  createNativeRelayClient,
+  parseNativeRelayConfiguration,
+  type RelayTransport,
+} from "./relayClient";
+import { createNativeRelayPersistence } from "./relayLedger";
+import { createRelayOwnerSecret } from "./relaySecrets";
+
+/** What relays need of this device, one instance of each. Fetched by builds and devices that have a relay alone. */
+
+/** SHA-256 as lower-case hexadecimal digits. */
+export const hashNativeRelayToken = digest.sha256Hex;
+
+export const createNativeRelayOwnerSecret = () => createRelayOwnerSecret(randomBytes);
+
+/** Shared by the whole app: it refuses operations that overlap. */
+export const nativeRelayPersistence = createNativeRelayPersistence({
+  get: secureStore.get,
+  async set(key, text) {
+    if (!secureStore.lasting) throw new Error("This device keeps no secrets");
+    await secureStore.set(key, text);
+  },
+  remove: secureStore.remove,
+  digest: hashNativeRelayToken,
+});
+
+export const nativePushInstallationId = createPushInstallation(files, digest.randomUuid);
+
+const configuration = parseNativeRelayConfiguration(buildSettings.notificationRelay);
+
+/** Absent in builds that name no relay. */
+export const nativeRelayClient =
+  configuration && createNativeRelayClient(configuration, apiFetch as RelayTransport);
+
+export const backgroundRelayCleanup = new BackgroundRelayCleanup(
+  nativeRelayPersistence,
+  nativeRelayClient,
+);

@@ -1,0 +1,29 @@
+import { withDeadline } from "../../core";
+import type { SecureStoreDoor } from "../../platform/doors";
+import type { BackgroundRelayCleanup } from "./relay/BackgroundRelayCleanup";
+import { LEDGER_KEY } from "./relay/storedLedger";
+
+const LOAD_MS = 8000;
+
+/** Ends what this device still has at a notification relay. */
+export type RelayCleanup = Pick<BackgroundRelayCleanup, "retry">;
+
+/** Most devices never had a binding: what reads and revokes one is loaded for the others alone. */
+export function createStoredRelayCleanup(
+  store: Pick<SecureStoreDoor, "get">,
+  load: () => Promise<RelayCleanup>,
+): RelayCleanup {
+  return {
+    async retry() {
+      try {
+        const index = await store.get(LEDGER_KEY);
+        if (index === null) return true;
+        const cleanup = await withDeadline(load, { timeoutMs: LOAD_MS });
+        return await cleanup.retry();
+      } catch {
+        // The bindings may be there all the same.
+        return false;
+      }
+    },
+  };
+}
