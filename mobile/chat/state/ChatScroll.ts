@@ -130,19 +130,12 @@ export class ChatScroll {
     this.#keepsEndForKeyboard = false;
     this.#keepsEndForPanel = false;
     this.interrupt();
-<<<<<<< HEAD
-    const fillsList = contentHeight > listHeight;
-    if (page.hasPinnedWindow) {
-      if (!fillsList && !page.pins.getSnapshot().historyError) void page.pins.more("older");
-    } else if (
-      (!fillsList || isShortMediaChat(this.#page.messages)) &&
-      this.#history.canLoadOlder
-    ) {
-=======
     // A list that is at its edge already does not move, and so reports nothing.
     if (page.hasPinnedWindow) this.#pageWindow(report);
-    else if ((report.offset <= 0 || this.#isShortMediaChat) && this.#history.canLoadOlder) {
->>>>>>> main
+    else if (
+      (report.offset <= 0 || isShortMediaChat(this.#page.messages)) &&
+      this.#history.canLoadOlder
+    ) {
       this.#loadOlder();
     }
   };

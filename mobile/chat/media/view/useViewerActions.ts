@@ -4,7 +4,7 @@ import { useLocale } from "../../../i18n/LocaleContext";
 import { useChatPage } from "../../../ui/page/productContext";
 import type { useAction } from "../../../ui/page/useAction";
 import { downloadAndShareFile, saveImageToDevice } from "../privateFiles";
-import { notForwarded, partlyForwarded } from "./forwardTexts";
+import { forwardTrouble } from "./forwardTexts";
 import type { MediaViewerProps } from "./MediaViewer";
 
 /** What a person can do with the message that the viewer shows. */
@@ -54,14 +54,16 @@ export function useViewerActions(
     },
 
     forwarded(target: ConversationSummary, title: string, result: ForwardResult) {
-      const { sent, failed, lastError } = result;
       if (onForwarded) {
         close();
         onForwarded(target, title, result);
-      } else if (failed > 0 || sent === 0) {
-        if (sent > 0) setNotice(partlyForwarded(sent, title));
-        if (failed > 0) setError(notForwarded(failed, lastError, language));
-      } else if (target.id === message.conversationId) {
+        return;
+      }
+      const { sent } = result;
+      const trouble = forwardTrouble(result, title, language);
+      if (trouble) setError(trouble);
+      if (trouble || sent === 0) return;
+      if (target.id === message.conversationId) {
         setNotice(
           bilingual("已转发 {value0} 条消息。", "Forwarded {value0} messages.", { value0: sent }),
         );
