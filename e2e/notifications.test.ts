@@ -1,8 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
-import { bubble, composer } from "./chatSteps";
 import { Correspondent } from "./Correspondent";
+import { bubble, composer } from "./chatSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -108,17 +108,19 @@ test("what came while the connection was away notifies afterwards, in groups too
 
   const all = ["Boat: Before"];
   for (let cut = 1; cut <= 5; cut++) {
-  await page.context().setOffline(true);
-  await page.waitForTimeout(1000 * cut);
-  await writeToGroup("One" + cut);
-  await writeToGroup("Two" + cut);
-  await ben.write(me, "Hello" + cut);
-  await page.waitForTimeout(1000);
-  console.log("off", await shown(page));
-  await page.context().setOffline(false);
-  const t = Date.now();
-  all.push("Boat: One" + cut, "Boat: Two" + cut, "Ben B: Hello" + cut);
-  await expect.poll(async () => (await shown(page)).sort(), { timeout: 20000 }).toEqual([...all].sort());
-  console.log(cut, Date.now() - t);
+    await page.context().setOffline(true);
+    await page.waitForTimeout(1000 * cut);
+    await writeToGroup("One" + cut);
+    await writeToGroup("Two" + cut);
+    await ben.write(me, "Hello" + cut);
+    await page.waitForTimeout(1000);
+    console.log("off", await shown(page));
+    await page.context().setOffline(false);
+    const t = Date.now();
+    all.push("Boat: One" + cut, "Boat: Two" + cut, "Ben B: Hello" + cut);
+    await expect
+      .poll(async () => (await shown(page)).sort(), { timeout: 20000 })
+      .toEqual([...all].sort());
+    console.log(cut, Date.now() - t);
   }
 }, 120000);
