@@ -70,7 +70,7 @@ test("a notification leads to its chat, and goes when that is read or the person
   const { me, ann, ben, phone, page } = await signedIn("A");
   await ann.write(me, "Are you there?");
   await untilShown(page, ["Ann A: Are you there?"]);
-  expect(await page.title()).toBe("(1) Pelio Chat");
+  await expect.poll(() => page.title()).toBe("(1) Pelio Chat");
 
   await tap(page, "Are you there?");
   await composer(page).waitFor();
