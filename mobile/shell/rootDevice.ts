@@ -60,6 +60,8 @@ export const rootDevice: RootDevice = {
     async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,
   ),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
+  clearChatPreviewFiles: async (scopeKey) =>
+    (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
   appState,
   randomUuid,
   log: logLine,
