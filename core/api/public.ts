@@ -73,6 +73,7 @@ export {
 export type * from "./relayRecords";
 export {
   locatorSchema,
+  NativeFcmProbeSchema,
   NativeRelayLedgerEntrySchema,
   RelayBindingNameSchema,
   RelayBindingReceiptSchema,

@@ -67,6 +67,16 @@ export const RelayEnvelopeSchema = z
   .strict();
 export type RelayEnvelope = z.infer<typeof RelayEnvelopeSchema>;
 
+/** The data of the push by which a device learns whether pushes reach it. */
+export const NativeFcmProbeSchema = z
+  .object({
+    schemaVersion: z.literal(1),
+    kind: z.literal("velmar-relay-probe"),
+    ...bindingName,
+    probeId: uuid,
+  })
+  .strict();
+
 /** What an event stands for: a message, or a list of requests. */
 export const locatorSchema = z.union([
   BrowserApplicationTargetSchema,

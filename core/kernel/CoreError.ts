@@ -150,6 +150,17 @@ export function isRegistrationResultUnknown(value: unknown): boolean {
   );
 }
 
+/** The same request may succeed in a moment. */
+export function isPassingFailure(value: unknown): boolean {
+  if (!(value instanceof CoreError)) return false;
+  const { code, status = 0 } = value;
+  return (
+    code === "NETWORK_ERROR" ||
+    code === "REQUEST_TIMEOUT" ||
+    (code === "HTTP_ERROR" && (status === 429 || status >= 500))
+  );
+}
+
 export function isGroupMemberPageChanged(value: unknown): boolean {
   return isStructured(value) && value.code === "GROUP_MEMBER_PAGE_CHANGED";
 }

@@ -25,6 +25,7 @@ export {
   isContentPublicationRefusal,
   isGroupMemberPageChanged,
   isOpenImDuplicateKey,
+  isPassingFailure,
   isRegistrationPreparationFailure,
   isRegistrationResultUnknown,
   notFriendRefusal,

@@ -16,3 +16,7 @@ export {
 export type * from "./NotificationDeduplicator";
 export { NotificationDeduplicator } from "./NotificationDeduplicator";
 export { notificationSlotEventId, notificationSlotInput } from "./notificationSlot";
+export type * from "./PushDeviceLifecycle";
+export { PushDeviceLifecycle } from "./PushDeviceLifecycle";
+export type * from "./remoteApplications";
+export { RemoteApplicationNotificationSchema } from "./remoteApplications";

@@ -1,26 +1,30 @@
-import { CoreError } from "../../core";
-import type { NotificationChat } from "../ui/page/contracts";
+import { useEffect } from "react";
+import type { Store } from "../../lib/subscribable";
+import { useStore } from "../ui/page/useStore";
+import type {
+  NotificationTaps,
+  NotificationTapsInput,
+  NotificationTapView,
+} from "./relay/NotificationTaps";
 
-/** Whether a failure says that the person has to sign in again. */
-export function notificationNeedsLogin(error: unknown): boolean {
-  if (!(error instanceof CoreError)) return false;
-  const { code, status } = error;
-  return (
-    code === "AUTH_REQUIRED" ||
-    code === "STALE_SESSION" ||
-    (code === "HTTP_ERROR" && status === 401)
-  );
-}
-
-export interface NotificationLogin {
-  readonly chat?: NotificationChat | undefined;
-  /** A tap waits until the account is signed in. */
-  readonly pending: boolean;
-}
+export type NotificationLogin = NotificationTapView;
 
 const NO_TAP: NotificationLogin = { pending: false };
+const noTaps: Store<NotificationLogin> = {
+  getSnapshot: () => NO_TAP,
+  subscribe: () => () => undefined,
+};
 
-/** Only notifications of a relay can be tapped before their account is signed in. This build has none. */
-export function useNotificationLogin(): NotificationLogin {
-  return NO_TAP;
+/** Only notifications of a relay can be tapped before their account is signed in; most builds have none. */
+export function useNotificationLogin(
+  taps?: NotificationTaps,
+  input?: NotificationTapsInput,
+): NotificationLogin {
+  useEffect(() => {
+    if (input) taps?.update(input);
+  });
+  useEffect(() => {
+    return () => taps?.stop();
+  }, [taps]);
+  return useStore(taps ?? noTaps);
 }

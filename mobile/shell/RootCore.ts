@@ -8,7 +8,7 @@ import {
 } from "../../core";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
-import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { RelayCleanup } from "../notifications/storedRelayCleanup";
 import type { NativeSessionResume } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
@@ -43,7 +43,7 @@ export interface RootDevice {
     readonly read: () => Promise<Appearance>;
     readonly write: (appearance: Appearance) => Promise<void>;
   };
-  readonly pushSession: NativeRemotePushSession;
+  readonly pushSession: RemotePushSession;
   readonly relayCleanup: RelayCleanup;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;

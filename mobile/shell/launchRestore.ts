@@ -6,7 +6,7 @@ import {
   type User,
   withDeadline,
 } from "../../core";
-import { notificationNeedsLogin } from "../notifications/notificationLogin";
+import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";

@@ -13,7 +13,7 @@ import {
   type User,
   withDeadline,
 } from "../../core";
-import type { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
+import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { SelectedServer } from "../ui/page/contracts";
 import { canRetryFailedChat } from "./account/accountAccess";
 
@@ -36,7 +36,7 @@ export interface SessionCleanupResult {
 
 /** Releases the push device, then ends the server session. Never fails: what was not confirmed is false. */
 export async function beginNativePushSessionCleanup(
-  pushSession: NativeRemotePushSession | undefined,
+  pushSession: RemotePushSession | undefined,
   api: ApiClient,
   scope: AccountScope | undefined,
   revocation: SessionRevocationCapture | undefined,

@@ -1,5 +1,5 @@
 import { jsonKey } from "../../lib/jsonKey";
-import type { NativeRemotePushSyncInput } from "../notifications/NativeRemotePushSession";
+import type { NativeRemotePushSyncInput } from "../notifications/push/remotePushSession";
 import type { RootCore } from "./RootCore";
 import type { RemotePushSetting } from "./RootState";
 

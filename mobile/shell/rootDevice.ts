@@ -2,9 +2,8 @@ import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { secureStore } from "../../platform/secureStore";
-import { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
-import { unconfiguredNativeRemotePushProvider } from "../notifications/push/remotePushProvider";
+import { absentPushSession } from "../notifications/push/remotePushSession";
 import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
@@ -55,7 +54,7 @@ export const rootDevice: RootDevice = {
     read: () => readAppearance(files),
     write: (appearance) => writeAppearance(files, appearance),
   },
-  pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
+  pushSession: absentPushSession,
   relayCleanup: createStoredRelayCleanup(
     secureStore,
     async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,

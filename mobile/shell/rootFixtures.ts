@@ -3,8 +3,7 @@ import { type ApiFetch, createApiClient, SessionController } from "../../core";
 import type { TestService } from "../../e2e/testService";
 import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
 import { NativeImClient } from "../im/NativeImClient";
-import { NativeRemotePushSession } from "../notifications/NativeRemotePushSession";
-import { unconfiguredNativeRemotePushProvider } from "../notifications/push/remotePushProvider";
+import { absentPushSession } from "../notifications/push/remotePushSession";
 import { BackgroundRelayCleanup } from "../notifications/relay/BackgroundRelayCleanup";
 import { createNativeRelayPersistence } from "../notifications/relay/relayLedger";
 import { readAppearance, writeAppearance } from "../product/appearanceFile";
@@ -124,7 +123,7 @@ export function startRoot(
       read: () => readAppearance(files),
       write: (appearance) => writeAppearance(files, appearance),
     },
-    pushSession: new NativeRemotePushSession(unconfiguredNativeRemotePushProvider("android")),
+    pushSession: absentPushSession,
     relayCleanup: new BackgroundRelayCleanup(
       createNativeRelayPersistence({ ...secureStore, digest: sha256Hex }),
     ),

@@ -1,4 +1,5 @@
 import {
+  isUuid,
   type NotificationIdentity,
   notificationIdentityKey,
   parseRemoteMessageNotification,
@@ -72,5 +73,15 @@ export async function hasPresentedAndroidFcmNotification({
 
 /** How the system lists a notification with this tag that it did not get from the app itself. */
 function foreignIdentifier(tag: string): string {
-  return `expo-notifications://foreign_notifications?tag=${encodeURIComponent(tag)}&id=0`;
+  return `${FOREIGN}?tag=${encodeURIComponent(tag)}&id=0`;
+}
+
+const FOREIGN = "expo-notifications://foreign_notifications";
+const PRESENTED = /^\?tag=velmar-relay%3A([0-9a-f-]{36})&id=0$/;
+
+/** The event of a notification that a relay pushed and Android showed by itself. */
+export function androidPresentedFcmEventId(identifier: string): string | undefined {
+  if (!identifier.startsWith(FOREIGN)) return undefined;
+  const eventId = PRESENTED.exec(identifier.slice(FOREIGN.length))?.[1];
+  return isUuid(eventId) ? eventId : undefined;
 }

@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { expect, it } from "vitest";
+import type { NativeRelayLedgerEntry } from "../../../core";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
 import { ledgerEntry, relayConfiguration, TestSecrets, testLedger } from "./relayFixtures";
 import { createNativeRelayPersistence } from "./relayLedger";
@@ -67,9 +68,7 @@ it("makes owner secrets as base64url has them", () => {
   expect(createRelayOwnerSecret(() => bytes)).toBe(bytes.toString("base64url"));
 });
 
-const { relayOrigin: _, ...elsewhere } = relayConfiguration;
-
-it.each([
+it.each<[string, Partial<NativeRelayLedgerEntry>[], boolean, boolean]>([
   ["nothing is left", [], true, true],
   ["all can be revoked", [{}, { provider: "jpush" }], true, true],
   ["there is no relay to ask", [{}], false, false],
@@ -80,7 +79,7 @@ it.each([
   "a device without a relay session cleans up: %s",
   async (_, changes, hasRelay, isClean) => {
     const { persistence } = testLedger();
-    for (const change of changes) await persistence.save(ledgerEntry(change as typeof elsewhere));
+    for (const change of changes) await persistence.save(ledgerEntry(change));
     const central = { configuration: relayConfiguration, revoke: async () => true };
     const cleanup = new BackgroundRelayCleanup(persistence, hasRelay ? central : undefined);
     const pass = cleanup.retry();

@@ -1,0 +1,12 @@
+import { CoreError } from "../../../core";
+
+/** Whether a failure says that the person has to sign in again. */
+export function notificationNeedsLogin(error: unknown): boolean {
+  if (!(error instanceof CoreError)) return false;
+  const { code, status } = error;
+  return (
+    code === "AUTH_REQUIRED" ||
+    code === "STALE_SESSION" ||
+    (code === "HTTP_ERROR" && status === 401)
+  );
+}

@@ -1,0 +1,3 @@
+import type { PushTokensDoor } from "./pushTokensDoor";
+
+export const pushTokens: PushTokensDoor | undefined = undefined;
