@@ -1,4 +1,8 @@
-import { findSnapshotConversation, selectMutedConversationKey } from "../../core";
+import {
+  type BrowserApplicationTarget,
+  findSnapshotConversation,
+  selectMutedConversationKey,
+} from "../../core";
 import { type InputStep, InputSteps, sameInputs } from "../../lib/InputSteps";
 import type {
   DeviceNotification,
@@ -19,6 +23,7 @@ import {
 import {
   CLEANUP_ISSUE,
   NativeMessageNotificationLifecycle,
+  type PresentationDecision,
 } from "./messages/NativeMessageNotificationLifecycle";
 import { NativeNotificationDeletionCleanup } from "./messages/NativeNotificationDeletionCleanup";
 import {
@@ -29,8 +34,14 @@ import { NativeReadNotificationCleanup } from "./messages/NativeReadNotification
 import { messageNotificationContent } from "./messages/notificationContent";
 import { isSilent, type NativeNotificationContext } from "./messages/notificationContext";
 import type { NativeNotificationTarget } from "./messages/notificationTarget";
-import { isNativeRemoteNotification } from "./messages/relayAuthorization";
+import {
+  hasPresentedAndroidFcmNotification,
+  isNativeRemoteNotification,
+} from "./messages/relayAuthorization";
 import { isRequestNotification, RequestNotifications } from "./RequestNotifications";
+import type { RemoteNotifications } from "./relay/RemoteNotifications";
+
+const DENIED: PresentationDecision = { allowed: false, sound: false };
 
 let shown = 0;
 
@@ -47,6 +58,8 @@ export class MessageNotifications {
   readonly #deletionCleanup = new NativeNotificationDeletionCleanup();
   readonly #steps = new InputSteps();
   #input: MessageNotificationsInput | undefined;
+  /** What a relay pushes; absent in most builds. */
+  #remote: RemoteNotifications | undefined;
   /** Follows which chats are muted, for one sign-in. */
   #muted = { login: [] as readonly unknown[], keyOf: selectMutedConversationKey() };
 
@@ -55,7 +68,18 @@ export class MessageNotifications {
     this.#device = device;
     this.#ownerCleanup = nativeNotificationOwnerCleanup(system);
     this.#lifecycle = new NativeMessageNotificationLifecycle(
-      { now, beginWork, permission, schedule: this.#schedule },
+      {
+        ...{ now, beginWork, permission, schedule: this.#schedule },
+        alreadyPresented: async (target, isCurrent) => {
+          const { authorization } = this.#input?.relay ?? {};
+          return hasPresentedAndroidFcmNotification({
+            target,
+            authorization,
+            presented: system.presented,
+            isCurrent: () => isCurrent() && this.#input?.relay?.authorization === authorization,
+          });
+        },
+      },
       undefined,
       undefined,
       this.#ownerCleanup,
@@ -65,6 +89,10 @@ export class MessageNotifications {
       ...system,
       now,
       snapshot: () => this.#input?.session.snapshot,
+      pushed: () => {
+        const relay = this.#relayOfSession();
+        return relay && this.#input?.relay?.pushedMessages(relay);
+      },
       // The notification stays until the lists change again.
       issue: () => undefined,
     });
@@ -87,13 +115,24 @@ export class MessageNotifications {
     const { phase, scope, generation, conversations, messages } = snapshot;
     const scopeKey = scope?.scopeKey;
     const login = [session, scopeKey, generation];
+    const { authorization, source, clicksHandledExternally } = input.relay ?? {};
     const mutedKey = this.#mutedKey(login)(conversations);
     return [
       { inputs: [], run: () => this.#attach() },
-      { inputs: [...login, phase], run: () => () => this.#readCleanup.resetSchedule() },
       {
-        inputs: [...login, phase, conversations, messages],
+        inputs: [...login, phase, authorization],
+        run: () => () => this.#readCleanup.resetSchedule(),
+      },
+      {
+        inputs: [...login, phase, conversations, messages, authorization],
         run: () => this.#checkRead(phase === "ready"),
+      },
+      {
+        inputs: [
+          ...[...login, ownerId, authorization, source],
+          ...[clicksHandledExternally, input.remoteClickPending],
+        ],
+        run: () => this.#connectRelay(ownerId),
       },
       { inputs: [session], run: () => this.#answerSystem() },
       { inputs: [...login, phase], run: () => this.#openStartingTap(phase === "ready") },
@@ -139,7 +178,7 @@ export class MessageNotifications {
   /** Says which notifications are shown while the app runs, and where a tap leads. */
   #answerSystem(): () => void {
     const { notifications } = this.#device;
-    notifications.setPresenter(async (notification) => this.#present(notification));
+    notifications.setPresenter((notification) => this.#present(notification));
     const unsubscribe = notifications.onTap((tap) => this.#open(tap));
     return () => {
       unsubscribe();
@@ -147,23 +186,83 @@ export class MessageNotifications {
     };
   }
 
-  #present(notification: DeviceNotification): Presentation {
-    const { data } = notification.request.content;
-    // Nothing is pushed to this app, so what looks like it is not shown.
-    const isOwn = this.#input !== undefined && !isNativeRemoteNotification(notification);
-    const decide = isRequestNotification(data)
-      ? () => this.#requests.present(data)
-      : () => this.#lifecycle.present(data);
-    const { allowed, sound } = isOwn ? decide() : { allowed: false, sound: false };
+  async #present(notification: DeviceNotification): Promise<Presentation> {
+    const { allowed, sound } = await this.#decide(notification);
     return { shown: allowed, sound };
+  }
+
+  #decide(notification: DeviceNotification): PresentationDecision | Promise<PresentationDecision> {
+    const { data } = notification.request.content;
+    if (!this.#input) return DENIED;
+    if (isNativeRemoteNotification(notification)) {
+      return this.#remote?.present(notification) ?? DENIED;
+    }
+    return isRequestNotification(data)
+      ? this.#requests.present(data)
+      : this.#lifecycle.present(data);
   }
 
   #open(tap: NotificationTap): void {
     const { actionIdentifier, notification } = tap;
     if (!this.#input || actionIdentifier !== DEFAULT_TAP) return;
     const { data } = notification.request.content;
-    if (isRequestNotification(data)) this.#requests.open(tap);
-    else if (!isNativeRemoteNotification(notification)) this.#lifecycle.open(data);
+    if (isNativeRemoteNotification(notification)) this.#remote?.open(tap);
+    else if (isRequestNotification(data)) this.#requests.open(tap);
+    else this.#lifecycle.open(data);
+  }
+
+  /** The relay's binding, when it is that of the present sign-in. */
+  #relayOfSession() {
+    const { relay, session } = this.#input ?? {};
+    const { scope, generation } = session?.snapshot ?? {};
+    const authorization = relay?.authorization;
+    const isHere =
+      authorization?.scopeKey === scope?.scopeKey && authorization?.generation === generation;
+    return isHere ? authorization : undefined;
+  }
+
+  /** Takes part in what is pushed, for one owner of the notifications. */
+  #connectRelay(ownerId: string): (() => void) | undefined {
+    const input = this.#input;
+    const authorization = this.#relayOfSession();
+    if (!input?.relay || !authorization) return undefined;
+    const { session } = input;
+    const { connect, source, clicksHandledExternally } = input.relay;
+    const isCurrent = () =>
+      this.#lifecycle.ownerId === ownerId &&
+      this.#input?.session === session &&
+      this.#relayOfSession() === authorization;
+    const remote = connect({
+      authorization,
+      source,
+      clicksHandledExternally,
+      clickPending: input.remoteClickPending === true,
+      receiver: this.#lifecycle.captureRemoteReceiver(),
+      application: {
+        present: () => {
+          const { enabled, sound } = this.#input?.preferences?.notifications ?? {};
+          return { allowed: enabled === true, sound: enabled === true && sound === true };
+        },
+        open: (target) => isCurrent() && this.#openRequests(target),
+      },
+      isCurrent,
+      lastTap: this.#device.notifications.lastTap,
+      onError: (text) => this.#input?.onError(text),
+    });
+    this.#remote = remote;
+    return () => {
+      this.#remote = undefined;
+      remote.stop();
+    };
+  }
+
+  #openRequests(target: BrowserApplicationTarget): boolean {
+    const input = this.#input;
+    const isEnabled = input?.preferences?.notifications.enabled === true;
+    if (!isEnabled || input.session.snapshot.phase !== "ready") return false;
+    if (target.kind === "group-requests") input.onGroupRequests(target.groupId);
+    else input.onFriendRequests();
+    return true;
   }
 
   /** Of the taps that start the app, only those on requests lead on. */
@@ -268,8 +367,13 @@ export class MessageNotifications {
       preferences,
       this.#device.locales(),
     );
+    // Under the name of the pushed notification, the two take one place.
+    const { authorization } = input.relay ?? {};
+    const pushedName = await authorization?.localFcmIdentifier?.(target).catch(() => undefined);
+    if (!isCurrent() || this.#input?.relay?.authorization !== authorization) return undefined;
+    if (pushedName) work?.bindIdentifier(pushedName);
     shown += 1;
-    const identifier = work?.identifier ?? `velmar:${target.ownerId}:${shown}`;
+    const identifier = pushedName ?? work?.identifier ?? `velmar:${target.ownerId}:${shown}`;
     return this.#device.notifications.schedule({ ...content, identifier, channelId });
   };
 }

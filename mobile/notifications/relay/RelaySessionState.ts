@@ -15,7 +15,7 @@ import {
   nativeRemotePushProviderScope,
 } from "../push/NativeRemotePushProviderScope";
 import type { ConfiguredPushProvider, RemovableSubscription } from "../push/remotePushProvider";
-import type { FcmHealth, FcmHealthOptions } from "./fcmHealthPort";
+import type { NativeFcmHealth } from "./NativeFcmHealth";
 import type { NativeRelayClient } from "./relayClient";
 import type { NativeRelayPersistence } from "./relayLedger";
 
@@ -36,7 +36,6 @@ export interface RelaySessionOptions {
   /** SHA-256 as lower-case hexadecimal digits. */
   readonly hashToken: (text: string) => Promise<string>;
   readonly changed: (view: RelaySessionView) => void;
-  readonly createHealth?: ((options: FcmHealthOptions) => FcmHealth) | undefined;
   readonly now?: (() => number) | undefined;
 }
 
@@ -107,7 +106,7 @@ export class RelayOwner {
   resumeChecked = false;
   resumeInitialization: ResumeInitialization | undefined;
   timer: ReturnType<typeof setTimeout> | undefined;
-  health: FcmHealth | undefined;
+  health: NativeFcmHealth | undefined;
   healthBinding: NativeRelayLedgerEntry | undefined;
 
   constructor(input: RelaySyncInput, api: NotificationRelaySessionPort) {

@@ -1,10 +1,17 @@
 import { apiFetch } from "../../../platform/apiFetch";
 import { digest } from "../../../platform/digest";
 import { files } from "../../../platform/files";
+import { notifications } from "../../../platform/notifications";
+import { pushTokens } from "../../../platform/pushTokens";
 import { randomBytes } from "../../../platform/randomBytes";
 import { secureStore } from "../../../platform/secureStore";
 import { buildSettings } from "../../shell/device/buildSettings";
+import {
+  notificationDeliveryAllowed,
+  prepareNativeMessageChannels,
+} from "../device/notificationDevice";
 import { createPushInstallation } from "../push/pushInstallation";
+import { createAndroidPushPort, createSystemRemotePushProvider } from "../push/systemPushProvider";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
 import {
   createNativeRelayClient,
@@ -12,6 +19,8 @@ import {
   type RelayTransport,
 } from "./relayClient";
 import { createNativeRelayPersistence } from "./relayLedger";
+import { createRelayParts, type RelayParts } from "./relayParts";
+import type { RelaySessionOptions } from "./RelaySessionState";
 import { createRelayOwnerSecret } from "./relaySecrets";
 
 /** What relays need of this device, one instance of each. Fetched by builds and devices that have a relay alone. */
@@ -44,3 +53,25 @@ export const backgroundRelayCleanup = new BackgroundRelayCleanup(
   nativeRelayPersistence,
   nativeRelayClient,
 );
+
+/** Undefined on devices without a push service. */
+export function startRelay(changed: RelaySessionOptions["changed"]): RelayParts | undefined {
+  if (!configuration || !nativeRelayClient || !pushTokens) return undefined;
+  const { appId, environment } = configuration;
+  const provider = createSystemRemotePushProvider(
+    { platform: "android", appId, environment },
+    createAndroidPushPort(pushTokens, prepareNativeMessageChannels),
+  );
+  const options: RelaySessionOptions = {
+    central: nativeRelayClient,
+    persistence: nativeRelayPersistence,
+    provider,
+    installationId: nativePushInstallationId,
+    permission: notificationDeliveryAllowed,
+    randomUUID: digest.randomUuid,
+    ownerSecret: createNativeRelayOwnerSecret,
+    hashToken: hashNativeRelayToken,
+    changed,
+  };
+  return createRelayParts(options, notifications);
+}

@@ -1,4 +1,5 @@
 import type { NotificationRelayAuthorization } from "../messages/relayAuthorization";
+import { NativeFcmHealth } from "./NativeFcmHealth";
 import type { RelayOwner, RelaySessionState, RelaySessionView } from "./RelaySessionState";
 import { isSameBinding } from "./relayLedger";
 
@@ -45,12 +46,12 @@ function watchHealth(state: RelaySessionState, owner: RelayOwner): void {
   if (!binding || (healthBinding && isSameBinding(binding, healthBinding))) return;
   disposeHealth(owner);
   owner.healthBinding = binding;
-  const { central, provider, createHealth, randomUUID } = state.options;
+  const { central, provider, randomUUID } = state.options;
   const { subscribeHealthProbe } = provider;
-  if (!subscribeHealthProbe || !createHealth) return;
+  if (!subscribeHealthProbe) return;
   const isWatched = () =>
     state.isCurrent(owner) && !!owner.binding && isSameBinding(owner.binding, binding);
-  owner.health = createHealth({
+  owner.health = new NativeFcmHealth({
     bindingId: binding.bindingId,
     revision: binding.revision,
     expiresAtMs: binding.expiresAtMs,

@@ -7,8 +7,10 @@ import {
   notificationSlotInput,
   RelayEnvelopeSchema,
 } from "../../../core";
-import type { NotificationRelayAuthorization } from "../messages/relayAuthorization";
-import { androidPresentedFcmEventId } from "./presentedFcmEvent";
+import {
+  androidPresentedFcmEventId,
+  type NotificationRelayAuthorization,
+} from "../messages/relayAuthorization";
 import type { RelayOwner, RelaySessionState } from "./RelaySessionState";
 import { callHomeServer } from "./relayHomeServer";
 import { isSameBinding } from "./relayLedger";
