@@ -35,7 +35,7 @@ export const orderOfRooms: Readonly<Record<string, readonly string[]>> = {
     im/state  im/groups  im
     shell/device  shell/account  chat/media
     ui/page  ui/theme  ui/icons  ui/feedback  ui/lists  ui  ui/gallery
-    chat/media/view
+    chat/media/view  chat/assets
     notifications/device  notifications/messages  notifications/push  notifications/relay  notifications/background  notifications
     product/updates  product/folders
     groups/workflow  contacts/kit  groups  groups/members  groups/joining  groups/editing

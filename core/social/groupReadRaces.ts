@@ -22,6 +22,20 @@ export function isGroupReadRaceError(value: unknown): boolean {
   return groupReadRace === true && code === "IM_NOT_READY";
 }
 
+/** Reads once more when a change has cut through: in a busy account that happens again and again. */
+export async function readSettled<Value>(
+  read: () => Promise<Value>,
+  attempts = 10,
+): Promise<Value> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await read();
+    } catch (cause) {
+      if (attempt === attempts || !isGroupReadRaceError(cause)) throw cause;
+    }
+  }
+}
+
 export interface GroupMutationConfirmationOptions {
   readonly read: () => Promise<GroupOperationReading>;
   readonly signal?: AbortSignal | undefined;

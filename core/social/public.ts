@@ -77,6 +77,7 @@ export type * from "./groupReadRaces";
 export {
   GroupReadRaceError,
   isGroupReadRaceError,
+  readSettled,
   waitForGroupMutationConfirmation,
 } from "./groupReadRaces";
 export type * from "./groupRecords";

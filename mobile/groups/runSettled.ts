@@ -5,16 +5,20 @@ import type { NativeGroupWorkflowHandle } from "./workflow/useNativeGroupWorkflo
 
 /** Of the newest drawing: what an older one hands out refuses to work after the next event of any group. */
 export type LatestWorkflow = Readonly<
-  RefObject<Pick<NativeGroupWorkflowHandle, "refresh" | "run" | "management">>
+  RefObject<Pick<NativeGroupWorkflowHandle, "refresh" | "readError" | "run" | "management">>
 >;
 
-const ATTEMPTS = 5;
+const ATTEMPTS = 10;
+const DRAWN_MS = 50;
 
 /** Reads the group, once more when an event has overtaken the reading. */
 export async function refreshSettled(workflow: LatestWorkflow, isCurrent: IsStillCurrent) {
   for (let attempt = 0; attempt < ATTEMPTS && isCurrent(); attempt += 1) {
     const details = await workflow.current.refresh();
     if (details) return details;
+    // Time for the page to be drawn anew, with a handle for the group as it is now.
+    await new Promise((drawn) => setTimeout(drawn, DRAWN_MS));
+    if (workflow.current.readError) return undefined;
   }
   return undefined;
 }
@@ -35,7 +39,7 @@ export async function runSettled(
     if (await workflow.current.run(request, label, targetName)) return "confirmed";
     const { operation } = workflow.current.management.get(groupId);
     if (operation?.request.input.clientOperationId === clientOperationId) return "open";
-    await workflow.current.refresh();
+    await refreshSettled(workflow, isCurrent);
   }
   return "refused";
 }

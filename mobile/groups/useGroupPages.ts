@@ -4,12 +4,13 @@ import { useHeld } from "../contacts/kit/useHeld";
 import { type PageLoader, usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
+import { useDelayedBusy } from "../ui/useDelayedBusy";
 import { readAsFar } from "./readAsFar";
 
 /**
  * `usePage` for what groups consist of. `list` names one list of one sign-in: another one starts empty. Every
- * event of any group has the list read again, and until that is done the last rows stay, `outdated`: show them,
- * but let nobody act on them.
+ * event of any group has the list read again, and until that is done the last rows stay, `outdated`. Draw them
+ * `disabled` when that lasts; for the moment that it mostly takes no touch may be lost.
  */
 export function useGroupPages<Item>(
   load: PageLoader<Item, string>,
@@ -32,17 +33,20 @@ export function useGroupPages<Item>(
   const fresh = useMemo(() => (loaded ? { items, cursor } : undefined), [items, cursor, loaded]);
   const held = useHeld(fresh, list);
   const shown = useLatest({ list, identity, length: held?.items.length ?? 0 });
+  const outdated = held !== undefined && !loaded;
   return {
     ...page,
     items: held?.items ?? items,
     cursor: held?.cursor,
     /** Something was read, be it before the last event. */
     loaded: held !== undefined,
-    outdated: held !== undefined && !loaded,
+    outdated,
+    disabled: useDelayedBusy(outdated, SHORT_MS, 0),
     refresh: () => page.refreshWith(loadNow),
   };
 }
 
+const SHORT_MS = 400;
 const HEARD_MS = 500;
 
 /** An event has cut through a read. The page is about to hear of it and reads again, so nothing has failed. */

@@ -12,6 +12,7 @@ import { organizationRoutes } from "./organization";
 import { pinRoutes } from "./pins";
 import { presenceRoutes } from "./presence";
 import { pushDeviceRoutes } from "./pushDevices";
+import { pushRelayRoutes } from "./pushRelay";
 import type { AccountRequest, Answer, HomeRequest, Route } from "./route";
 import { safetyRoutes } from "./safety";
 import { sessionOfAccessToken } from "./sessions";
@@ -29,6 +30,7 @@ const ROUTES: readonly Route[] = [
   ...presenceRoutes,
   ...mediaRoutes,
   ...pushDeviceRoutes,
+  ...pushRelayRoutes,
 ];
 
 /** Answers one request to a path below "/v1/". */

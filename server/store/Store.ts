@@ -66,6 +66,7 @@ export class Store {
       deletion: new Table(),
       media: new Table(),
       pushDevice: new Table(),
+      relayBinding: new Table(),
     };
     if (!dataDir) return;
     this.#letGo = holdFolder(dataDir);

@@ -193,6 +193,15 @@ export interface PushDeviceRow {
   binding: PushDeviceBinding;
 }
 
+/** A device that a notification relay may wake for the account. */
+export interface RelayBindingRow {
+  sessionId: string;
+  revision: number;
+  state: "pending" | "registered" | "revoked";
+  expiresAtMs: number;
+  grant: string;
+}
+
 /** Every table with the row it holds. Rows are found by two keys; the second may be "". */
 export interface Tables {
   instance: InstanceRow;
@@ -214,6 +223,7 @@ export interface Tables {
   deletion: DeletionRow;
   media: MediaRow;
   pushDevice: PushDeviceRow;
+  relayBinding: RelayBindingRow;
 }
 
 export type TableName = keyof Tables;

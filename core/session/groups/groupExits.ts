@@ -12,6 +12,7 @@ import {
   type ReconcileGroupExitInput,
   ReconcileGroupExitInputSchema,
 } from "../../social/groupExit";
+import { readSettled } from "../../social/groupReadRaces";
 import { type GroupDetails, GroupDetailsSchema, GroupIdSchema } from "../../social/groupRecords";
 import type { GroupExitCheck, GroupExitReceipt, GroupExitState } from "../state/groupReceipts";
 import type { SessionCore } from "../state/SessionCore";
@@ -71,7 +72,9 @@ async function attemptExit(core: SessionCore, receipt: GroupExitReceipt): Promis
   try {
     await null;
     await submitExit(core, receipt);
-    const details = await observeSubmittedGroupExit(core, lease, request.groupId);
+    const details = await readSettled(() =>
+      observeSubmittedGroupExit(core, lease, request.groupId),
+    );
     core.scope.assertCurrent(lease);
     if (!groupExitMatches(request, groupExitOutcome(request, details))) {
       missed = true;
@@ -97,7 +100,7 @@ async function attemptExit(core: SessionCore, receipt: GroupExitReceipt): Promis
 async function submitExit(core: SessionCore, receipt: GroupExitReceipt): Promise<void> {
   const { lease, request } = receipt;
   core.assertReady(lease);
-  const details = await getGroupDetails(core, request.groupId);
+  const details = await readSettled(() => getGroupDetails(core, request.groupId));
   core.assertReady(lease);
   if (!groupExitAllowed(request, details, core.ownOpenImUserId ?? "")) {
     throw refused("群组、入群代次或当前角色已变化，请重新读取群资料并确认。");

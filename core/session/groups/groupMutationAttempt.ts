@@ -64,9 +64,10 @@ async function submit(
   const { lease, request, timing } = receipt;
   const { groupsRevision } = core.current;
   const isSwitch = isBoundGroupSettingsSwitch(request);
-  const reading = isSwitch
-    ? await readGroup(core, receipt)
-    : await observeGroupMutation(core, lease, request);
+  // An event of any group cuts through a reading. That is no reason to refuse, but for a direct join.
+  const reading = isWanted
+    ? await observeGroupMutation(core, lease, request)
+    : await readGroup(core, receipt);
   assertWanted(isWanted);
   if (!groupOperationAllowed(request, reading)) {
     throw refused("当前身份、群规则或申请代次已变化，不能执行此操作。");

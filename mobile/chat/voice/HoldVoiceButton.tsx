@@ -1,4 +1,19 @@
+import { useEffect, useState } from "react";
+import { type GestureResponderEvent, StyleSheet, View, type ViewStyle } from "react-native";
+import { appState } from "../../../platform/appState";
+import { onContextMenu } from "../../../platform/contextMenu";
+import { openSoundRecorder } from "../../../platform/soundRecorder";
+import { useLocale } from "../../i18n/LocaleContext";
+import { mediaSendTiming, recordingBoundary } from "../../shell/device/deviceGates";
+import { Feedback } from "../../ui/feedback/feedback";
+import { errorText } from "../../ui/page/texts";
+import { useLatest } from "../../ui/page/useLatest";
+import { useStore } from "../../ui/page/useStore";
 import type { MediaSelection } from "../media/MediaSelection";
+import { disposeSelection, requestNativeRecordingPermission } from "../media/nativeMedia";
+import { HoldToTalk, type HoldToTalkState } from "./HoldToTalk";
+import { VoicePill } from "./VoicePill";
+import { useVoicePlayback } from "./VoicePlaybackProvider";
 
 export interface HoldVoiceButtonProps {
   /** Of the pill that the button becomes while it records. */
@@ -9,7 +24,95 @@ export interface HoldVoiceButtonProps {
   readonly onRecorded: (selection: MediaSelection) => void;
 }
 
-/** The place of the button that records while it is held. It shows nothing as long as it can't record. */
-export function HoldVoiceButton(_props: HoldVoiceButtonProps) {
-  return null;
+const SIZE = 44;
+const LONGEST_MS = 60_000;
+
+const device = {
+  openSoundRecorder,
+  appState,
+  disposeSelection,
+  requestNativeRecordingPermission,
+  recordingBoundary,
+  mediaSendTiming,
+};
+
+/** Records while it is held, sends when it is let go, and throws away when the finger has slid up. */
+export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButtonProps) {
+  const { choose, language, rtl } = useLocale();
+  const receive = useLatest(onRecorded);
+  const [hold] = useState(() => new HoldToTalk(device, (selection) => receive.current(selection)));
+  useEffect(() => {
+    const hide = hold.show();
+    return hide;
+  }, [hold]);
+  useEffect(() => {
+    hold.setDisabled(disabled);
+  }, [hold, disabled]);
+
+  const state = useStore(hold);
+  const { phase, cancelling, failure } = state;
+  const playback = useVoicePlayback()?.playback;
+  const isStarting = phase === "starting";
+  useEffect(() => {
+    if (isStarting) playback?.pause();
+  }, [isStarting, playback]);
+
+  const active = isStarting || phase === "recording" || phase === "held";
+  const hint = choose(...hintOf(state));
+  const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
+  const at = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.pageY;
+  return (
+    <View style={[styles.slot, disabled && styles.disabled]}>
+      <Feedback error={failure && errorText(failure.cause, language)} />
+      <View
+        role="button"
+        aria-live="polite"
+        aria-disabled={disabled}
+        aria-label={
+          active
+            ? hint
+            : choose(
+                "按住录音，松手发送，上滑取消",
+                "Hold to record, release to send, slide up to cancel",
+              )
+        }
+        onStartShouldSetResponder={() => !disabled}
+        onResponderTerminationRequest={() => false}
+        onResponderGrant={(event) => hold.press(at(event))}
+        onResponderMove={(event) => hold.move(at(event))}
+        onResponderRelease={() => hold.release()}
+        onResponderTerminate={() => hold.terminate()}
+        // A browser would open its own menu under the finger.
+        {...onContextMenu(() => undefined)}
+        style={[styles.touch, rtl ? styles.left : styles.right, { width: active ? width : SIZE }]}
+      >
+        <VoicePill
+          width={width}
+          active={active}
+          hint={hint}
+          cancelling={cancelling}
+          elapsed={elapsed}
+          levels={state.levels}
+        />
+      </View>
+    </View>
+  );
 }
+
+function hintOf({ phase, cancelling }: HoldToTalkState): [zh: string, en: string] {
+  if (cancelling) return ["松手取消发送", "Release to cancel"];
+  if (phase === "starting") return ["正在准备录音…", "Preparing microphone…"];
+  if (phase === "held") return ["已到 1 分钟，松手发送", "Limit reached. Release to send"];
+  return ["松手发送，上滑取消", "Release to send, slide up to cancel"];
+}
+
+/** In a browser the finger would scroll the page or select its texts. */
+const heldInBrowser = { touchAction: "none", userSelect: "none" } as ViewStyle;
+
+const styles = StyleSheet.create({
+  slot: { width: SIZE, height: SIZE, zIndex: 1 },
+  disabled: { opacity: 0.4 },
+  touch: { position: "absolute", top: 0, height: SIZE, ...heldInBrowser },
+  left: { left: 0 },
+  right: { right: 0 },
+});

@@ -5,6 +5,7 @@ import {
   canManageGroup,
   type GroupApplication,
   groupApplicationKey,
+  readSettled,
   selectPageRows,
 } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -14,7 +15,6 @@ import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-import { readSettled } from "../readSettled";
 import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupWorkflowStore";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { WorkflowReadState } from "./AdmissionNotices";

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
+import { readSettled } from "../../../core/index";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
-import { readSettled } from "../readSettled";
 import { AdmissionReader } from "./AdmissionReader";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 
@@ -43,7 +43,7 @@ export function useAdmissionRead<Value>(
       key,
       stamp,
       isWanted: () => check() && latest.current.enabled && latest.current.stamp === stamp,
-      read: () => readSettled(now.read),
+      read: () => readSettled(now.read, 3),
       onValue: now.onValue,
     });
   }, [reader, latest, key, stamp, enabled]);

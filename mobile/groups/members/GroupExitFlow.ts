@@ -3,10 +3,10 @@ import {
   type GroupExitCheck,
   type GroupExitInput,
   groupExitAllowed,
+  readSettled,
   type SessionController,
 } from "../../../core/index";
 import { Subscribable } from "../../../lib/subscribable";
-import { readSettled } from "../readSettled";
 import { nativeGroupExitRequest } from "./groupExitRequest";
 import { type GroupExitCapture, NativeGroupExitGuard } from "./NativeGroupExitGuard";
 

@@ -51,11 +51,11 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
   const { details, loading, readError } = workflow;
   const { query, filter } = state;
 
-  // What is shown follows the details as they were read last. Only acting on it waits for the newest.
+  // What is shown follows the details as they were read last. Only reading more waits for the newest.
   const read = memberDirectoryRead(groupId, details, state);
   const usable = read !== undefined && ready && active && !readError;
   const enabled = usable && !loading;
-  // Events have the group read again and again: the button does not blink for that.
+  // Events have the group read again and again: for that moment no button blinks, and no touch is lost.
   const isWaiting = useDelayedBusy(loading, 400, 0);
   const isHidden = details !== undefined && hidesMembers(details);
   const page = useGroupPages(
@@ -181,7 +181,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
             <MemberRow
               member={item}
               divider={index > 0}
-              disabled={!enabled || page.outdated}
+              disabled={!usable || isWaiting || page.disabled}
               visibleKeys={visibleKeys}
               onOpen={open}
             />

@@ -69,7 +69,7 @@ export function GroupsScreen() {
             item={item}
             divider={index > 0}
             avatarEnabled={active && (item.status === "active" || item.status === "muted")}
-            disabled={page.outdated}
+            disabled={page.disabled}
             onOpen={open}
             titleFor={titleFor}
           />

@@ -6,6 +6,7 @@ import {
   type GroupDetails,
   type GroupMember,
   groupManagementAllowed,
+  readSettled,
   SetGroupMemberNicknameInputSchema,
 } from "../../../core/index";
 import { digest } from "../../../platform/digest";
@@ -18,7 +19,6 @@ import {
   nativeGroupOwnerTransferUnchanged,
   sameNativeGroupMember,
 } from "../memberPresence";
-import { readSettled } from "../readSettled";
 import { refreshSettled, runSettled } from "../runSettled";
 import type { IsStillCurrent } from "../useGroupPreparation";
 import { type MemberChange, type MemberIntent, memberChange } from "./memberChange";

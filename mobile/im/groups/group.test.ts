@@ -50,6 +50,47 @@ async function member(person: Person, of: Person): Promise<GroupMember> {
 
 const operation = () => ({ groupId: group.id, clientOperationId: crypto.randomUUID() });
 
+it("an operation goes through although other groups change in the middle of its readings", async () => {
+  const interruptions: (() => Promise<void>)[] = [];
+  const library: TestService["library"] = (store) => {
+    const made = service.library(store);
+    const read = made.getSpecifiedGroupsInfo.bind(made);
+    made.getSpecifiedGroupsInfo = async (...request) => {
+      const groups = await read(...request);
+      await interruptions.shift()?.();
+      return groups;
+    };
+    return made;
+  };
+  const dora = await signUp({ ...service, library }, "Dora");
+  await befriend(dora, ben);
+  await befriend(cleo, dora);
+  const { id: groupId } = await create(dora, "Chess", [ben]);
+  const noisy = await create(cleo, "Noisy", [dora]);
+  const [found] = await vi.waitFor(() =>
+    dora.session.lookupGroupMembers({ groupId, userIds: [ben.id] }),
+  );
+  if (found?.state !== "member") throw new Error("Not a member");
+
+  const nothing = async () => undefined;
+  const change = async () => {
+    const { groupsRevision } = dora.session.snapshot;
+    const clientOperationId = crypto.randomUUID();
+    const name = `Noisy ${groupsRevision}`;
+    await cleo.session.updateGroupInfo({ groupId: noisy.id, clientOperationId, name });
+    await dora.until((snapshot) => snapshot.groupsRevision > groupsRevision);
+  };
+  interruptions.push(change, nothing, nothing, change, nothing, change);
+  const { userId, joinedAtMs } = found.member;
+  const clientOperationId = crypto.randomUUID();
+  await dora.session.setGroupMemberRole({
+    ...{ groupId, userId, joinedAtMs, clientOperationId },
+    role: "admin",
+  });
+  expect(interruptions).toEqual([]);
+  await dora.session.logout();
+});
+
 it("members write, and mention each other", async () => {
   const recipient = { kind: "group" as const, id: group.id };
   const chat = await ann.session.openConversation(recipient);

@@ -6,7 +6,6 @@ import {
   groupManagementAllowed,
   groupMutationTargetIds,
   InviteGroupMembersInputSchema,
-  isBoundGroupSettingsSwitch,
   muteGroupMemberPermanently,
   type OpenImLibrary,
   openImGroupInfoPatch,
@@ -37,7 +36,7 @@ const SCHEMAS = {
   "transfer-owner": TransferGroupOwnerInputSchema,
 } as const;
 
-const SWITCH_READ_TIMEOUT_MS = 2000;
+const READ_TIMEOUT_MS = 2000;
 
 /** Changes a group: reads it, checks the rules, acts once, and resolves when the change can be read back. */
 export async function manageGroup(core: AdapterCore, value: GroupManagementRequest): Promise<void> {
@@ -53,13 +52,11 @@ export async function manageGroup(core: AdapterCore, value: GroupManagementReque
     signal: core.groupConfirmationAbort.signal,
     assertCurrent: () => core.assertCurrent(generation),
   };
-  const before = isBoundGroupSettingsSwitch(request)
-    ? await waitForGroupMutationConfirmation(request, timing, {
-        ...confirmation,
-        timeoutMs: SWITCH_READ_TIMEOUT_MS,
-        waitForMatch: false,
-      })
-    : await read();
+  const before = await waitForGroupMutationConfirmation(request, timing, {
+    ...confirmation,
+    timeoutMs: READ_TIMEOUT_MS,
+    waitForMatch: false,
+  });
   assertAllowed(core, request, before);
 
   timing.startedAtMs = core.now();

@@ -8,6 +8,7 @@ import { GroupSharingScreen } from "../../contacts/sharing/GroupSharingScreen";
 import { MyQrScreen } from "../../contacts/sharing/MyQrScreen";
 import { ScanQrScreen } from "../../contacts/sharing/ScanQrScreen";
 import type { CONTACT_SCREENS } from "../../ui/page/availableScreens";
+import { ConversationAssetsRoute } from "./ConversationAssetsRoute";
 import type { ScreenTable } from "./screenTable";
 
 export const contactScreens: ScreenTable<(typeof CONTACT_SCREENS)[number]> = {
@@ -17,6 +18,9 @@ export const contactScreens: ScreenTable<(typeof CONTACT_SCREENS)[number]> = {
       route={route}
       save={(draft) => dispatch({ type: "friend-request-draft", pageKey, draft })}
     />
+  ),
+  "conversation-assets": (route, { dispatch }) => (
+    <ConversationAssetsRoute route={route} dispatch={dispatch} />
   ),
   blocked: () => <BlockedScreen />,
   "contact-share": ({ contact }) => <ContactSharingScreen contact={contact} />,

@@ -22,6 +22,7 @@ export const CONTACT_SCREENS = [
   "requests",
   "contact",
   "blocked",
+  "conversation-assets",
   "contact-share",
   "group-share",
   "my-qr",

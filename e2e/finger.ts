@@ -1,0 +1,39 @@
+import type { CDPSession, Locator, Page } from "playwright-core";
+
+/** One finger on the screen, for what a mouse can't show: holding, sliding and letting go. */
+export class Finger {
+  readonly #browser: CDPSession;
+  #at = { x: 0, y: 0 };
+
+  private constructor(browser: CDPSession) {
+    this.#browser = browser;
+  }
+
+  static async on(page: Page): Promise<Finger> {
+    return new Finger(await page.context().newCDPSession(page));
+  }
+
+  /** At a share of its width. */
+  async press(target: Locator, share = 0.5): Promise<void> {
+    const box = await target.boundingBox();
+    if (!box) throw new Error("There is nothing to press");
+    this.#at = { x: box.x + box.width * share, y: box.y + box.height / 2 };
+    await this.#touch("touchStart");
+  }
+
+  async slide(x: number, y: number): Promise<void> {
+    for (let step = 0; step < 4; step += 1) {
+      this.#at = { x: this.#at.x + x / 4, y: this.#at.y + y / 4 };
+      await this.#touch("touchMove");
+    }
+  }
+
+  async lift(): Promise<void> {
+    await this.#touch("touchEnd");
+  }
+
+  async #touch(type: "touchStart" | "touchMove" | "touchEnd"): Promise<void> {
+    const touchPoints = type === "touchEnd" ? [] : [this.#at];
+    await this.#browser.send("Input.dispatchTouchEvent", { type, touchPoints });
+  }
+}

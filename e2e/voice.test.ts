@@ -1,0 +1,60 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { openChat } from "./chatSteps";
+import { Finger } from "./finger";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+let people: Correspondent[] = [];
+
+beforeAll(async () => {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  const [ann, ben] = await Promise.all([register("Ann"), register("Ben")]);
+  people = [ann, ben];
+  await ann.befriend(ben);
+});
+afterAll(() => Promise.all(people.map((person) => person.leave())));
+
+async function open(name: string, other: string): Promise<Page> {
+  const phone = await app.openPhone({ permissions: ["microphone"] });
+  await enterServer(phone);
+  await signIn(phone, name);
+  await untilSignedIn(phone);
+  await openChat(phone.page, other);
+  return phone.page;
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+
+/** Holds until the timer shows so many seconds. */
+async function record(page: Page, finger: Finger, time: string): Promise<void> {
+  await finger.press(button(page, /^Hold to record/));
+  await button(page, "Release to send, slide up to cancel").getByText(time).waitFor();
+}
+
+it("speaks to the other while the button is held", async () => {
+  const [ann, ben] = await Promise.all([open("Ann", "Ben"), open("Ben", "Ann")]);
+  const finger = await Finger.on(ann);
+  await record(ann, finger, "0:01");
+  await finger.slide(0, -70);
+  await button(ann, "Release to cancel").waitFor();
+  await finger.lift();
+  await button(ann, /^Hold to record/).waitFor();
+
+  await record(ann, finger, "0:03");
+  await finger.lift();
+  const position = ben.getByRole("slider", { name: "Voice playback position" });
+  await position.waitFor();
+  // What was cancelled never came.
+  expect(await position.count()).toBe(1);
+
+  await button(ben, "Play voice").click();
+  await ben.getByText(/^0:01 \/ 0:0\d$/).waitFor();
+  await button(ben, "Pause voice").click();
+  await button(ben, "Resume voice").click();
+  await ben.getByText(/^0:02 \/ 0:0\d$/).waitFor();
+  // Back at rest after the end.
+  await button(ben, "Play voice").waitFor();
+});

@@ -1,0 +1,339 @@
+import { FlashList } from "@shopify/flash-list";
+import { useMemo, useRef, useState } from "react";
+import { Linking, Pressable, StyleSheet, Text, View } from "react-native";
+import {
+  type ConversationAsset,
+  type ConversationSummary,
+  CoreError,
+  type GroupSummary,
+  selectConversationAssets,
+} from "../../../core/index";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Action, Avatar, Feedback, Header, Row, s, useTheme } from "../../ui/controls";
+import { PullToRefresh } from "../../ui/lists/refresh";
+import { usePage } from "../../ui/lists/usePage";
+import { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import type { AssetCategory } from "../../ui/page/contracts";
+import { useProduct } from "../../ui/page/productContext";
+import { useAction } from "../../ui/page/useAction";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { ChatMediaPreviews } from "../media/view/ChatMediaPreviews";
+import { MediaViewer } from "../media/view/MediaViewer";
+import { FileRow, LinkRow, MediaTile } from "./AssetRows";
+import { type AssetRow, assetKey, assetRows, type MediaMessage } from "./assetRows";
+import { useAssetAccess } from "./useAssetAccess";
+
+export interface ConversationAssetsScreenProps {
+  readonly conversation: ConversationSummary;
+  readonly category: AssetCategory;
+  /** What the person calls the chat. */
+  readonly profileTitle: string;
+  readonly onBack: () => void;
+  readonly onCategoryChange: (category: AssetCategory) => void;
+  readonly onOpenGroup: (group: GroupSummary) => void;
+}
+
+const CATEGORIES = ["media", "files", "links", "groups"] as const;
+const MESSAGES_A_PAGE = 50;
+const GROUPS_A_PAGE = 10;
+const FIRST_ROWS = 6;
+
+/** What a chat holds: media, files, links, and the groups that both are in. */
+export function ConversationAssetsScreen(props: ConversationAssetsScreenProps) {
+  const isGroup = props.conversation.recipient.kind === "group";
+  // A group shares no groups with anybody.
+  const category = isGroup && props.category === "groups" ? "media" : props.category;
+  return <ConversationAssetsBody {...props} category={category} />;
+}
+
+function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
+  const { conversation, category, profileTitle, onBack, onCategoryChange, onOpenGroup } = props;
+  const { ready, active } = useProduct();
+  const { choose } = useLocale();
+  const action = useAction();
+  const access = useAssetAccess(conversation);
+  const canLoad = access.allowed && active;
+  const { page, assets, identity } = useAssets(conversation, category, access.allowed, canLoad);
+  const rows = useMemo(() => assetRows(assets), [assets]);
+
+  const [opened, setOpened] = useState<{ identity: string; message: MediaMessage }>();
+  const [open] = useState(() => ({ current: (_message: MediaMessage) => {} }));
+  open.current = (message) => setOpened({ identity, message });
+  const [handlers] = useState(() => ({
+    media: (message: MediaMessage) => open.current(message),
+  }));
+  const openLink = (url: string) => void action.run(() => Linking.openURL(url));
+  const shown =
+    canLoad && opened?.identity === identity
+      ? findMedia(assets, opened.message.clientMsgId)
+      : undefined;
+
+  const [visibleKeys] = useState(() => new VisibleKeyStore());
+  const watch = useRef(({ viewableItems }: { viewableItems: readonly { item: AssetRow }[] }) =>
+    visibleKeys.update(
+      viewableItems.flatMap(({ item }) =>
+        item.kind === "media" ? item.messages.map(({ clientMsgId }) => clientMsgId) : [],
+      ),
+    ),
+  );
+
+  const titles = useCategoryTitles();
+  const isBusy = page.busy || access.busy;
+  const retry = () => void (access.readError ? access.checkPermission() : page.retry());
+  const renderRow = ({ item, index }: { item: AssetRow; index: number }) => {
+    switch (item.kind) {
+      case "media":
+        return (
+          <View style={styles.tiles}>
+            {item.messages.map((message) => (
+              <View key={message.clientMsgId} style={styles.tile}>
+                <MediaTile
+                  message={message}
+                  allowed={access.allowed}
+                  isFirst={index < FIRST_ROWS}
+                  visibleKeys={visibleKeys}
+                  onOpen={handlers.media}
+                />
+              </View>
+            ))}
+            {item.messages.length < 3 ? <View style={{ flex: 3 - item.messages.length }} /> : null}
+          </View>
+        );
+      case "file":
+        return (
+          <FileRow message={item.message} disabled={!access.allowed} onOpen={handlers.media} />
+        );
+      case "link":
+        return <LinkRow url={item.url} disabled={action.busy} onOpen={openLink} />;
+      case "group":
+        return (
+          <Row
+            title={item.group.name}
+            literalTitle
+            leading={
+              <Avatar
+                name={item.group.name}
+                groupId={item.group.id}
+                size={44}
+                readEnabled={canLoad}
+              />
+            }
+            dividerBefore={index > 0}
+            onPress={() => onOpenGroup(item.group)}
+          />
+        );
+    }
+  };
+  return (
+    <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
+      <Header
+        title={profileTitle || conversation.title || titles[category]}
+        literalTitle
+        back={onBack}
+      />
+      <CategoryTabs
+        categories={
+          conversation.recipient.kind === "group"
+            ? CATEGORIES.filter((kind) => kind !== "groups")
+            : CATEGORIES
+        }
+        selected={category}
+        onSelect={onCategoryChange}
+      />
+      <Feedback
+        error={action.error}
+        readError={page.error || access.readError}
+        busy={isBusy}
+        onRetry={retry}
+      />
+      {active && !ready ? (
+        <Feedback
+          inlineNotice={choose(
+            "连接恢复后可继续读取资料。",
+            "You can continue after the connection recovers.",
+          )}
+        />
+      ) : null}
+      {access.isRefused ? (
+        <Feedback
+          inlineNotice={choose(
+            "当前无法读取这段聊天资料。",
+            "This chat history is currently unavailable.",
+          )}
+        />
+      ) : null}
+      <ChatMediaPreviews value={access.grants}>
+        <FlashList
+          key={category}
+          data={rows}
+          keyExtractor={({ key }) => key}
+          getItemType={({ kind }) => kind}
+          renderItem={renderRow}
+          extraData={[access.allowed, canLoad, action.busy]}
+          viewabilityConfig={{ itemVisiblePercentThreshold: 10 }}
+          onViewableItemsChanged={watch.current}
+          refreshControl={<PullToRefresh onRefresh={page.refresh} disabled={!canLoad} />}
+          contentContainerStyle={s.listContent}
+          ListEmptyComponent={
+            <EmptyText
+              shown={access.allowed && page.loaded && !page.busy}
+              hasMore={page.cursor !== undefined}
+            />
+          }
+          ListFooterComponent={
+            page.cursor !== undefined || page.error ? (
+              <Action
+                title={
+                  page.error
+                    ? choose("重新加载", "Reload")
+                    : category === "groups"
+                      ? choose("继续查找共同群组", "Continue finding groups in common")
+                      : choose("继续加载更早记录", "Load earlier history")
+                }
+                secondary
+                disabled={!canLoad || page.busy}
+                onPress={() => void (page.error ? page.retry() : page.more())}
+              />
+            ) : null
+          }
+        />
+        {shown ? <MediaViewer message={shown} close={() => setOpened(undefined)} /> : null}
+      </ChatMediaPreviews>
+    </View>
+  );
+}
+
+/** Before the first page has come, what the session holds of the chat already. */
+function useAssets(
+  { id, recipient }: ConversationSummary,
+  category: AssetCategory,
+  allowed: boolean,
+  canLoad: boolean,
+) {
+  const { api, session, snapshot } = useProduct();
+  const { scope, generation, groupsRevision, recoveryRevision, messageDeletionRevision } = snapshot;
+  const identity = JSON.stringify([
+    generation,
+    id,
+    category,
+    groupsRevision,
+    recoveryRevision,
+    messageDeletionRevision ?? 0,
+  ]);
+  const page = usePage<ConversationAsset>(
+    async (cursor) => {
+      if (!allowed) throw new CoreError("IM_NOT_READY", "当前无法读取这段聊天资料。");
+      const from = cursor !== undefined && { cursor };
+      if (category !== "groups") {
+        const request = { conversationId: id, category, limit: MESSAGES_A_PAGE, ...from };
+        return session.listConversationAssets(request, true);
+      }
+      if (recipient.kind === "group") return { items: [] };
+      const request = { peerUserId: recipient.id, limit: GROUPS_A_PAGE, ...from };
+      const { items, nextCursor } = await api.listMutualGroups(request);
+      return { items: items.map((group) => ({ kind: "group", group }) as const), nextCursor };
+    },
+    assetKey,
+    identity,
+    canLoad,
+  );
+  const scopeKey = scope?.scopeKey;
+  // Another list, or another account, is chosen from anew.
+  const select = useMemo(
+    () => selectConversationAssets(id, category),
+    [id, category, identity, scopeKey],
+  );
+  const items = page.loaded || category === "groups" ? page.items : undefined;
+  return { page, identity, assets: allowed ? select(snapshot.messages, items) : NOTHING };
+}
+
+const NOTHING: readonly ConversationAsset[] = [];
+
+function findMedia(assets: readonly ConversationAsset[], id: string): MediaMessage | undefined {
+  for (const asset of assets) {
+    const isMedia = asset.kind === "media" || asset.kind === "file";
+    if (isMedia && asset.message.clientMsgId === id) return asset.message;
+  }
+  return undefined;
+}
+
+function useCategoryTitles(): Readonly<Record<AssetCategory, string>> {
+  const { choose } = useLocale();
+  return {
+    media: choose("媒体", "Media"),
+    files: choose("文件", "Files"),
+    links: choose("链接", "Links"),
+    groups: choose("群组", "Groups"),
+  };
+}
+
+interface CategoryTabsProps {
+  readonly categories: readonly AssetCategory[];
+  readonly selected: AssetCategory;
+  readonly onSelect: (category: AssetCategory) => void;
+}
+
+function CategoryTabs({ categories, selected, onSelect }: CategoryTabsProps) {
+  const theme = useTheme();
+  const { rowDirection } = useLocale();
+  const titles = useCategoryTitles();
+  return (
+    <View role="tablist" style={[styles.tabs, { flexDirection: rowDirection }]}>
+      {categories.map((category) => {
+        const isSelected = category === selected;
+        return (
+          <Pressable
+            key={category}
+            role="tab"
+            aria-selected={isSelected}
+            onPress={() => {
+              if (!isSelected) onSelect(category);
+            }}
+            style={[styles.tab, isSelected && { borderBottomColor: theme.accentLine }]}
+          >
+            <Text
+              style={[styles.tabTitle, { color: isSelected ? theme.accentText : theme.secondary }]}
+            >
+              {titles[category]}
+            </Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+function EmptyText({ shown, hasMore }: { readonly shown: boolean; readonly hasMore: boolean }) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  return (
+    <Text
+      aria-hidden={!shown}
+      style={[styles.empty, { color: theme.secondary, opacity: shown ? 1 : 0 }]}
+    >
+      {hasMore
+        ? choose(
+            "这批记录中没有此类内容，可继续加载。",
+            "No matching items in this batch. Continue to load more.",
+          )
+        : choose("没有可显示的内容。", "No items to display.")}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  tabs: { paddingHorizontal: 12 },
+  tab: {
+    flex: 1,
+    minHeight: 46,
+    alignItems: "center",
+    justifyContent: "center",
+    borderBottomWidth: 2,
+    borderBottomColor: "transparent",
+  },
+  tabTitle: { fontSize: 15, lineHeight: 21, fontWeight: "600" },
+  tiles: { flexDirection: "row", gap: 2, marginBottom: 2 },
+  tile: { flex: 1, aspectRatio: 1 },
+  empty: { marginTop: 40, marginHorizontal: 30, fontSize: 15, lineHeight: 22, textAlign: "center" },
+});

@@ -1,0 +1,18 @@
+import { type AudioStatus, createAudioPlayer } from "expo-audio";
+import type { OpenSound } from "./soundPlayerDoor";
+
+export const openSound: OpenSound = (uri, report) => {
+  const player = createAudioPlayer({ uri }, { updateInterval: 250 });
+  const tell = ({ error, playbackState, ...status }: AudioStatus) =>
+    report({ ...status, failed: Boolean(error) || playbackState === "failed" });
+  player.addListener("playbackStatusUpdate", tell);
+  return {
+    play: async () => player.play(),
+    pause: () => player.pause(),
+    seek: (seconds) => player.seekTo(seconds),
+    release() {
+      player.remove();
+      player.release();
+    },
+  };
+};
