@@ -10,8 +10,8 @@ import * as launch from "./launchRestore";
 import { logout, releaseSelectedServer } from "./logout";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
 import { RootCore, type RootDevice } from "./RootCore";
-import * as relay from "./relay";
 import type { RootState } from "./RootState";
+import * as relay from "./relay";
 
 /** Everything around the signed-in app: choosing a server, signing in, staying signed in, leaving. */
 export class RootOperations {

@@ -201,6 +201,19 @@ it.each(["grant", "confirm", "revoke"] as const)(
   },
 );
 
+it("binds anew when the home server has forgotten the expired binding", async () => {
+  await registered();
+  await pass(59 * MINUTE);
+  expect(home.registered[0]).toMatch(/\.2$/);
+  phone.session.setForeground(false);
+  await pass(24 * 60 * MINUTE);
+  home.bindings.clear();
+  phone.session.setForeground(true);
+  await pass();
+  expect(phone.phase).toBe("registered");
+  expect([...phone.relay.tokens.keys()]).toEqual(home.registered);
+});
+
 it("starts anew after the app has left the front in the middle", async () => {
   home.before = async (operation) => {
     if (operation === "confirm") phone.session.setForeground(false);

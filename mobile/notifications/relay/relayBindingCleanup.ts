@@ -10,7 +10,7 @@ import {
   type RelayOwner,
   type RelaySessionState,
 } from "./RelaySessionState";
-import { callHomeServer } from "./relayHomeServer";
+import { callHomeServer, isRelayNotFound } from "./relayHomeServer";
 import { isSameBinding } from "./relayLedger";
 
 const CLEANUP_MS = 8000;
@@ -70,7 +70,14 @@ async function revokeDuty(
     await revoke({ bindingId, revision, cancelGrant: request });
     return true;
   }
-  const reply = await callHomeServer(owner, "status", { bindingId }, signal);
+  let reply: unknown;
+  try {
+    reply = await callHomeServer(owner, "status", { bindingId }, signal);
+  } catch (failure) {
+    // One that has expired may be forgotten there: it would else stand in the way for ever.
+    if (isRelayNotFound(failure)) return true;
+    throw failure;
+  }
   const status = RelayStatusSchema.parse(reply);
   if (status.bindingId !== bindingId || status.revision > revision) return false;
   if (status.state !== "revoked") await revoke({ bindingId, revision: status.revision });

@@ -13,6 +13,7 @@ import {
 import { createPushInstallation } from "../push/pushInstallation";
 import { createAndroidPushPort, createSystemRemotePushProvider } from "../push/systemPushProvider";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
+import type { RelaySessionOptions } from "./RelaySessionState";
 import {
   createNativeRelayClient,
   parseNativeRelayConfiguration,
@@ -20,7 +21,6 @@ import {
 } from "./relayClient";
 import { createNativeRelayPersistence } from "./relayLedger";
 import { createRelayParts, type RelayParts } from "./relayParts";
-import type { RelaySessionOptions } from "./RelaySessionState";
 import { createRelayOwnerSecret } from "./relaySecrets";
 
 /** What relays need of this device, one instance of each. Fetched by builds and devices that have a relay alone. */

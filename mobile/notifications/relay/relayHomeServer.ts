@@ -1,4 +1,4 @@
-import type { RelayOperation } from "../../../core";
+import { CoreError, type RelayOperation } from "../../../core";
 import type { RelayOwner } from "./RelaySessionState";
 
 const MAX_CALLS = 3;
@@ -29,4 +29,14 @@ export async function callHomeServer(
   } finally {
     if (!wasSent) running.delete(call);
   }
+}
+
+/** The home server does not know the binding or the event. */
+export function isRelayNotFound(failure: unknown): boolean {
+  return (
+    failure instanceof CoreError &&
+    failure.code === "HTTP_ERROR" &&
+    failure.status === 404 &&
+    failure.serverCode === "PUSH_RELAY_NOT_FOUND"
+  );
 }

@@ -2,8 +2,8 @@ import type { NotificationsDoor } from "../../../platform/notificationsDoor";
 import { NativeRelaySession } from "./NativeRelaySession";
 import { NotificationTaps } from "./NotificationTaps";
 import { createPushedMessages } from "./pushedMessages";
-import { connectRemoteNotifications, type RelayNotifications } from "./RemoteNotifications";
 import type { RelaySessionOptions } from "./RelaySessionState";
+import { connectRemoteNotifications, type RelayNotifications } from "./RemoteNotifications";
 import type { RelayConsent } from "./relayLedger";
 
 /** What the app has of its notification relay, made once. */

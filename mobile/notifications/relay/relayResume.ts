@@ -10,10 +10,10 @@ import {
   type RelaySessionState,
   type ResumeInitialization,
 } from "./RelaySessionState";
-import { callHomeServer } from "./relayHomeServer";
+import { callHomeServer, isRelayNotFound } from "./relayHomeServer";
 import { isSameBinding } from "./relayLedger";
 import { publish } from "./relayPublishing";
-import { createRelayAuthorization, isRelayNotFound } from "./relaySessionAuthorization";
+import { createRelayAuthorization } from "./relaySessionAuthorization";
 
 const INITIAL_TAP_MS = 6000;
 

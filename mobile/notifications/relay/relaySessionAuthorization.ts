@@ -1,5 +1,4 @@
 import {
-  CoreError,
   locatorSchema,
   type NativeRelayLedgerEntry,
   type NotificationIdentity,
@@ -12,7 +11,7 @@ import {
   type NotificationRelayAuthorization,
 } from "../messages/relayAuthorization";
 import type { RelayOwner, RelaySessionState } from "./RelaySessionState";
-import { callHomeServer } from "./relayHomeServer";
+import { callHomeServer, isRelayNotFound } from "./relayHomeServer";
 import { isSameBinding } from "./relayLedger";
 
 /** Looks up what was pushed for one binding, for as long as the binding serves its owner. */
@@ -80,14 +79,4 @@ export function createRelayAuthorization(
     ...(state.isAndroidFcm && { presentedFcmEnvelope }),
     ...(state.isAndroidFcm && binding.notificationIdentityProtocol === 1 && { localFcmIdentifier }),
   };
-}
-
-/** The home server does not know the binding or the event. */
-export function isRelayNotFound(failure: unknown): boolean {
-  return (
-    failure instanceof CoreError &&
-    failure.code === "HTTP_ERROR" &&
-    failure.status === 404 &&
-    failure.serverCode === "PUSH_RELAY_NOT_FOUND"
-  );
 }

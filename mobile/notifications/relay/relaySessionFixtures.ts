@@ -5,6 +5,7 @@ import {
   CoreError,
   createAccountScope,
   type NotificationRelaySessionPort,
+  type RelayBindingName,
   type RelayGrantRequest,
   type RelayOperation,
 } from "../../../core";
@@ -113,12 +114,14 @@ const refusal = (status: number, serverCode: string) =>
 export class TestRelay {
   readonly tokens = new Map<string, string>();
   isAway = false;
+  /** What a home server has granted. */
+  readGrant = (grant: string): RelayBindingName & { expiresAtMs: number } => JSON.parse(grant);
   readonly transport: RelayTransport = async (url, { body, signal }) => {
     if (this.isAway) throw new TypeError("Network request failed");
     signal.throwIfAborted();
     const request = JSON.parse(body);
     if (url.endsWith("/v1/bindings")) {
-      const granted = JSON.parse(request.grant);
+      const granted = this.readGrant(request.grant);
       this.tokens.set(`${granted.bindingId}.${granted.revision}`, request.token);
       return Response.json({ ...granted, receipt: request.grant });
     }
