@@ -1,8 +1,4 @@
-import {
-  type BrowserApplicationTarget,
-  findSnapshotConversation,
-  selectMutedConversationKey,
-} from "../../core";
+import { findSnapshotConversation, selectMutedConversationKey } from "../../core";
 import { type InputStep, InputSteps, sameInputs } from "../../lib/InputSteps";
 import type {
   DeviceNotification,
@@ -38,8 +34,8 @@ import {
   hasPresentedAndroidFcmNotification,
   isNativeRemoteNotification,
 } from "./messages/relayAuthorization";
+import { RelayedNotifications } from "./RelayedNotifications";
 import { isRequestNotification, RequestNotifications } from "./RequestNotifications";
-import type { RemoteNotifications } from "./relay/RemoteNotifications";
 
 const DENIED: PresentationDecision = { allowed: false, sound: false };
 
@@ -54,12 +50,11 @@ export class MessageNotifications {
   readonly #ownerCleanup: NativeNotificationOwnerCleanup;
   readonly #lifecycle: NativeMessageNotificationLifecycle;
   readonly #requests: RequestNotifications;
+  readonly #relayed: RelayedNotifications;
   readonly #readCleanup: NativeReadNotificationCleanup;
   readonly #deletionCleanup = new NativeNotificationDeletionCleanup();
   readonly #steps = new InputSteps();
   #input: MessageNotificationsInput | undefined;
-  /** What a relay pushes; absent in most builds. */
-  #remote: RemoteNotifications | undefined;
   /** Follows which chats are muted, for one sign-in. */
   #muted = { login: [] as readonly unknown[], keyOf: selectMutedConversationKey() };
 
@@ -85,14 +80,12 @@ export class MessageNotifications {
       this.#ownerCleanup,
     );
     this.#requests = new RequestNotifications(device, () => this.#input);
+    this.#relayed = new RelayedNotifications(device, this.#lifecycle, () => this.#input);
     this.#readCleanup = new NativeReadNotificationCleanup({
       ...system,
       now,
       snapshot: () => this.#input?.session.snapshot,
-      pushed: () => {
-        const relay = this.#relayOfSession();
-        return relay && this.#input?.relay?.pushedMessages(relay);
-      },
+      pushed: () => this.#relayed.messages,
       // The notification stays until the lists change again.
       issue: () => undefined,
     });
@@ -132,7 +125,7 @@ export class MessageNotifications {
           ...[...login, ownerId, authorization, source],
           ...[clicksHandledExternally, input.remoteClickPending],
         ],
-        run: () => this.#connectRelay(ownerId),
+        run: () => this.#relayed.connect(ownerId),
       },
       { inputs: [session], run: () => this.#answerSystem() },
       { inputs: [...login, phase], run: () => this.#openStartingTap(phase === "ready") },
@@ -194,9 +187,7 @@ export class MessageNotifications {
   #decide(notification: DeviceNotification): PresentationDecision | Promise<PresentationDecision> {
     const { data } = notification.request.content;
     if (!this.#input) return DENIED;
-    if (isNativeRemoteNotification(notification)) {
-      return this.#remote?.present(notification) ?? DENIED;
-    }
+    if (isNativeRemoteNotification(notification)) return this.#relayed.present(notification);
     return isRequestNotification(data)
       ? this.#requests.present(data)
       : this.#lifecycle.present(data);
@@ -206,63 +197,9 @@ export class MessageNotifications {
     const { actionIdentifier, notification } = tap;
     if (!this.#input || actionIdentifier !== DEFAULT_TAP) return;
     const { data } = notification.request.content;
-    if (isNativeRemoteNotification(notification)) this.#remote?.open(tap);
+    if (isNativeRemoteNotification(notification)) this.#relayed.open(tap);
     else if (isRequestNotification(data)) this.#requests.open(tap);
     else this.#lifecycle.open(data);
-  }
-
-  /** The relay's binding, when it is that of the present sign-in. */
-  #relayOfSession() {
-    const { relay, session } = this.#input ?? {};
-    const { scope, generation } = session?.snapshot ?? {};
-    const authorization = relay?.authorization;
-    const isHere =
-      authorization?.scopeKey === scope?.scopeKey && authorization?.generation === generation;
-    return isHere ? authorization : undefined;
-  }
-
-  /** Takes part in what is pushed, for one owner of the notifications. */
-  #connectRelay(ownerId: string): (() => void) | undefined {
-    const input = this.#input;
-    const authorization = this.#relayOfSession();
-    if (!input?.relay || !authorization) return undefined;
-    const { session } = input;
-    const { connect, source, clicksHandledExternally } = input.relay;
-    const isCurrent = () =>
-      this.#lifecycle.ownerId === ownerId &&
-      this.#input?.session === session &&
-      this.#relayOfSession() === authorization;
-    const remote = connect({
-      authorization,
-      source,
-      clicksHandledExternally,
-      clickPending: input.remoteClickPending === true,
-      receiver: this.#lifecycle.captureRemoteReceiver(),
-      application: {
-        present: () => {
-          const { enabled, sound } = this.#input?.preferences?.notifications ?? {};
-          return { allowed: enabled === true, sound: enabled === true && sound === true };
-        },
-        open: (target) => isCurrent() && this.#openRequests(target),
-      },
-      isCurrent,
-      lastTap: this.#device.notifications.lastTap,
-      onError: (text) => this.#input?.onError(text),
-    });
-    this.#remote = remote;
-    return () => {
-      this.#remote = undefined;
-      remote.stop();
-    };
-  }
-
-  #openRequests(target: BrowserApplicationTarget): boolean {
-    const input = this.#input;
-    const isEnabled = input?.preferences?.notifications.enabled === true;
-    if (!isEnabled || input.session.snapshot.phase !== "ready") return false;
-    if (target.kind === "group-requests") input.onGroupRequests(target.groupId);
-    else input.onFriendRequests();
-    return true;
   }
 
   /** Of the taps that start the app, only those on requests lead on. */
