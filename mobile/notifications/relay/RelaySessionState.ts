@@ -1,6 +1,7 @@
 import {
   type AccountScope,
   type ApiClient,
+  CoreError,
   type NativeRelayLedgerEntry,
   type NotificationRelaySessionPort,
   type RelayGrantRequest,
@@ -173,7 +174,7 @@ export class RelaySessionState {
     const inTurn = (inner: AbortSignal) =>
       this.#storage.run(() => {
         // Nobody waits for it any more: what has been given up must not be written later.
-        inner.throwIfAborted();
+        if (inner.aborted) throw new CoreError("REQUEST_CANCELLED", "操作已取消。");
         return operation(this.options.persistence);
       });
     return withDeadline(inTurn, { signal, timeoutMs });
