@@ -124,6 +124,25 @@ it("renews the binding a minute before it ends, and lets the relay push to the n
   expect(await phone.session.view.authorization?.authorize(pushed())).toBeDefined();
 });
 
+it("says whether pushes arrive, for as long as the binding is registered", async () => {
+  phone.getsPushes = false;
+  await registered();
+  expect(phone.session.view.fcmHealth).toEqual({ phase: "checking" });
+  await pass(12_000);
+  expect(phone.session.view.fcmHealth).toMatchObject({ reason: "timeout" });
+  phone.getsPushes = true;
+  await pass(2 * MINUTE);
+  expect(phone.session.view).toMatchObject({
+    phase: "registered",
+    fcmHealth: { phase: "available" },
+  });
+  phone.session.sync(undefined);
+  const views = phone.views.length;
+  await pass(10 * MINUTE);
+  expect(phone.views.length).toBe(views);
+  expect(phone.session.view.fcmHealth).toBeUndefined();
+});
+
 it("waits for a binding that lasts longer than a timer can", async () => {
   home.lasts = 60 * 24 * 60 * MINUTE;
   await registered();

@@ -90,6 +90,8 @@ export async function drain(
   kept?: NativeRelayLedgerEntry,
 ): Promise<boolean> {
   const revokeAll = async (signal: AbortSignal) => {
+    // A test of deliveries may just be ending, and the relay takes one request at a time.
+    await state.options.central.settled();
     for (const entry of await state.store((ledger) => ledger.entries(), signal, CLEANUP_MS)) {
       if (kept && isSameBinding(kept, entry)) continue;
       if (signal.aborted || !(await state.options.central.revoke(entry, signal))) return false;

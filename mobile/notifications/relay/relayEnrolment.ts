@@ -77,8 +77,9 @@ export async function enroll(
   const isEntry = (reply: Pick<NativeRelayLedgerEntry, "bindingId" | "revision" | "expiresAtMs">) =>
     isSameBinding(reply, entry) && reply.expiresAtMs === expiresAtMs;
   await state.store((ledger) => ledger.save(entry), signal);
+  // A test of deliveries may just be ending, and the relay takes one request at a time.
+  await withDeadline(() => central.settled(), { signal, timeoutMs: DEVICE_MS });
   if (!isWanted() || !state.isForeground) return false;
-
   const { serverOrigin } = scope;
   const binding = { grant: entry.grant, token, ownerSecret, serverOrigin };
   const receipt = await central.bind(binding, signal);

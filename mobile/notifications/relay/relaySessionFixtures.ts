@@ -114,6 +114,8 @@ const refusal = (status: number, serverCode: string) =>
 export class TestRelay {
   readonly tokens = new Map<string, string>();
   isAway = false;
+  /** A push to test deliveries was asked for. */
+  onProbe = (_request: { bindingId: string; revision: number; probeId: string }): void => undefined;
   /** What a home server has granted. */
   readGrant = (grant: string): RelayBindingName & { expiresAtMs: number } => JSON.parse(grant);
   readonly transport: RelayTransport = async (url, { body, signal }) => {
@@ -129,6 +131,7 @@ export class TestRelay {
       this.tokens.delete(`${request.bindingId}.${request.revision}`);
       return Response.json({ revoked: true });
     }
+    this.onProbe(request);
     return Response.json({ state: "accepted" });
   };
 }
@@ -140,6 +143,7 @@ export class RelayPhone {
   readonly views: RelaySessionView[] = [];
   token = "token-of-the-phone";
   isAllowed = true;
+  getsPushes = true;
   readonly listeners = new Set<{ onToken: (raw: unknown) => void; onInvalid: () => void }>();
   readonly #installation = randomUUID();
   readonly provider: ConfiguredPushProvider;
@@ -157,6 +161,15 @@ export class RelayPhone {
         const listener = { onToken, onInvalid };
         this.listeners.add(listener);
         return { remove: () => void this.listeners.delete(listener) };
+      },
+      subscribeHealthProbe: (listener) => {
+        this.relay.onProbe = ({ bindingId, revision, probeId }) => {
+          const probe = { schemaVersion: 1, kind: "velmar-relay-probe" };
+          const data = { ...probe, bindingId, revision, probeId };
+          const request = { trigger: { type: "push" }, content: { data } };
+          if (this.getsPushes) listener({ request });
+        };
+        return { remove: () => undefined };
       },
     };
     this.session = this.start();
