@@ -2,16 +2,12 @@ import { apiFetch } from "../../../platform/apiFetch";
 import { digest } from "../../../platform/digest";
 import { files } from "../../../platform/files";
 import { notifications } from "../../../platform/notifications";
-import { pushTokens } from "../../../platform/pushTokens";
 import { randomBytes } from "../../../platform/randomBytes";
 import { secureStore } from "../../../platform/secureStore";
 import { buildSettings } from "../../shell/device/buildSettings";
-import {
-  notificationDeliveryAllowed,
-  prepareNativeMessageChannels,
-} from "../device/notificationDevice";
+import { notificationDeliveryAllowed } from "../device/notificationDevice";
+import { createBuildPushProvider } from "../push/buildPushProvider";
 import { createPushInstallation } from "../push/pushInstallation";
-import { createAndroidPushPort, createSystemRemotePushProvider } from "../push/systemPushProvider";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
 import type { RelaySessionOptions } from "./RelaySessionState";
 import {
@@ -54,14 +50,10 @@ export const backgroundRelayCleanup = new BackgroundRelayCleanup(
   nativeRelayClient,
 );
 
-/** Undefined on devices without a push service. */
+/** Undefined where the build or the device has no push service. */
 export function startRelay(changed: RelaySessionOptions["changed"]): RelayParts | undefined {
-  if (!configuration || !nativeRelayClient || !pushTokens) return undefined;
-  const { appId, environment } = configuration;
-  const provider = createSystemRemotePushProvider(
-    { platform: "android", appId, environment },
-    createAndroidPushPort(pushTokens, prepareNativeMessageChannels),
-  );
+  const provider = configuration && createBuildPushProvider(configuration);
+  if (!nativeRelayClient || !provider) return undefined;
   const options: RelaySessionOptions = {
     central: nativeRelayClient,
     persistence: nativeRelayPersistence,
