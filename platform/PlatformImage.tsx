@@ -25,7 +25,12 @@ export function PlatformImage({
   return (
     <Image
       ref={view}
-      source={source ?? null}
+      source={
+        // A server gives the same picture another address each time.
+        typeof source === "string" && memoryCache && recyclingKey
+          ? { uri: source, cacheKey: recyclingKey }
+          : (source ?? null)
+      }
       contentFit={fit}
       cachePolicy={memoryCache ? "memory" : "none"}
       allowDownscaling={false}

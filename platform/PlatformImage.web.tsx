@@ -41,8 +41,7 @@ export function PlatformImage({
           src={uri}
           alt=""
           draggable={false}
-          // Icons are there in the first frame.
-          decoding={memoryCache ? "sync" : "async"}
+          decoding={decodingOf(uri, memoryCache)}
           style={picture}
           onLoad={loaded}
           onError={onError}
@@ -51,6 +50,10 @@ export function PlatformImage({
     </View>
   );
 }
+
+/** Icons are there in the first frame. Fetched pictures can be large, and would hold up a list that scrolls. */
+const decodingOf = (uri: string, memoryCache: boolean) =>
+  !memoryCache ? "async" : uri.startsWith("blob:") ? "auto" : "sync";
 
 const isGif = (uri: string) => uri.startsWith("data:image/gif") || /\.gif($|[?#])/i.test(uri);
 

@@ -35,7 +35,8 @@ const pagePolicy = [
   "worker-src 'self' blob:",
   "style-src 'self' 'unsafe-inline'",
   "font-src 'self' data:",
-  "img-src 'self' blob: data:",
+  // Large pictures come straight from the server that keeps them.
+  "img-src 'self' http: https: blob: data:",
   "media-src 'self' blob: data:",
   "connect-src 'self' http: https: ws: wss: blob: data:",
   "base-uri 'none'",

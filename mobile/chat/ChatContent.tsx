@@ -93,7 +93,7 @@ export function ChatContent(props: ChatContentProps) {
   const groupReading = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
   const { details: group } = groupReading;
   const media = useChatMedia(page, value, state, groupReading);
-  usePreviewPrefetch(page, media, rows);
+  usePreviewPrefetch(page, state, shown, media, rows);
   const subtitle = useChatSubtitle(value, state.historyLoading, group, peer.presence);
   const rules = sendingRules(value, recipient, group);
 

@@ -1,11 +1,8 @@
 import { useEffect, useMemo } from "react";
 import { canReadGroupMedia } from "../../core/index";
 import type { ChatPageValue } from "../ui/page/contracts";
-import {
-  type MediaMembership,
-  MediaPreviewGrants,
-  sharedMediaPreviewGrants,
-} from "./media/view/MediaPreviewGrants";
+import type { MediaMembership } from "./media/previewFile";
+import { MediaPreviewGrants, sharedMediaPreviewGrants } from "./media/view/MediaPreviewGrants";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";
 import type { GroupReading } from "./useGroupDetails";

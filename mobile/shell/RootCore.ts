@@ -54,8 +54,8 @@ export interface RootDevice {
     | undefined;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
-  /** Absent while chats keep no files on the device. */
-  readonly clearChatPreviewFiles?: ((scopeKey: string) => Promise<void>) | undefined;
+  /** Deletes the pictures of an account's chats from this device. */
+  readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
   readonly appState: AppStateDoor;
   readonly randomUuid: () => string;
   /** A line for whoever looks into a fault; nobody has to act on it. */

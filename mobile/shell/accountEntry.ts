@@ -4,6 +4,7 @@ import { uploadNativeMedia } from "./device/uploadNativeMedia";
 
 /** What the first screen does without: the server's calls, the sign-in form, chat sessions. */
 
+export { clearChatPreviewFiles } from "../chat/media/privateFiles";
 export { createSession, forgetUnsentTexts, nativeImClient } from "../product/accountDevice";
 export { SignInForm } from "./SignInForm";
 

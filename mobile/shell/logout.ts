@@ -56,7 +56,7 @@ export async function logout(core: RootCore): Promise<void> {
   }
   if (scopeKey !== undefined) {
     await core.device
-      .clearChatPreviewFiles?.(scopeKey)
+      .clearChatPreviewFiles(scopeKey)
       .catch(() => core.device.log("Preview files could not be cleared."));
   }
   const released = await release;

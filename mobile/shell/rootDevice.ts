@@ -73,6 +73,8 @@ export const rootDevice: RootDevice = {
       ? undefined
       : async (changed) => (await loadRelayDevice()).startRelay(changed),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
+  clearChatPreviewFiles: async (scopeKey) =>
+    (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
   appState,
   randomUuid,
   log: logLine,

@@ -129,6 +129,7 @@ export function startRoot(
       createNativeRelayPersistence({ ...secureStore, digest: sha256Hex }),
     ),
     forgetUnsentTexts: async () => undefined,
+    clearChatPreviewFiles: async () => undefined,
     appState: device.appState,
     randomUuid: randomUUID,
     log: (line) => log.push(line),

@@ -14,6 +14,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { FeedbackCard } from "../../ui/feedback/feedback";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
+import { MenuActionIcon, type MenuActionIconName } from "../../ui/icons/MenuActionIcon";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -22,10 +23,8 @@ import {
   type ContextMenuPlace,
   computeContextMenuPosition,
 } from "../state/contextMenuPosition";
-import { MenuActionIcon, type MenuActionIconName } from "./MenuActionIcon";
 
 export { computeContextMenuPosition } from "../state/contextMenuPosition";
-export { MenuActionIcon, type MenuActionIconName } from "./MenuActionIcon";
 
 export interface MessageMenuItem {
   readonly key: string;

@@ -1,8 +1,8 @@
 import { Pressable, StyleSheet, Text } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
+import { MenuActionIcon } from "../../ui/icons/MenuActionIcon";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "../composer/GlassPill";
-import { MenuActionIcon } from "./MessageContextMenu";
 
 export interface SelectionBarProps {
   readonly count: number;

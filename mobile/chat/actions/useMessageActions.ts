@@ -7,17 +7,16 @@ import {
   createReplyReference,
   type ForwardResult,
   isForwardableMessage,
-  type LocalizedText,
   pinnableMessage,
 } from "../../../core/index";
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
 import { usePrompt } from "../../ui/feedback/feedback";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { BubbleRect } from "../list/ChatRow";
+import { forwardTrouble } from "../media/view/forwardTexts";
 import type { ChatPage } from "../state/ChatPage";
 import type { ChatScroll } from "../state/ChatScroll";
 import {
@@ -198,15 +197,14 @@ export function useMessageActions(input: MessageActionsInput) {
           page.change({ menu: undefined, forwarding: [message] });
         },
       },
-      hasScreen("report") &&
-        reportTarget(message) !== undefined && {
-          key: "report",
-          label: choose("举报消息", "Report message"),
-          icon: "report",
-          danger: true,
-          disabled: busy,
-          onPress: () => report(message),
-        },
+      reportTarget(message) !== undefined && {
+        key: "report",
+        label: choose("举报消息", "Report message"),
+        icon: "report",
+        danger: true,
+        disabled: busy,
+        onPress: () => report(message),
+      },
       isDeletable(message) && {
         key: "delete",
         label: choose("删除", "Delete"),
@@ -273,14 +271,10 @@ export function useMessageActions(input: MessageActionsInput) {
   const forwarded = (target: ConversationSummary, title: string, result: ForwardResult) => {
     page.change({ forwarding: [] });
     selection.exit();
-    const { sent, failed, lastError } = result;
-    if (failed > 0) {
-      const reason = lastError === undefined ? undefined : errorText(lastError, language);
-      const failure = forwardFailure(failed, reason);
-      setError(sent > 0 ? inOneCard(forwardSuccess(sent, title), failure) : failure);
-      return;
-    }
-    if (sent === 0) return;
+    const trouble = forwardTrouble(result, title, language);
+    if (trouble) setError(trouble);
+    const { sent } = result;
+    if (trouble || sent === 0) return;
     if (target.id === page.conversation.id) {
       scroll.goBottom();
       showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
@@ -319,29 +313,3 @@ export function useMessageActions(input: MessageActionsInput) {
 
   return { menuItems, showActions, remove, deleteSelected, forwarded, closeMenu };
 }
-
-const forwardSuccess = (sent: number, title: string) =>
-  bilingual("已转发 {value0} 条消息给 {value1}。", "Forwarded {value0} messages to {value1}.", {
-    value0: sent,
-    value1: title,
-  });
-
-const TWO_LINES = "{value0}\n{value1}";
-
-/** Of two cards only one would be read. */
-const inOneCard = (value0: LocalizedText, value1: LocalizedText): LocalizedText => ({
-  zh: TWO_LINES,
-  en: TWO_LINES,
-  values: { value0, value1 },
-});
-
-const forwardFailure = (failed: number, reason: string | undefined) =>
-  reason
-    ? bilingual(
-        "其余 {value0} 条消息转发失败：{value1}",
-        "{value0} messages failed to forward: {value1}",
-        { value0: failed, value1: reason },
-      )
-    : bilingual("有 {value0} 条消息未能转发。", "{value0} messages could not be forwarded.", {
-        value0: failed,
-      });

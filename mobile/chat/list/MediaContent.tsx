@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import { useLocale } from "../../i18n/LocaleContext";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import { MediaBubble } from "../media/view/MediaBubble";
 import { VoiceBubble } from "../voice/VoiceBubble";
@@ -14,6 +15,7 @@ export interface MediaContentProps extends MessageContentProps {
 /** The picture, the recording or the file of a row. */
 export function MediaContent(props: MediaContentProps) {
   const { message, rowId, localGif, mediaReadable, showActions, footer, events } = props;
+  const { rtl } = useLocale();
   const visible = useVisibleKey(props.visibleStore, localGif ? rowId : message.clientMsgId);
   if (message.kind === "voice-upload") {
     return (
@@ -51,7 +53,11 @@ export function MediaContent(props: MediaContentProps) {
           onLongPress={showActions}
         />
       ) : null}
-      {isFile ? footer : <View style={styles.chip}>{footer}</View>}
+      {isFile ? (
+        footer
+      ) : (
+        <View style={[styles.chip, rtl ? styles.left : styles.right]}>{footer}</View>
+      )}
     </View>
   );
 }
@@ -59,11 +65,12 @@ export function MediaContent(props: MediaContentProps) {
 const styles = StyleSheet.create({
   chip: {
     position: "absolute",
-    right: 6,
     bottom: 6,
     paddingHorizontal: 7,
     paddingVertical: 2,
     borderRadius: 10,
     backgroundColor: "#00000080",
   },
+  left: { left: 6 },
+  right: { right: 6 },
 });

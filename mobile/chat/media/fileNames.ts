@@ -14,3 +14,24 @@ export function safeName(name: string): string {
   const safe = (base + extension).trim();
   return safe === "" || safe === "." || safe === ".." ? "attachment" : safe;
 }
+
+/** As many bytes as a name may have in the file systems of phones. */
+const MOST_BYTES = 255;
+
+/** The name under which other apps get a file. */
+export function sharedFileName(fileName: string): string {
+  const clean = [...fileName.replace(UNSAFE, "_")].slice(0, LONGEST_NAME).join("").trim();
+  return clean === "" || clean === "." || clean === ".." ? "attachment" : withinBytes(clean);
+}
+
+/** Cuts whole characters before the extension; 160 Chinese ones alone have 480 bytes. */
+function withinBytes(name: string): string {
+  const [extension = ""] = /(?<=.)\.[A-Za-z0-9]{1,12}$/u.exec(name) ?? [];
+  const base = [...name.slice(0, name.length - extension.length)];
+  let room = MOST_BYTES - extension.length;
+  const end = base.findIndex((character) => {
+    room -= new TextEncoder().encode(character).length;
+    return room < 0;
+  });
+  return end < 0 ? name : base.slice(0, end).join("") + extension;
+}

@@ -14,7 +14,7 @@ import {
   type ReadingOffsetRestore,
   type ReadingRow,
 } from "./readingPosition";
-import { type ChatItem, type ChatTimelineRow, chatRowId } from "./rowKinds";
+import { type ChatItem, type ChatTimelineRow, chatRowId, isShortMediaChat } from "./rowKinds";
 
 /** A day row and its margins, above a row that has none. */
 const DAY_ROW_HEIGHT = 32;
@@ -132,7 +132,10 @@ export class ChatScroll {
     this.interrupt();
     // A list that is at its edge already does not move, and so reports nothing.
     if (page.hasPinnedWindow) this.#pageWindow(report);
-    else if ((report.offset <= 0 || this.#isShortMediaChat) && this.#history.canLoadOlder) {
+    else if (
+      (report.offset <= 0 || isShortMediaChat(this.#page.messages)) &&
+      this.#history.canLoadOlder
+    ) {
       this.#loadOlder();
     }
   };
@@ -235,17 +238,5 @@ export class ChatScroll {
   #loadWindow(direction: "older" | "newer"): void {
     this.#page.pagingArmed = false;
     void this.#page.pins.more(direction);
-  }
-
-  /** Few messages, but tall ones: their list scrolls although hardly anything is loaded. */
-  get #isShortMediaChat(): boolean {
-    const { messages } = this.#page;
-    if (messages.length > 12) return false;
-    const pictures = messages.filter(
-      (message) =>
-        message.kind === "image" ||
-        (message.kind === "attachment" && ["gif", "video"].includes(message.attachment.kind)),
-    );
-    return pictures.length >= 3;
   }
 }

@@ -1,4 +1,4 @@
-import type { AttachmentMessage, ChatMessage } from "../../../core/index";
+import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../../core/index";
 import type { MediaDraft } from "./NativeMediaDraftStore";
 
 /** Stands before the first message of a local day. */
@@ -27,6 +27,15 @@ export const isMessageRow = (row: ChatTimelineRow): row is ChatMessage => "scope
 
 export const hasMedia = ({ kind }: ChatTimelineRow): boolean =>
   kind === "image" || kind === "attachment" || kind === "gif-upload" || kind === "voice-upload";
+
+/** What shows a picture of itself: neither a recording nor a file. */
+export const hasPicture = (row: ChatTimelineRow): row is ImageMessage | AttachmentMessage =>
+  row.kind === "image" ||
+  (row.kind === "attachment" && ["gif", "video"].includes(row.attachment.kind));
+
+/** Few messages, but tall ones: their list scrolls although hardly anything is loaded. */
+export const isShortMediaChat = (messages: readonly ChatMessage[]): boolean =>
+  messages.length <= 12 && messages.filter(hasPicture).length >= 3;
 
 export const isFriendNotice = (row: ChatTimelineRow): boolean =>
   row.kind === "system" && row.event === "friend-added";

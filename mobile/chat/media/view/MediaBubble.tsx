@@ -1,9 +1,15 @@
-import { Pressable, StyleSheet, Text } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { AttachmentMessage, ImageMessage } from "../../../../core/index";
 import { useLocale } from "../../../i18n/LocaleContext";
+import { NativeIcon } from "../../../ui/icons/NativeIcon";
+import { NativeImage } from "../../../ui/icons/NativeImage";
+import { useBubbleWindowMetric } from "../../../ui/lists/windowMetric";
 import { useChatPage } from "../../../ui/page/productContext";
 import { messageText } from "../../../ui/page/texts";
 import { useTheme } from "../../../ui/theme/ThemeContext";
+import { FileCard, FileTile } from "./FileCard";
+import { mediaBox } from "./mediaBox";
+import { type MediaPicture, useMediaPicture } from "./useMediaPicture";
 
 export interface MediaBubbleProps {
   readonly message: ImageMessage | AttachmentMessage;
@@ -19,20 +25,134 @@ export interface MediaBubbleProps {
   readonly tile?: boolean;
 }
 
-/** A message with media, as the line of text that names it. */
-export function MediaBubble({ message, onLongPress }: MediaBubbleProps) {
-  const { user } = useChatPage();
-  const theme = useTheme();
-  const { language, textAlign } = useLocale();
-  const color = message.senderId === user.openImUserId ? theme.outgoingText : theme.text;
+/** The picture of a message, or a card for one that has none. */
+export function MediaBubble(props: MediaBubbleProps) {
+  const { message, visible, allowed, onOpen, onLongPress } = props;
+  const { inMessageBubble = true, tile = false } = props;
+  const { language } = useLocale();
+  const picture = useMediaPicture({ message, visible, allowed, inMessageBubble, tile });
+  const kind = message.kind === "image" ? "image" : message.attachment.kind;
+  const isGif = kind === "gif";
+  const press = () => {
+    if (!isGif && allowed) onOpen?.();
+    else if (isGif && picture.failed) picture.retry?.();
+  };
+  const isVisual = kind !== "file" && kind !== "voice";
+  const Card = tile ? FileTile : FileCard;
   return (
-    <Pressable delayLongPress={400} onLongPress={onLongPress} style={styles.box}>
-      <Text style={[styles.text, { color, textAlign }]}>{messageText(message, language)}</Text>
+    <Pressable
+      role={isGif ? "img" : "button"}
+      aria-label={messageText(message, language)}
+      disabled={!onLongPress && (!allowed || (isGif && !picture.failed))}
+      delayLongPress={400}
+      onPress={press}
+      onLongPress={onLongPress}
+      style={tile && styles.tile}
+    >
+      {isVisual ? (
+        <Picture {...props} picture={picture} isGif={isGif} isVideo={kind === "video"} />
+      ) : message.kind === "attachment" ? (
+        <Card message={message} />
+      ) : null}
     </Pressable>
   );
 }
 
+interface PictureProps extends MediaBubbleProps {
+  readonly picture: MediaPicture;
+  readonly isGif: boolean;
+  readonly isVideo: boolean;
+}
+
+function Picture(props: PictureProps) {
+  const { message, visible, inMessageBubble = true, tile = false } = props;
+  const { picture, isGif, isVideo } = props;
+  const { active } = useChatPage();
+  const theme = useTheme();
+  const windowWidth = useBubbleWindowMetric("width");
+  const box = tile ? styles.fill : mediaBox(message, windowWidth);
+  const isBare = isGif && inMessageBubble;
+  const ground = { backgroundColor: theme.dark ? "#ffffff14" : "#0000000d" };
+  return (
+    <View style={[styles.frame, !isBare && ground]}>
+      <NativeImage
+        source={picture.uri}
+        style={box}
+        fit={isBare ? "contain" : "cover"}
+        animated={isGif && visible && active}
+        manageAnimation={isGif}
+        memoryCache
+        recyclingKey={picture.key}
+        onError={picture.onError}
+      />
+      {isVideo ? <PlayBadge size={tile ? 34 : 52} /> : null}
+      {isGif && tile ? <Text style={styles.gif}>GIF</Text> : null}
+      {picture.failed ? <Failure isGif={isGif} /> : null}
+    </View>
+  );
+}
+
+function PlayBadge({ size }: { readonly size: number }) {
+  const circle = { width: size, height: size, borderRadius: size / 2 };
+  return (
+    <View style={styles.middle}>
+      <View style={[circle, styles.badge]}>
+        <NativeIcon name="play" selected size={size * 0.42} color="#ffffff" />
+      </View>
+    </View>
+  );
+}
+
+function Failure({ isGif }: { readonly isGif: boolean }) {
+  const theme = useTheme();
+  const { choose, t } = useLocale();
+  const text = isGif
+    ? choose("动图加载失败，轻触重试", "Animation unavailable. Tap to retry.")
+    : t("重新获取");
+  return (
+    <View style={styles.failure}>
+      <Text style={[styles.failureText, { color: theme.text, backgroundColor: theme.surface }]}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
 const styles = StyleSheet.create({
-  box: { minWidth: 120, minHeight: 48, justifyContent: "center" },
-  text: { fontSize: 15, lineHeight: 21 },
+  tile: { flex: 1 },
+  fill: { width: "100%", height: "100%" },
+  frame: { alignItems: "center", justifyContent: "center", overflow: "hidden" },
+  middle: {
+    position: "absolute",
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    alignItems: "center",
+    justifyContent: "center",
+  },
+  badge: { alignItems: "center", justifyContent: "center", backgroundColor: "#00000085" },
+  gif: {
+    position: "absolute",
+    left: 6,
+    bottom: 6,
+    paddingHorizontal: 5,
+    borderRadius: 5,
+    overflow: "hidden",
+    backgroundColor: "#00000085",
+    color: "#ffffff",
+    fontSize: 10,
+    lineHeight: 15,
+    fontWeight: "700",
+  },
+  failure: { position: "absolute", left: 8, right: 8, bottom: 30, alignItems: "center" },
+  failureText: {
+    paddingHorizontal: 10,
+    paddingVertical: 4,
+    borderRadius: 13,
+    overflow: "hidden",
+    fontSize: 13,
+    lineHeight: 18,
+    textAlign: "center",
+  },
 });

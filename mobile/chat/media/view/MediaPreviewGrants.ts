@@ -1,10 +1,5 @@
 import type { PrivateImageAccess } from "../../../../core/index";
-
-/** How the account belongs to a chat; undefined while that is not settled. */
-export type MediaMembership =
-  | "direct"
-  | { readonly groupId: string; readonly createdAtMs: number; readonly joinedAtMs: number }
-  | undefined;
+import type { MediaMembership } from "../previewFile";
 
 /** An address that opens one picture for about half a minute. */
 export type MediaGrant = PrivateImageAccess;

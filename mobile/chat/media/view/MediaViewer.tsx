@@ -5,6 +5,8 @@ import type {
   ForwardResult,
   ImageMessage,
 } from "../../../../core/index";
+import { useChatPage } from "../../../ui/page/productContext";
+import { OwnedMediaViewer } from "./OwnedMediaViewer";
 
 export interface MediaViewerProps {
   readonly message: ImageMessage | AttachmentMessage;
@@ -18,7 +20,9 @@ export interface MediaViewerProps {
     | undefined;
 }
 
-/** The place for one message with media, over the whole page. Nothing opens it as long as it shows nothing. */
-export function MediaViewer(_props: MediaViewerProps) {
-  return null;
+/** One message with media, over the whole page. */
+export function MediaViewer(props: MediaViewerProps) {
+  const { generation } = useChatPage().snapshot;
+  const { scopeKey, clientMsgId } = props.message;
+  return <OwnedMediaViewer key={JSON.stringify([generation, scopeKey, clientMsgId])} {...props} />;
 }

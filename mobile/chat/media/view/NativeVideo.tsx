@@ -1,5 +1,6 @@
-import { StyleSheet, View } from "react-native";
-import { IconBadge } from "../../../ui/icons/IconBadge";
+import { useEffect, useEffectEvent, useState } from "react";
+import { StyleSheet } from "react-native";
+import { VideoView } from "../../../../platform/VideoView";
 
 export interface NativeVideoProps {
   readonly uri: string;
@@ -13,16 +14,33 @@ export interface NativeVideoProps {
   readonly onError?: (() => void) | undefined;
 }
 
-/** The frame of a film, without the film. */
-export function NativeVideo({ expanded = false, compact = false }: NativeVideoProps) {
+/** A film to play. */
+export function NativeVideo({
+  uri,
+  active,
+  autoPlay = false,
+  expanded = false,
+  compact = false,
+  onError,
+}: NativeVideoProps) {
+  const [failed, setFailed] = useState(false);
+  const tell = useEffectEvent(() => onError?.());
+  const isToldOf = active && failed;
+  useEffect(() => {
+    if (isToldOf) tell();
+  }, [isToldOf]);
   return (
-    <View style={[styles.frame, expanded ? styles.expanded : { height: compact ? 180 : 280 }]}>
-      <IconBadge name="play" size={52} />
-    </View>
+    <VideoView
+      uri={uri}
+      order={!active ? "pause" : autoPlay ? "play" : undefined}
+      onFailed={setFailed}
+      style={expanded ? styles.expanded : compact ? styles.compact : styles.standard}
+    />
   );
 }
 
 const styles = StyleSheet.create({
-  frame: { width: "100%", alignItems: "center", justifyContent: "center" },
-  expanded: { flex: 1 },
+  standard: { width: "100%", height: 280 },
+  compact: { width: "100%", height: 180 },
+  expanded: { width: "100%", flex: 1, minHeight: 0 },
 });

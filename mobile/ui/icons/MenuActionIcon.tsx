@@ -1,10 +1,10 @@
 import { memo } from "react";
 import { View } from "react-native";
-import { lineIconSource } from "../../ui/icons/iconSources";
-import { NativeImage } from "../../ui/icons/NativeImage";
-import { decoration } from "../../ui/theme/hidden";
-import { useTheme } from "../../ui/theme/ThemeContext";
-import { iconColor } from "../../ui/theme/theme";
+import { decoration } from "../theme/hidden";
+import { useTheme } from "../theme/ThemeContext";
+import { iconColor } from "../theme/theme";
+import { lineIconSource } from "./iconSources";
+import { NativeImage } from "./NativeImage";
 
 /** Strokes in a box of 24 points. */
 const STROKES = {

@@ -1,0 +1,158 @@
+import { Mp4OutputFormat } from "mediabunny";
+import type { Page } from "playwright-core";
+import sharp from "sharp";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { record } from "../server/recordingFixtures";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { bubble, openChat } from "./chatSteps";
+import { moveFingers } from "./fingers";
+import { sendFile, sendPicture } from "./mediaMessages";
+import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
+import { storedTexts } from "./storedTexts";
+
+const app = withApp();
+let ann: Correspondent;
+let ben: Correspondent;
+
+beforeAll(async () => {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  [ann, ben] = await Promise.all([register("Ann"), register("Ben")]);
+  await ann.befriend(ben);
+});
+afterAll(() => Promise.all([ann, ben].map((person) => person?.leave())));
+
+async function openAnn(): Promise<Phone> {
+  const phone = await app.openPhone();
+  await phone.page.evaluate(countAddresses);
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await untilSignedIn(phone);
+  await openChat(phone.page, "Ben");
+  return phone;
+}
+
+/** A text, because the page runs it. Files that a page holds have addresses, until it lets go of them. */
+const countAddresses = `{
+  const held = window.heldAddresses = new Set();
+  const { createObjectURL, revokeObjectURL } = URL;
+  URL.createObjectURL = (file) => {
+    const address = createObjectURL.call(URL, file);
+    held.add(address);
+    return address;
+  };
+  URL.revokeObjectURL = (address) => {
+    held.delete(address);
+    revokeObjectURL.call(URL, address);
+  };
+}`;
+const heldAddresses = (page: Page) => page.evaluate<number>("window.heldAddresses.size");
+
+const photo = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: "#3a7" } })
+    .jpeg()
+    .toBuffer();
+
+const viewer = (page: Page) => page.getByRole("dialog");
+const press = (page: Page, name: string) =>
+  viewer(page).getByRole("button", { name, exact: true }).click();
+const closed = (page: Page) => viewer(page).waitFor({ state: "detached" });
+
+it("a picture is there at once, and opens to be looked at closely", async () => {
+  await sendPicture(ben, ann, await photo(1200, 900));
+  const phone = await openAnn();
+  const { page } = phone;
+  const picture = bubble(page, "Photo").getByRole("button");
+  await vi.waitFor(async () => {
+    const width = await picture
+      .locator("img")
+      .first()
+      .evaluate((image) => {
+        return (image as HTMLImageElement).naturalWidth;
+      });
+    expect(width).toBe(1200);
+  });
+  const before = await heldAddresses(page);
+
+  await picture.click();
+  const view = viewer(page).getByRole("slider", { name: "Image viewer" });
+  await view.locator("img").waitFor();
+  const zoom = () => view.getAttribute("aria-valuetext");
+  await moveFingers(
+    page,
+    [
+      [180, 420],
+      [100, 420],
+    ],
+    [
+      [220, 420],
+      [300, 420],
+    ],
+  );
+  await vi.waitFor(async () => expect(await zoom()).toBe("Zoom 400%"));
+  // A zoomed picture is moved by a finger, not swiped away.
+  await moveFingers(page, [
+    [200, 300],
+    [200, 600],
+  ]);
+  expect(await zoom()).toBe("Zoom 400%");
+  await view.press("0");
+  expect(await zoom()).toBe("Zoom 100%");
+
+  const [saved] = await Promise.all([page.waitForEvent("download"), press(page, "Save to device")]);
+  expect(saved.suggestedFilename()).toMatch(/^Pelio Chat-\d+\.webp$/);
+  await viewer(page).getByText("Saved to device.").waitFor();
+
+  await moveFingers(page, [
+    [200, 300],
+    [200, 340],
+  ]);
+  await page.waitForTimeout(400);
+  expect(await viewer(page).count()).toBe(1);
+  await moveFingers(page, [
+    [200, 300],
+    [200, 460],
+  ]);
+  await closed(page);
+  // The saved copy goes when the browser has surely read it.
+  expect(await heldAddresses(page)).toBe(before + 1);
+
+  expect(await storedTexts(page)).toContain("chat-previews-v1/");
+  await page.getByRole("button", { name: "Back" }).click();
+  await signOut(phone);
+  await vi.waitFor(async () => expect(await storedTexts(page)).not.toContain("chat-previews-v1/"));
+  expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
+});
+
+it("films play, and files go where the person wants them", async () => {
+  const film = { codec: "avc", width: 320, height: 180 } as const;
+  const bytes = await record(new Mp4OutputFormat(), 3, { film });
+  await sendFile(ben, ann, { kind: "video", contentType: "video/mp4", fileName: "a.mp4", bytes });
+  await sendFile(ben, ann, {
+    kind: "file",
+    contentType: "application/octet-stream",
+    fileName: "Plan.pdf",
+    bytes: Buffer.from("%PDF-1.4"),
+  });
+  const { page } = await openAnn();
+  await bubble(page, "Video").getByRole("button").click();
+  await page.waitForFunction(() => (document.querySelector("video")?.currentTime ?? 0) > 0.5);
+  await page.keyboard.press("Escape");
+  await closed(page);
+
+  await bubble(page, "Plan.pdf").getByRole("button").click();
+  const [file] = await Promise.all([page.waitForEvent("download"), press(page, "Export File")]);
+  expect(file.suggestedFilename()).toBe("Plan.pdf");
+  await press(page, "Back");
+  await closed(page);
+});
+
+it("a picture that the server no longer has says so", async () => {
+  const mediaId = await sendPicture(ben, ann, await photo(800, 600), { retained: false });
+  await ben.api.cancelPrivateImage(mediaId);
+  const { page } = await openAnn();
+  await page.getByText("Reload Media").click();
+  await viewer(page).getByText("This media is unavailable or has been removed.").waitFor();
+  await press(page, "Reload Media");
+  await viewer(page).getByText("This media is unavailable or has been removed.").waitFor();
+});

@@ -1,0 +1,92 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import type { AttachmentMessage, ImageMessage } from "../../../../core/index";
+import { useChatPage } from "../../../ui/page/productContext";
+import type { useAction } from "../../../ui/page/useAction";
+import type { PrivateFile } from "../privateDownloads";
+import { downloadPrivateToCache } from "../privateFiles";
+
+export interface ViewedMedia {
+  /** The fetched copy on this device; of a file that is only named, its address. */
+  readonly uri: string | undefined;
+  /** Why what was fetched can't be shown. Stays until another copy is there. */
+  readonly loadError: string;
+  readonly fail: (text: string) => void;
+  readonly reload: () => void;
+  readonly clear: () => void;
+}
+
+/** Fetches what the viewer shows, and deletes it when the viewer has gone. */
+export function useViewedMedia(
+  message: ImageMessage | AttachmentMessage,
+  { runRead }: ReturnType<typeof useAction>,
+  close: () => void,
+): ViewedMedia {
+  const { api, active, snapshot } = useChatPage();
+  const [uri, setUri] = useState<string>();
+  const [loadError, setLoadError] = useState("");
+  const [round, setRound] = useState(0);
+
+  const fetchMedia = async (signal: AbortSignal): Promise<string | PrivateFile | undefined> => {
+    const scopeKey = snapshot.scope?.scopeKey ?? "";
+    if (message.kind === "image") {
+      const { mediaId, full } = message.image;
+      const { url } = await api.getPrivateImageAccess(mediaId, "full", signal);
+      return download(url, "image.webp", full.byteLength, signal, scopeKey);
+    }
+    const { mediaId, kind, fileName, byteLength } = message.attachment;
+    const { url } = await api.getPrivateAttachmentAccess(mediaId, "original", signal);
+    return kind === "file" ? url : download(url, fileName, byteLength, signal, scopeKey);
+  };
+  const load = useEffectEvent((keep: (file: PrivateFile) => void) => {
+    void runRead(fetchMedia, (media) => {
+      if (media === undefined) return;
+      if (typeof media !== "string") keep(media);
+      setUri(typeof media === "string" ? media : media.uri);
+      setLoadError("");
+    });
+  });
+  const leave = useEffectEvent(() => {
+    setUri(undefined);
+    close();
+  });
+  useEffect(() => {
+    if (!active) {
+      leave();
+      return;
+    }
+    let file: PrivateFile | undefined;
+    load((loaded) => {
+      file = loaded;
+    });
+    return () => {
+      if (file) discard(file);
+    };
+  }, [active, round]);
+
+  return {
+    uri,
+    loadError,
+    fail: setLoadError,
+    reload() {
+      setUri(undefined);
+      setRound((before) => before + 1);
+    },
+    clear: () => setUri(undefined),
+  };
+}
+
+async function download(
+  ...request: Parameters<typeof downloadPrivateToCache>
+): Promise<PrivateFile | undefined> {
+  const file = await downloadPrivateToCache(...request);
+  const [, , , signal] = request;
+  if (!signal.aborted) return file;
+  discard(file);
+  return undefined;
+}
+
+function discard({ cleanup }: PrivateFile): void {
+  cleanup().catch(() =>
+    console.warn("[Pelio Chat] MOBILE-MEDIA-CACHE: temporary media cleanup was not confirmed."),
+  );
+}

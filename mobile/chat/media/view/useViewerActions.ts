@@ -1,0 +1,76 @@
+import { useRef } from "react";
+import { bilingual, type ConversationSummary, type ForwardResult } from "../../../../core/index";
+import { useLocale } from "../../../i18n/LocaleContext";
+import { useChatPage } from "../../../ui/page/productContext";
+import type { useAction } from "../../../ui/page/useAction";
+import { downloadAndShareFile, saveImageToDevice } from "../privateFiles";
+import { forwardTrouble } from "./forwardTexts";
+import type { MediaViewerProps } from "./MediaViewer";
+
+/** What a person can do with the message that the viewer shows. */
+export function useViewerActions(
+  { message, close, onDelete, onForwarded }: MediaViewerProps,
+  { run, setNotice, setError }: ReturnType<typeof useAction>,
+) {
+  const { api, session, snapshot, openChat } = useChatPage();
+  const { language } = useLocale();
+  const saving = useRef(false);
+  return {
+    isSaving: () => saving.current,
+
+    save(uri: string) {
+      const task = async (signal: AbortSignal) => {
+        saving.current = true;
+        try {
+          return await saveImageToDevice(uri, signal);
+        } finally {
+          saving.current = false;
+        }
+      };
+      void run(task, (isSaved) => {
+        if (isSaved) setNotice(bilingual("已保存到本机。", "Saved to device."));
+      });
+    },
+
+    exportFile() {
+      if (message.kind !== "attachment") return;
+      const { mediaId, fileName, byteLength } = message.attachment;
+      void run(async (signal) => {
+        const { url } = await api.getPrivateAttachmentAccess(mediaId, "original", signal);
+        const scopeKey = snapshot.scope?.scopeKey ?? "";
+        await downloadAndShareFile(url, fileName, byteLength, signal, scopeKey);
+      });
+    },
+
+    remove() {
+      if (onDelete) {
+        close();
+        onDelete(message);
+        return;
+      }
+      const { conversationId, clientMsgId } = message;
+      const current = session.messageById(conversationId, clientMsgId) ?? message;
+      void run(() => session.deleteMessage(current), close);
+    },
+
+    forwarded(target: ConversationSummary, title: string, result: ForwardResult) {
+      if (onForwarded) {
+        close();
+        onForwarded(target, title, result);
+        return;
+      }
+      const { sent } = result;
+      const trouble = forwardTrouble(result, title, language);
+      if (trouble) setError(trouble);
+      if (trouble || sent === 0) return;
+      if (target.id === message.conversationId) {
+        setNotice(
+          bilingual("已转发 {value0} 条消息。", "Forwarded {value0} messages.", { value0: sent }),
+        );
+      } else {
+        close();
+        openChat(target);
+      }
+    },
+  };
+}

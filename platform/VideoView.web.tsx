@@ -1,0 +1,28 @@
+import { useEffect, useRef } from "react";
+import { View } from "react-native";
+import type { VideoViewProps } from "./videoViewDoor";
+
+/** A film with the controls of the browser. */
+export function VideoView({ uri, order, onFailed, style }: VideoViewProps) {
+  const player = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    if (order === "pause") player.current?.pause();
+    // A browser may want a press first: the controls are there for it.
+    else if (order === "play") player.current?.play().catch(() => undefined);
+  }, [uri, order]);
+  return (
+    <View style={[{ backgroundColor: "#000000" }, style]}>
+      <video
+        key={uri}
+        ref={player}
+        src={uri}
+        controls
+        playsInline
+        preload="metadata"
+        onLoadStart={() => onFailed(false)}
+        onError={() => onFailed(true)}
+        style={{ width: "100%", height: "100%", objectFit: "contain" }}
+      />
+    </View>
+  );
+}
