@@ -1,3 +1,4 @@
+import { exclusively } from "./exclusive";
 import {
   DEFAULT_TAP,
   type NotificationsDoor,
@@ -9,6 +10,9 @@ import {
 
 const isSupported = "Notification" in globalThis && "serviceWorker" in navigator;
 const isAllowed = () => isSupported && Notification.permission === "granted";
+
+/** A browser that lists its notifications while it shows another one may forget that one. */
+const LOCK = "notifications";
 
 const tapListeners = new Set<(tap: NotificationTap) => void>();
 let lastTap: Promise<NotificationTap | undefined> | undefined;
@@ -31,13 +35,14 @@ export const notifications: NotificationsDoor = {
     const presentation = await presenter?.({ request });
     if (!presentation?.shown) return identifier;
     const { registration, windowId } = await openWorker();
-    await registration.showNotification(title, {
+    const options = {
       tag: identifier,
       body,
       silent: !sound || !presentation.sound,
       icon: "/favicon.ico",
       data: { content: data, window: windowId } satisfies ShownData,
-    });
+    };
+    await exclusively(LOCK, () => registration.showNotification(title, options));
     return identifier;
   },
   async presented() {
@@ -125,7 +130,8 @@ async function startWorker(): Promise<OpenWorker> {
 async function shownNotifications(tag?: string): Promise<readonly Notification[]> {
   if (!isAllowed()) return [];
   const registration = await navigator.serviceWorker.getRegistration("/");
-  return (await registration?.getNotifications(tag === undefined ? {} : { tag })) ?? [];
+  if (!registration) return [];
+  return exclusively(LOCK, () => registration.getNotifications(tag === undefined ? {} : { tag }));
 }
 
 if (isSupported) {

@@ -13,7 +13,6 @@ import { useLocale } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
 import { Header, Row, SearchField, s, useTheme } from "../ui/controls";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ProductRoute } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
@@ -82,28 +81,22 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
             {readError}
           </Text>
         ) : null}
-        {hasScreen("scan-qr") || hasScreen("my-qr") ? (
-          <View style={[styles.more, { borderTopColor: theme.line }]}>
-            {hasScreen("scan-qr") ? (
-              <Row
-                title={choose("扫描二维码", "Scan QR Code")}
-                literalTitle
-                leading={leading("scan")}
-                onPress={() => push({ kind: "scan-qr" })}
-              />
-            ) : null}
-            {hasScreen("my-qr") ? (
-              <Row
-                title={choose("我的二维码", "My QR Code")}
-                literalTitle
-                subtitle={`@${user.username}`}
-                literalSubtitle
-                leading={leading("qr")}
-                onPress={() => push({ kind: "my-qr" })}
-              />
-            ) : null}
-          </View>
-        ) : null}
+        <View style={[styles.more, { borderTopColor: theme.line }]}>
+          <Row
+            title={choose("扫描二维码", "Scan QR Code")}
+            literalTitle
+            leading={leading("scan")}
+            onPress={() => push({ kind: "scan-qr" })}
+          />
+          <Row
+            title={choose("我的二维码", "My QR Code")}
+            literalTitle
+            subtitle={`@${user.username}`}
+            literalSubtitle
+            leading={leading("qr")}
+            onPress={() => push({ kind: "my-qr" })}
+          />
+        </View>
       </ScrollView>
     </View>
   );

@@ -6,7 +6,6 @@ import {
 } from "../product/folders/OrganizationProvider";
 import { OrganizationStatus } from "../product/folders/OrganizationStatus";
 import { Feedback, IconBadge, ProfileRow, Section } from "../ui/controls";
-import { hasScreen } from "../ui/page/availableScreens";
 import { useProduct } from "../ui/page/productContext";
 import { FavoriteRow } from "./kit/FavoriteRow";
 
@@ -51,40 +50,36 @@ export function ContactDetails({
       />
       <Section title="联系人">
         <FavoriteRow target={target} />
-        {hasScreen("private-note") ? (
-          <ProfileRow
-            title={
-              hasOriginalTitle(target)
-                ? choose("个人备注", "Private Name")
-                : choose("会话标题（待核对）", "Unverified Chat Title")
-            }
-            literalTitle
-            subtitle={note || choose("未设置", "Not Set")}
-            literalSubtitle
-            leading={<IconBadge name="edit" />}
-            onPress={() =>
-              push({
-                kind: "private-note",
-                target,
-                originalTitle,
-                ...(remark !== undefined && { legacyRemark: remark }),
-              })
-            }
-          />
-        ) : null}
-        {hasScreen("conversation-assets") ? (
-          <ProfileRow
-            title={choose("媒体与文件", "Media & Files")}
-            literalTitle
-            leading={<IconBadge name="image" />}
-            disabled={!ready || busy}
-            onPress={() =>
-              withChat((conversation) =>
-                push({ kind: "conversation-assets", conversation, category: "media" }),
-              )
-            }
-          />
-        ) : null}
+        <ProfileRow
+          title={
+            hasOriginalTitle(target)
+              ? choose("个人备注", "Private Name")
+              : choose("会话标题（待核对）", "Unverified Chat Title")
+          }
+          literalTitle
+          subtitle={note || choose("未设置", "Not Set")}
+          literalSubtitle
+          leading={<IconBadge name="edit" />}
+          onPress={() =>
+            push({
+              kind: "private-note",
+              target,
+              originalTitle,
+              ...(remark !== undefined && { legacyRemark: remark }),
+            })
+          }
+        />
+        <ProfileRow
+          title={choose("媒体与文件", "Media & Files")}
+          literalTitle
+          leading={<IconBadge name="image" />}
+          disabled={!ready || busy}
+          onPress={() =>
+            withChat((conversation) =>
+              push({ kind: "conversation-assets", conversation, category: "media" }),
+            )
+          }
+        />
       </Section>
       <OrganizationStatus />
     </>

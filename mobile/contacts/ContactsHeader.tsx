@@ -3,7 +3,6 @@ import { useLocale } from "../i18n/LocaleContext";
 import { useCreateChatFolder } from "../product/folders/useFolderWriting";
 import { IconBadge, Row, Section, useTheme } from "../ui/controls";
 import { UnreadBadge } from "../ui/icons/UnreadBadge";
-import { hasScreen } from "../ui/page/availableScreens";
 import { useProduct } from "../ui/page/productContext";
 
 export interface ContactsHeaderProps {
@@ -26,20 +25,16 @@ export function DirectoryHeader(props: ContactsHeaderProps) {
           }
           onPress={() => push({ kind: "requests" })}
         />
-        {hasScreen("groups") ? (
-          <Row
-            title="群组"
-            leading={<IconBadge name="group" />}
-            onPress={() => push({ kind: "groups" })}
-          />
-        ) : null}
-        {hasScreen("blocked") ? (
-          <Row
-            title="黑名单"
-            leading={<IconBadge name="blocked" />}
-            onPress={() => push({ kind: "blocked" })}
-          />
-        ) : null}
+        <Row
+          title="群组"
+          leading={<IconBadge name="group" />}
+          onPress={() => push({ kind: "groups" })}
+        />
+        <Row
+          title="黑名单"
+          leading={<IconBadge name="blocked" />}
+          onPress={() => push({ kind: "blocked" })}
+        />
       </Section>
       <ContactsCaption {...props} />
     </View>

@@ -2,7 +2,6 @@ import type { Ref } from "react";
 import { StyleSheet, View } from "react-native";
 import type { ConversationSummary, ImRecipient } from "../../core/index";
 import { useLocale } from "../i18n/LocaleContext";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ContactRouteTarget } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { ProfileAction } from "./kit/ProfileAction";
@@ -38,28 +37,24 @@ export function FriendActions({
   const disabled = !ready || busy;
   return (
     <View style={[styles.row, { flexDirection: rowDirection }]}>
-      {hasScreen("chat-search") ? (
-        <ProfileAction
-          title={choose("搜索", "Search")}
-          icon="search"
-          disabled={disabled}
-          onPress={() => withChat((chat) => push({ kind: "chat-search", conversation: chat }))}
-        />
-      ) : null}
+      <ProfileAction
+        title={choose("搜索", "Search")}
+        icon="search"
+        disabled={disabled}
+        onPress={() => withChat((chat) => push({ kind: "chat-search", conversation: chat }))}
+      />
       <ProfileAction
         title={muted ? choose("取消静音", "Sound on") : choose("静音", "Mute")}
         icon={muted ? "bell-off" : "bell"}
         disabled={!ready}
         onPress={toggle}
       />
-      {hasScreen("contact-share") ? (
-        <ProfileAction
-          title={choose("分享", "Share")}
-          icon="share"
-          disabled={disabled}
-          onPress={() => push({ kind: "contact-share", contact })}
-        />
-      ) : null}
+      <ProfileAction
+        title={choose("分享", "Share")}
+        icon="share"
+        disabled={disabled}
+        onPress={() => push({ kind: "contact-share", contact })}
+      />
       <ProfileAction
         title={choose("更多", "More")}
         icon="more"

@@ -1,5 +1,4 @@
 import type { Locale, PeerRelationship } from "../../core/index";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ProfileMenuItem } from "./kit/ProfileMoreMenu";
 
 export interface ContactMenuInput {
@@ -42,7 +41,7 @@ export function contactMenu(input: ContactMenuInput): ProfileMenuItem[] {
       onPress: input.deleteFriend,
     });
   }
-  if (!isSelf && hasScreen("report")) {
+  if (!isSelf) {
     items.push({
       key: "report",
       label: choose("举报此账号", "Report this account"),

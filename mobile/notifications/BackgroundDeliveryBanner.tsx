@@ -42,7 +42,9 @@ function Banner() {
       ]}
     >
       <GlassMaterial tone="card" radius={18} />
-      <NativeIcon name="bell" size={22} color={isRestricted ? theme.iconInk : theme.secondary} />
+      <View style={styles.icon}>
+        <NativeIcon name="bell" size={22} color={isRestricted ? theme.iconInk : theme.secondary} />
+      </View>
       <View style={styles.texts}>
         <Text style={[styles.title, { color: theme.text, textAlign }]}>{title}</Text>
         <Text style={[styles.hint, { color: theme.secondary, textAlign }]}>{hint}</Text>
@@ -59,13 +61,15 @@ function Banner() {
 const styles = StyleSheet.create({
   banner: {
     alignItems: "center",
-    gap: 12,
+    gap: 16,
     marginTop: 12,
-    marginHorizontal: 16,
-    paddingHorizontal: 16,
+    marginHorizontal: 12,
+    paddingHorizontal: 14,
     paddingVertical: 12,
     borderRadius: 18,
   },
+  // As wide as the icons of the rows below.
+  icon: { width: 42, alignItems: "center" },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   title: { fontSize: 16, lineHeight: 22, fontWeight: "500" },
   hint: { fontSize: 14, lineHeight: 20 },

@@ -303,4 +303,8 @@ it("keeps the count, and takes it away with the account", async () => {
   expect(app.phone.badge).toBe(7);
   app.session.change({ phase: "logging-out" });
   expect(app.phone.badge).toBe(0);
+  app.session.change({ phase: "ready" });
+  expect(app.phone.badge).toBe(7);
+  app.leave();
+  expect(app.phone.badge).toBe(0);
 });

@@ -79,6 +79,7 @@ export class MessageNotifications {
   stop(): void {
     this.#input = undefined;
     this.#steps.stop();
+    this.#setBadge();
   }
 
   /** The order counts: what a step ends or begins, later ones rely on. */
@@ -198,6 +199,7 @@ export class MessageNotifications {
   }
 
   #setBadge(): undefined {
+    // The count goes with the account.
     const { snapshot, badgeCount = 0 } = this.#input ?? {};
     const isLeaving = snapshot?.phase === "signed-out" || snapshot?.phase === "logging-out";
     const count = isLeaving ? 0 : Math.max(0, Math.floor(badgeCount));

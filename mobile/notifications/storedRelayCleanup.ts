@@ -13,11 +13,13 @@ export function createStoredRelayCleanup(
   store: Pick<SecureStoreDoor, "get">,
   load: () => Promise<RelayCleanup>,
 ): RelayCleanup {
+  let isEmpty = false;
   return {
     async retry() {
+      if (isEmpty) return true;
       try {
-        const index = await store.get(LEDGER_KEY);
-        if (index === null) return true;
+        isEmpty = (await store.get(LEDGER_KEY)) === null;
+        if (isEmpty) return true;
         const cleanup = await withDeadline(load, { timeoutMs: LOAD_MS });
         return await cleanup.retry();
       } catch {

@@ -98,8 +98,6 @@ it("lets only the page on top move the person on", () => {
   home.back();
   expect(kinds()).toEqual(["root", "chat"]);
   const page = pageOperations(tools, 3);
-  // A page that this build does not have.
-  page.push({ kind: "of a later build" } as never);
   page.push({ kind: "chat-folders" }, "replace");
   expect(kinds()).toEqual(["root", "chat-folders"]);
 });

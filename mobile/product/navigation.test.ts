@@ -1,6 +1,5 @@
 import { describe, expect, it } from "vitest";
 import type { ConversationSummary } from "../../core";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { NavigationAction, NavigationState, ProductRoute, Tab } from "../ui/page/contracts";
 import { NavigationStore } from "./NavigationStore";
 import { initialNavigation, navigate, pageLayers, showsTabBar } from "./navigation";
@@ -176,8 +175,7 @@ describe("navigation", () => {
     const requests = { type: "open-incoming-requests" } as const;
     expect(kinds(navigated(requests, requests))).toBe("root requests");
     const group = { ...requests, groupId: "team" };
-    const groupPage = hasScreen("group-applications") ? " group-applications" : "";
-    expect(kinds(navigated(requests, group))).toBe(`root requests${groupPage}`);
+    expect(kinds(navigated(requests, group))).toBe("root requests group-applications");
     const created = navigated(
       push({ kind: "chat-folder-edit", folderId: "f" }),
       push({ kind: "chat-folder-members", folderId: "f", creating: true }),

@@ -1,4 +1,3 @@
-import { hasScreen } from "../ui/page/availableScreens";
 import type {
   NavigationAction,
   NavigationState,
@@ -199,8 +198,6 @@ function openIncomingRequests(
       ? { kind: "requests" }
       : { kind: "group-applications", groupId, direction: "incoming" };
   const contacts: NavigationState = { ...state, tab: "contacts" };
-  // A notification may tell of what this app has no page for.
-  if (!hasScreen(route.kind)) return contacts;
   const isOpen = frontPage(contacts)?.route.kind === route.kind;
   return isOpen ? replace(contacts, route) : push(contacts, route);
 }

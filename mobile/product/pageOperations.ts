@@ -5,7 +5,6 @@ import {
   readPeerProfile,
   type SessionController,
 } from "../../core/index";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ProductContextValue, ProductRoute } from "../ui/page/contracts";
 import type { ChatMemories } from "./ChatMemories";
 import type { NavigationStore } from "./NavigationStore";
@@ -44,7 +43,7 @@ export function pageOperations(
   };
   return {
     push(route, mode = "push") {
-      if (!isOnTop() || !hasScreen(route.kind)) return;
+      if (!isOnTop()) return;
       warmProfile(product(), route);
       go({ type: mode, route });
     },
@@ -52,7 +51,7 @@ export function pageOperations(
       if (isOnTop()) go({ type: "back" });
     },
     openChat(conversation, focusMessageId) {
-      if (!isOnTop() || !hasScreen("chat")) return;
+      if (!isOnTop()) return;
       memories.expectGroup(product().session, conversation);
       const focus = focusMessageId === undefined ? {} : { focusMessageId };
       go({ type: "open-chat", conversation, ...focus });

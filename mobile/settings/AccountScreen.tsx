@@ -12,7 +12,6 @@ import {
   s,
   useTheme,
 } from "../ui/controls";
-import { hasScreen } from "../ui/page/availableScreens";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
@@ -47,15 +46,13 @@ export function AccountScreen() {
           </Text>
         </View>
         <Feedback {...action} onRetry={read} retryLabel="重新加载" />
-        {hasScreen("profile") ? (
-          <Section title="账号资料">
-            <Row
-              title="编辑资料"
-              leading={<IconBadge name="edit" glass />}
-              onPress={() => push({ kind: "profile" })}
-            />
-          </Section>
-        ) : null}
+        <Section title="账号资料">
+          <Row
+            title="编辑资料"
+            leading={<IconBadge name="edit" glass />}
+            onPress={() => push({ kind: "profile" })}
+          />
+        </Section>
         <Section title="服务器">
           <ServerRow name={instance.name} address={api.serverOrigin} push={push} />
           <Row

@@ -1,5 +1,4 @@
 import { IconBadge, Row } from "../ui/controls";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ProductContextValue } from "../ui/page/contracts";
 
 export interface ServerRowProps {
@@ -17,7 +16,7 @@ export function ServerRow({ name, address, push }: ServerRowProps) {
       subtitle={address}
       literalSubtitle
       leading={<IconBadge name="server" glass />}
-      onPress={hasScreen("server") ? () => push({ kind: "server" }) : undefined}
+      onPress={() => push({ kind: "server" })}
     />
   );
 }

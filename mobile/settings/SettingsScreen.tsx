@@ -15,7 +15,6 @@ import { updateStore } from "../product/updates/updateStore";
 import { Feedback, IconBadge, NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
 import { ClientPrivacyLink } from "../ui/links";
 import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../ui/MainHeader";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ProductContextValue } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
@@ -97,14 +96,12 @@ export const SettingsContent = memo(function SettingsContent({
       <MainHeader
         title="设置"
         left={
-          hasScreen("my-qr") ? (
-            <MainHeaderButton
-              label={choose("我的二维码", "My QR Code")}
-              onPress={() => push({ kind: "my-qr" })}
-            >
-              <MainHeaderIcon name="qr" color={theme.text} />
-            </MainHeaderButton>
-          ) : null
+          <MainHeaderButton
+            label={choose("我的二维码", "My QR Code")}
+            onPress={() => push({ kind: "my-qr" })}
+          >
+            <MainHeaderIcon name="qr" color={theme.text} />
+          </MainHeaderButton>
         }
         right={
           <MainHeaderButton label={t("退出登录")} onPress={confirmLogout}>
@@ -132,14 +129,12 @@ export const SettingsContent = memo(function SettingsContent({
         ) : null}
         <Section title="服务器">
           <ServerRow name={instance.name} address={api.serverOrigin} push={push} />
-          {hasScreen("safety") ? (
-            <Row
-              title={choose("服务器使用规则与隐私政策", "Server terms and privacy policy")}
-              literalTitle
-              leading={<IconBadge name="shield" glass />}
-              onPress={() => push({ kind: "safety" })}
-            />
-          ) : null}
+          <Row
+            title={choose("服务器使用规则与隐私政策", "Server terms and privacy policy")}
+            literalTitle
+            leading={<IconBadge name="shield" glass />}
+            onPress={() => push({ kind: "safety" })}
+          />
         </Section>
         <Section>
           {updateStore ? <StoreUpdateSettingsRow /> : null}

@@ -7,7 +7,6 @@ import {
   type Locale,
 } from "../../core/index";
 import type { GlyphName } from "../ui/controls";
-import { hasScreen } from "../ui/page/availableScreens";
 import type { ProductRoute } from "../ui/page/contracts";
 
 export interface SettingsRow {
@@ -72,7 +71,7 @@ export function settingsRows(input: SettingsRowsInput): SettingsRow[] {
       route: { kind: "language" },
     },
   ];
-  return rows.filter(({ route }) => hasScreen(route.kind));
+  return rows;
 }
 
 function appearanceSummary({ locale: { t, isolate }, preferences }: SettingsRowsInput): string {

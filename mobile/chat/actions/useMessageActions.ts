@@ -12,7 +12,6 @@ import {
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
 import { usePrompt } from "../../ui/feedback/feedback";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
@@ -198,15 +197,14 @@ export function useMessageActions(input: MessageActionsInput) {
           page.change({ menu: undefined, forwarding: [message] });
         },
       },
-      hasScreen("report") &&
-        reportTarget(message) !== undefined && {
-          key: "report",
-          label: choose("举报消息", "Report message"),
-          icon: "report",
-          danger: true,
-          disabled: busy,
-          onPress: () => report(message),
-        },
+      reportTarget(message) !== undefined && {
+        key: "report",
+        label: choose("举报消息", "Report message"),
+        icon: "report",
+        danger: true,
+        disabled: busy,
+        onPress: () => report(message),
+      },
       isDeletable(message) && {
         key: "delete",
         label: choose("删除", "Delete"),

@@ -33,7 +33,6 @@ import { ReplyBar } from "./ReplyBar";
 import { TextFieldPill } from "./TextFieldPill";
 import { useComposerMedia } from "./useComposerMedia";
 import { useComposerPanels } from "./useComposerPanels";
-import { useDoubleTap } from "./useDoubleTap";
 import { useFieldCaret } from "./useFieldCaret";
 import { useMentionPicker } from "./useMentionPicker";
 import { useReadyField } from "./useReadyField";
@@ -112,10 +111,8 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     props.busy ||
     draft.pending !== undefined ||
     draft.recoveries.length >= MOST_RECOVERIES;
-  const doubleTap = useDoubleTap(isBlank);
   const send = () => {
     if (isBlank || cannotSend) return;
-    doubleTap.press();
     events.current?.send();
     makeFieldReady();
   };
@@ -209,7 +206,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                 }}
                 onFocus={panels.fieldFocused}
                 onSubmit={send}
-                onToggleEmoji={doubleTap.unlessSecond(panels.toggleEmoji)}
+                onToggleEmoji={panels.toggleEmoji}
               />
               {isBlank ? (
                 <HoldVoiceButton

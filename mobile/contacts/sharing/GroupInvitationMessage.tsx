@@ -1,11 +1,6 @@
 import { memo, type RefObject, useMemo } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import {
-  bilingual,
-  type GroupInvitation,
-  openGroupInvitation,
-  parseMessageCard,
-} from "../../../core/index";
+import { type GroupInvitation, openGroupInvitation, parseMessageCard } from "../../../core/index";
 import { digest } from "../../../platform/digest";
 import { FluentEmojiText } from "../../chat/composer/emoji/EmojiText";
 import { useNativeGroupDrafts } from "../../groups/workflow/NativeGroupWorkflowProvider";
@@ -13,17 +8,11 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { NativeImage } from "../../ui/icons/NativeImage";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { useChatPage } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { ContactShareCard } from "./ContactShareCard";
 import { MessageCardFrame } from "./MessageCardFrame";
 import { qrImage } from "./qrImage";
-
-const NEEDS_APPROVAL = bilingual(
-  "主动申请需要群主或管理员审核；群成员邀请可直接加入。",
-  "Join requests need approval. Members can invite people directly.",
-);
 
 export interface GroupInvitationMessageProps {
   readonly text: string;
@@ -84,10 +73,6 @@ function InvitationCard(props: InvitationCardProps) {
         if (!result || !isLatest()) return;
         if (result.kind === "chat") {
           openChat(result.conversation);
-          return;
-        }
-        if (!hasScreen("group-match")) {
-          action.setError(NEEDS_APPROVAL);
           return;
         }
         admission.targetId = result.groupId;

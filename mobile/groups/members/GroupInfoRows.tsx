@@ -9,7 +9,6 @@ import { FavoriteRow } from "../../contacts/kit/FavoriteRow";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
 import { type GlyphName, IconBadge, ProfileRow, Section } from "../../ui/controls";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { useProduct } from "../../ui/page/productContext";
 import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";
 
@@ -53,7 +52,7 @@ export function GroupInfoRows({ details, target, busy, withChat }: GroupInfoRows
         icon="info"
         subtitle={details.announcement || choose("暂无公告", "No announcement")}
       />
-      {canReadGroupMembers(details) && hasScreen("group-share") ? (
+      {canReadGroupMembers(details) ? (
         <InfoRow
           title={choose("分享群组", "Share group")}
           icon="share"
@@ -61,7 +60,7 @@ export function GroupInfoRows({ details, target, busy, withChat }: GroupInfoRows
           onPress={() => push({ kind: "group-share", groupId })}
         />
       ) : null}
-      {isJoined && hasScreen("conversation-assets") ? (
+      {isJoined ? (
         <InfoRow
           title={choose("媒体与文件", "Media & Files")}
           icon="image"
@@ -89,21 +88,21 @@ export function GroupInfoRows({ details, target, busy, withChat }: GroupInfoRows
           onPress={() => push({ kind: "group-member", groupId, userId: selfMember.userId })}
         />
       ) : null}
-      {isManager && hasScreen("group-applications") ? (
+      {isManager ? (
         <InfoRow
           title={choose("入群申请", "Join Requests")}
           icon="user-plus"
           onPress={() => push({ kind: "group-applications", direction: "incoming", groupId })}
         />
       ) : null}
-      {isManager && hasScreen("group-join-rule") ? (
+      {isManager ? (
         <InfoRow
           title={choose("入群规则", "Join Rules")}
           icon="shield"
           onPress={() => push({ kind: "group-join-rule", groupId })}
         />
       ) : null}
-      {mayJoin && hasScreen("group-match") ? (
+      {mayJoin ? (
         <InfoRow title={choose("加入此群", "Join This Group")} icon="user-plus" onPress={join} />
       ) : null}
     </Section>

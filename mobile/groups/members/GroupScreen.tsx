@@ -8,7 +8,6 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
 import { OrganizationStatus } from "../../product/folders/OrganizationStatus";
 import { Action, Feedback, Header, HeaderButton, Section, s } from "../../ui/controls";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
@@ -78,7 +77,7 @@ export function GroupScreen({ groupId }: { readonly groupId: string }) {
         literalTitle
         back={back}
         right={
-          isManager && hasScreen("group-management") ? (
+          isManager ? (
             <HeaderButton
               title={choose("管理", "Manage")}
               disabled={isBlocked || isWaiting || readError !== ""}

@@ -24,7 +24,6 @@ import {
   s,
 } from "../../ui/controls";
 import { PullToRefresh } from "../../ui/lists/refresh";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { useProduct } from "../../ui/page/productContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { GroupDirectoryRow } from "../GroupDirectoryRow";
@@ -105,30 +104,26 @@ function WaysIn() {
   return (
     <View style={styles.waysIn}>
       <Section>
-        {hasScreen("join-group") ? (
-          <Row
-            title={choose("加入群组", "Join a Group")}
-            literalTitle
-            subtitle={choose("通过当前服务器的群号查找", "Find a group on this server by its ID")}
-            literalSubtitle
-            leading={<IconBadge name="group" />}
-            onPress={() => push({ kind: "join-group" })}
-          />
-        ) : null}
+        <Row
+          title={choose("加入群组", "Join a Group")}
+          literalTitle
+          subtitle={choose("通过当前服务器的群号查找", "Find a group on this server by its ID")}
+          literalSubtitle
+          leading={<IconBadge name="group" />}
+          onPress={() => push({ kind: "join-group" })}
+        />
         <Row
           title={choose("公开群组", "Public groups")}
           literalTitle
           leading={<IconBadge name="group" />}
           onPress={() => push({ kind: "public-groups" })}
         />
-        {hasScreen("group-applications") ? (
-          <Row
-            title={choose("我的入群申请", "My Join Requests")}
-            literalTitle
-            leading={<IconBadge name="user-plus" />}
-            onPress={() => push({ kind: "group-applications", direction: "outgoing" })}
-          />
-        ) : null}
+        <Row
+          title={choose("我的入群申请", "My Join Requests")}
+          literalTitle
+          leading={<IconBadge name="user-plus" />}
+          onPress={() => push({ kind: "group-applications", direction: "outgoing" })}
+        />
       </Section>
     </View>
   );

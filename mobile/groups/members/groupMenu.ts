@@ -1,6 +1,5 @@
 import type { Locale } from "../../../core/index";
 import type { ProfileMenuItem } from "../../contacts/kit/ProfileMoreMenu";
-import { hasScreen } from "../../ui/page/availableScreens";
 
 export interface GroupMenuInput {
   /** The group's details are at hand. */
@@ -30,7 +29,7 @@ export function groupMenu(input: GroupMenuInput): ProfileMenuItem[] {
       onPress: clearHistory,
     });
   }
-  if (known && hasScreen("report")) {
+  if (known) {
     items.push({
       key: "report",
       label: choose("举报此群组", "Report this group"),

@@ -1,11 +1,14 @@
 import { apiFetch } from "../../../platform/apiFetch";
 import { digest } from "../../../platform/digest";
 import { files } from "../../../platform/files";
+import { notifications } from "../../../platform/notifications";
 import { randomBytes } from "../../../platform/randomBytes";
 import { secureStore } from "../../../platform/secureStore";
 import { buildSettings } from "../../shell/device/buildSettings";
+import { createBuildPushProvider } from "../push/buildPushProvider";
 import { createPushInstallation } from "../push/pushInstallation";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
+import { NotificationTaps } from "./NotificationTaps";
 import {
   createNativeRelayClient,
   parseNativeRelayConfiguration,
@@ -44,3 +47,8 @@ export const backgroundRelayCleanup = new BackgroundRelayCleanup(
   nativeRelayPersistence,
   nativeRelayClient,
 );
+
+/** Absent in builds that are not woken. */
+export const relayPushProvider = configuration && createBuildPushProvider(configuration);
+
+export const notificationTaps = new NotificationTaps(notifications);

@@ -5,7 +5,6 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon, useTheme } from "../../ui/controls";
 import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeaderButton } from "../../ui/MainHeader";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { useProduct } from "../../ui/page/productContext";
 import { ChatListHeader } from "./ChatListHeader";
 import type { ChatsHomeState } from "./ChatsHomeState";
@@ -66,14 +65,14 @@ export function HomeHeader({
         right={
           selecting ? (
             done
-          ) : hasScreen("chat-folder-edit") ? (
+          ) : (
             <MainHeaderButton
               label={t("编辑分组")}
               onPress={() => push({ kind: "chat-folder-edit", folderId: filter })}
             >
               <NativeIcon name="edit" size={20} color={theme.text} />
             </MainHeaderButton>
-          ) : null
+          )
         }
       />
     );
@@ -98,11 +97,11 @@ export function HomeHeader({
       right={
         selecting ? (
           done
-        ) : hasScreen("new-chat") ? (
+        ) : (
           <MainHeaderButton label={t("新建")} onPress={() => push({ kind: "new-chat" })}>
             <NativeIcon name="plus" size={20} color={theme.text} />
           </MainHeaderButton>
-        ) : null
+        )
       }
     />
   );

@@ -7,8 +7,8 @@ import { ContactSharingScreen } from "../../contacts/sharing/ContactSharingScree
 import { GroupSharingScreen } from "../../contacts/sharing/GroupSharingScreen";
 import { MyQrScreen } from "../../contacts/sharing/MyQrScreen";
 import { ScanQrScreen } from "../../contacts/sharing/ScanQrScreen";
-import type { CONTACT_SCREENS } from "../../ui/page/availableScreens";
 import { ConversationAssetsRoute } from "./ConversationAssetsRoute";
+import type { CONTACT_SCREENS } from "./laterKinds";
 import type { ScreenTable } from "./screenTable";
 
 export const contactScreens: ScreenTable<(typeof CONTACT_SCREENS)[number]> = {

@@ -11,7 +11,7 @@ import { GroupMembersScreen } from "../../groups/members/GroupMembersScreen";
 import { GroupScreen } from "../../groups/members/GroupScreen";
 import { GroupsScreen } from "../../groups/members/GroupsScreen";
 import { PublicGroupsScreen } from "../../groups/PublicGroupsScreen";
-import type { GROUP_SCREENS } from "../../ui/page/availableScreens";
+import type { GROUP_SCREENS } from "./laterKinds";
 import type { ScreenTable } from "./screenTable";
 
 export const groupScreens: ScreenTable<(typeof GROUP_SCREENS)[number]> = {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 import { LazyPart } from "../../../lib/LazyPart";
-import type { AvailableScreen } from "../../ui/page/availableScreens";
 import type { ProductRoute } from "../../ui/page/contracts";
 import type { ScreenNeeds, ScreenTable } from "./screenTable";
 
@@ -18,7 +17,7 @@ export async function prepareLaterScreens(): Promise<void> {
   for (const part of Object.values(laterParts)) await part.load();
 }
 
-export function laterScreens<Kind extends AvailableScreen>(
+export function laterScreens<Kind extends ProductRoute["kind"]>(
   part: LaterPart,
   kinds: readonly Kind[],
 ): ScreenTable<Kind> {
@@ -40,7 +39,7 @@ function LaterScreen({ part, route, page }: LaterScreenProps) {
     if (!table) void laterParts[part].load().then(setTable);
   }, [part, table]);
   if (!table) return null;
-  return (table as ScreenTable<AvailableScreen>)[route.kind as AvailableScreen](
+  return (table as ScreenTable<ProductRoute["kind"]>)[route.kind as ProductRoute["kind"]](
     route as never,
     page,
   );

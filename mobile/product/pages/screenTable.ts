@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import type { ChatMemory } from "../../chat/state/ChatMemory";
-import type { AvailableScreen } from "../../ui/page/availableScreens";
 import type { NavigationAction, ProductRoute, Tab } from "../../ui/page/contracts";
 
 /** What a screen needs of its page beside the product context. */
@@ -20,6 +19,6 @@ export interface ScreenNeeds {
 }
 
 /** How each kind of page is drawn. */
-export type ScreenTable<Kind extends AvailableScreen> = {
+export type ScreenTable<Kind extends ProductRoute["kind"]> = {
   readonly [K in Kind]: (route: Extract<ProductRoute, { kind: K }>, page: ScreenNeeds) => ReactNode;
 };

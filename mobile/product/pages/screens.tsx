@@ -4,23 +4,17 @@ import { ChatScreen } from "../../chat/ChatScreen";
 import { ChatSearchScreen } from "../../chat/search/ChatSearchScreen";
 import { ContactsScreen } from "../../contacts/ContactsScreen";
 import { SettingsScreen } from "../../settings/SettingsScreen";
-import {
-  type AvailableScreen,
-  CONTACT_SCREENS,
-  GROUP_SCREENS,
-  hasScreen,
-  SETTINGS_SCREENS,
-} from "../../ui/page/availableScreens";
 import type { ProductRoute } from "../../ui/page/contracts";
 import { ChatsScreen } from "../chats/ChatsScreen";
 import { ChatFolderEditorScreen } from "../folders/ChatFolderEditorScreen";
 import { ChatFolderMembersScreen } from "../folders/ChatFolderMembersScreen";
 import { ChatFoldersScreen } from "../folders/ChatFoldersScreen";
 import { PrivateNoteScreen } from "../folders/PrivateNoteScreen";
+import { CONTACT_SCREENS, GROUP_SCREENS, SETTINGS_SCREENS } from "./laterKinds";
 import { laterScreens } from "./laterScreens";
 import type { ScreenNeeds, ScreenTable } from "./screenTable";
 
-const screens: ScreenTable<AvailableScreen> = {
+const screens: ScreenTable<ProductRoute["kind"]> = {
   ...laterScreens("contacts", CONTACT_SCREENS),
   ...laterScreens("groups", GROUP_SCREENS),
   ...laterScreens("settings", SETTINGS_SCREENS),
@@ -52,9 +46,7 @@ const screens: ScreenTable<AvailableScreen> = {
   "private-note": ({ kind: _kind, ...note }) => <PrivateNoteScreen {...note} />,
 };
 
-/** A page of another kind than those above shows the appearance. */
 export function renderScreen(route: ProductRoute, page: ScreenNeeds): ReactNode {
-  const shown: ProductRoute = hasScreen(route.kind) ? route : { kind: "appearance" };
-  const screen = screens[shown.kind as AvailableScreen];
-  return (screen as (route: ProductRoute, page: ScreenNeeds) => ReactNode)(shown, page);
+  const screen = screens[route.kind] as (route: ProductRoute, page: ScreenNeeds) => ReactNode;
+  return screen(route, page);
 }

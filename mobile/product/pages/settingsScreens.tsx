@@ -11,7 +11,7 @@ import { ServerScreen } from "../../settings/ServerScreen";
 import { DeleteAccountScreen } from "../../settings/safety/DeleteAccountScreen";
 import { ReportScreen } from "../../settings/safety/ReportScreen";
 import { SafetyScreen } from "../../settings/safety/SafetyScreen";
-import type { SETTINGS_SCREENS } from "../../ui/page/availableScreens";
+import type { SETTINGS_SCREENS } from "./laterKinds";
 import type { ScreenTable } from "./screenTable";
 
 export const settingsScreens: ScreenTable<(typeof SETTINGS_SCREENS)[number]> = {

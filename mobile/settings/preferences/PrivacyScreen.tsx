@@ -12,7 +12,6 @@ import {
   s,
 } from "../../ui/controls";
 import { usePresenceAvailability } from "../../ui/PresenceProvider";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { PreferenceRecovery } from "./PreferenceRecovery";
 import { useServerPreferences } from "./useServerPreferences";
@@ -78,44 +77,34 @@ export function PrivacyScreen() {
           <RowsPlaceholder count={2} />
         )}
         <Section>
-          {hasScreen("password") ? (
-            <Row
-              title="修改密码"
-              leading={<IconBadge name="lock" glass />}
-              onPress={() => push({ kind: "password" })}
-            />
-          ) : null}
-          {hasScreen("blocked") ? (
-            <Row
-              title="黑名单"
-              leading={<IconBadge name="blocked" glass />}
-              onPress={() => push({ kind: "blocked" })}
-            />
-          ) : null}
-          {hasScreen("devices") ? (
-            <Row
-              title="设备"
-              leading={<IconBadge name="devices" glass />}
-              onPress={() => push({ kind: "devices" })}
-            />
-          ) : null}
+          <Row
+            title="修改密码"
+            leading={<IconBadge name="lock" glass />}
+            onPress={() => push({ kind: "password" })}
+          />
+          <Row
+            title="黑名单"
+            leading={<IconBadge name="blocked" glass />}
+            onPress={() => push({ kind: "blocked" })}
+          />
+          <Row
+            title="设备"
+            leading={<IconBadge name="devices" glass />}
+            onPress={() => push({ kind: "devices" })}
+          />
         </Section>
         <Section>
-          {hasScreen("safety") ? (
-            <Row
-              title={choose("规则、隐私与举报记录", "Terms, privacy and reports")}
-              literalTitle
-              onPress={() => push({ kind: "safety" })}
-            />
-          ) : null}
-          {hasScreen("delete-account") ? (
-            <Row
-              title={choose("删除账号", "Delete account")}
-              literalTitle
-              danger
-              onPress={() => push({ kind: "delete-account" })}
-            />
-          ) : null}
+          <Row
+            title={choose("规则、隐私与举报记录", "Terms, privacy and reports")}
+            literalTitle
+            onPress={() => push({ kind: "safety" })}
+          />
+          <Row
+            title={choose("删除账号", "Delete account")}
+            literalTitle
+            danger
+            onPress={() => push({ kind: "delete-account" })}
+          />
         </Section>
       </ScrollView>
     </View>

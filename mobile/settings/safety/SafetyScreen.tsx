@@ -8,7 +8,6 @@ import {
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action, Feedback, Header, Row, Section, s, useTheme } from "../../ui/controls";
 import { PullToRefresh } from "../../ui/lists/refresh";
-import { hasScreen } from "../../ui/page/availableScreens";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
@@ -68,13 +67,11 @@ export function SafetyScreen() {
           </View>
         ) : null}
         <Section>
-          {hasScreen("blocked") ? (
-            <Row
-              title={choose("屏蔽的账号", "Blocked accounts")}
-              literalTitle
-              onPress={() => push({ kind: "blocked" })}
-            />
-          ) : null}
+          <Row
+            title={choose("屏蔽的账号", "Blocked accounts")}
+            literalTitle
+            onPress={() => push({ kind: "blocked" })}
+          />
           <Row
             title={choose("删除账号", "Delete account")}
             literalTitle

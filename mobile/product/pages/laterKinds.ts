@@ -1,19 +1,7 @@
-import type { ProductRoute } from "./contracts";
+import type { ProductRoute } from "../../ui/page/contracts";
 
+/** The pages that a browser fetches after the first ones, by the file that draws them. */
 type Kinds = readonly ProductRoute["kind"][];
-
-/** Pages that come with the app; how each is drawn stands in `mobile/product/pages/screens.tsx`. */
-export const FIRST_SCREENS = [
-  "root",
-  "chat",
-  "chat-search",
-  "message-edit",
-  "chat-folders",
-  "chat-folder-edit",
-  "chat-folder-members",
-  "private-note",
-  "new-chat",
-] as const satisfies Kinds;
 
 /** Drawn by `contactScreens.tsx`. */
 export const CONTACT_SCREENS = [
@@ -63,18 +51,3 @@ export const SETTINGS_SCREENS = [
   "report",
   "delete-account",
 ] as const satisfies Kinds;
-
-/** The pages that exist. Whatever is not listed here is reachable from nowhere. */
-const AVAILABLE_SCREENS = [
-  ...FIRST_SCREENS,
-  ...CONTACT_SCREENS,
-  ...GROUP_SCREENS,
-  ...SETTINGS_SCREENS,
-] as const;
-
-export type AvailableScreen = (typeof AVAILABLE_SCREENS)[number];
-
-/** Whether a page can be opened: rows and buttons that lead to any other are not shown. */
-export function hasScreen(kind: ProductRoute["kind"]): kind is AvailableScreen {
-  return (AVAILABLE_SCREENS as readonly string[]).includes(kind);
-}
