@@ -110,14 +110,14 @@ test("what came while the connection was away notifies afterwards, in groups too
   for (let cut = 1; cut <= 5; cut++) {
     await page.context().setOffline(true);
     await page.waitForTimeout(1000 * cut);
-    await writeToGroup("One" + cut);
-    await writeToGroup("Two" + cut);
-    await ben.write(me, "Hello" + cut);
+    await writeToGroup(`One${cut}`);
+    await writeToGroup(`Two${cut}`);
+    await ben.write(me, `Hello${cut}`);
     await page.waitForTimeout(1000);
     console.log("off", await shown(page));
     await page.context().setOffline(false);
     const t = Date.now();
-    all.push("Boat: One" + cut, "Boat: Two" + cut, "Ben B: Hello" + cut);
+    all.push(`Boat: One${cut}`, `Boat: Two${cut}`, `Ben B: Hello${cut}`);
     await expect
       .poll(async () => (await shown(page)).sort(), { timeout: 20000 })
       .toEqual([...all].sort());
