@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type Phone, withApp } from "./app";
+import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, composer } from "./chatSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
@@ -22,7 +22,7 @@ const untilShown = (page: Page, texts: string[]) =>
   expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(texts);
 
 /** A press on the notification, as the browser would report it. */
-async function tap({ page }: Phone, text: string): Promise<void> {
+async function tap(page: Page, text: string): Promise<void> {
   const [worker] = page.context().serviceWorkers();
   await worker?.evaluate(async (body) => {
     const scope = self as unknown as ServiceWorkerGlobalScopeLike;
@@ -72,7 +72,7 @@ test("a notification leads to its chat, and goes when that is read or the person
   await untilShown(page, ["Ann A: Are you there?"]);
   expect(await page.title()).toBe("(1) Pelio Chat");
 
-  await tap(phone, "Are you there?");
+  await tap(page, "Are you there?");
   await composer(page).waitFor();
   await untilShown(page, []);
   await expect.poll(() => page.title()).toBe("Pelio Chat");
@@ -106,21 +106,40 @@ test("what came while the connection was away notifies afterwards, in groups too
   await writeToGroup("Before");
   await untilShown(page, ["Boat: Before"]);
 
-  const all = ["Boat: Before"];
-  for (let cut = 1; cut <= 5; cut++) {
-    await page.context().setOffline(true);
-    await page.waitForTimeout(1000 * cut);
-    await writeToGroup(`One${cut}`);
-    await writeToGroup(`Two${cut}`);
-    await ben.write(me, `Hello${cut}`);
-    await page.waitForTimeout(1000);
-    console.log("off", await shown(page));
-    await page.context().setOffline(false);
-    const t = Date.now();
-    all.push(`Boat: One${cut}`, `Boat: Two${cut}`, `Ben B: Hello${cut}`);
-    await expect
-      .poll(async () => (await shown(page)).sort(), { timeout: 20000 })
-      .toEqual([...all].sort());
-    console.log(cut, Date.now() - t);
-  }
-}, 120000);
+  await page.context().setOffline(true);
+  await writeToGroup("We leave at ten");
+  await writeToGroup("At eleven");
+  await ben.write(me, "Are you coming?");
+  expect(await shown(page)).toEqual(["Boat: Before"]);
+  await page.context().setOffline(false);
+  const missed = ["Ben B: Are you coming?", "Boat: At eleven", "Boat: We leave at ten"];
+  await expect
+    .poll(async () => (await shown(page)).sort(), { timeout: 15_000 })
+    .toEqual([...missed, "Boat: Before"].sort());
+});
+
+test("a friend request notifies and leads to its page, also when the tap starts the app", async () => {
+  const { me, page } = await signedIn("C");
+  const text = "You have a new friend request";
+  const requests = (of: Page) => of.getByRole("heading", { name: "Friend Requests" });
+  const requestFrom = async (name: string) => {
+    const stranger = await Correspondent.register(app.server.origin, name);
+    await stranger.im.addFriend({ toUserID: me.id, reqMsg: "" });
+    await untilShown(page, [`Pelio Chat: ${text}`]);
+  };
+  await requestFrom("Cid");
+  await tap(page, text);
+  await requests(page).waitFor();
+  await page.getByRole("button", { name: "Back" }).click();
+
+  // With no window left, the browser opens the app: the tests can only do that themselves.
+  await requestFrom("Dot");
+  const next = await page.context().newPage();
+  await page.close();
+  await tap(next, text);
+  await next.goto(app.server.origin);
+  const again = { page: next, errors: [] };
+  await enterServer(again);
+  await signIn(again, me.name);
+  await requests(next).waitFor();
+});

@@ -25,7 +25,7 @@ type Choice = "enable" | "later";
 /** Explains, once for every account on the device, where the system decides about notifications. */
 export function AndroidNotificationGuide({ scope }: { readonly scope: string }) {
   const theme = useTheme();
-  const { push } = useProduct();
+  const { push, notificationRelay } = useProduct();
   const { choose, textAlign } = useLocale();
   const action = useAction();
   const { isShown, hide, markSeen } = useGuide(scope);
@@ -54,6 +54,14 @@ export function AndroidNotificationGuide({ scope }: { readonly scope: string }) 
         "在自启动设置中找到{appName}，选择是否允许后台自启动。",
         "Find {appName} in Autostart and choose whether to allow background autostart.",
         { appName: deviceFacts.applicationName || "Pelio Chat" },
+      ),
+    );
+  }
+  if (notificationRelay) {
+    paragraphs.push(
+      choose(
+        "接收离线推送和保持设备登录是两个选项，可以在「通知与声音」中分别开启。",
+        "Offline push and keeping this device signed in are separate choices in Notifications & Sounds.",
       ),
     );
   }

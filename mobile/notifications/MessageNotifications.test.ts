@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ConversationSummary, TextMessage } from "../../core";
-import { FakePhone, preferences, SignedIn } from "./notificationFixtures";
+import { type ConversationSummary, createAccountScope, type TextMessage } from "../../core";
+import { FakePhone, preferences, SignedIn, scope } from "./notificationFixtures";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -162,6 +162,17 @@ describe("takes the notifications down", () => {
     expect(app.phone.shown.size).toBe(0);
     expect(app.issues).toEqual([]);
   });
+});
+
+it("takes down what a closed app has left of another account", async () => {
+  const phone = new FakePhone();
+  const { scopeKey } = createAccountScope({ ...scope, userId: "you" });
+  const data = { scopeKey, generation: 1, conversationId: "c", clientMsgId: "m" };
+  const left = { title: "A name", body: "Hello", sound: true, channelId: "messages", data };
+  phone.shown.set("left", left);
+  new SignedIn(phone);
+  await settled();
+  expect(phone.texts).toEqual([]);
 });
 
 describe("when the connection goes", () => {

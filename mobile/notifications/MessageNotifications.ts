@@ -10,7 +10,10 @@ import type {
   MessageNotificationsDevice,
   MessageNotificationsInput,
 } from "./MessageNotificationsInput";
-import { clearMatchingNativeNotifications } from "./messages/clearNotifications";
+import {
+  clearForeignNativeNotifications,
+  clearMatchingNativeNotifications,
+} from "./messages/clearNotifications";
 import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
 import {
   bindNativeNotificationReading,
@@ -113,6 +116,11 @@ export class MessageNotifications {
     const mutedKey = this.#mutedKey(login)(conversations);
     return [
       { inputs: [], run: () => this.#attach() },
+<<<<<<< HEAD
+=======
+      { inputs: [scopeKey], run: () => this.#clearForeign(scopeKey) },
+      { inputs: [...login, phase], run: () => () => this.#readCleanup.resetSchedule() },
+>>>>>>> notifications
       {
         inputs: [...login, phase, authorization],
         run: () => () => this.#readCleanup.resetSchedule(),
@@ -161,6 +169,13 @@ export class MessageNotifications {
       unsubscribe();
       this.#lifecycle.detach();
     };
+  }
+
+  #clearForeign(scopeKey: string | undefined): undefined {
+    if (scopeKey === undefined) return;
+    clearForeignNativeNotifications(this.#device.system, scopeKey).catch(() =>
+      this.#input?.onError(CLEANUP_ISSUE),
+    );
   }
 
   #checkRead(isReady: boolean): undefined {

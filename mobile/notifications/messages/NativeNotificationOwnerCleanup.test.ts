@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { scope } from "../notificationFixtures";
 import { cleanupOperation } from "./CleanupPass";
-import { clearMatchingNativeNotifications } from "./clearNotifications";
+import {
+  clearMatchingNativeNotifications,
+  clearOwnedNativeNotifications,
+  scheduleCurrentNativeNotification,
+} from "./clearNotifications";
 import { NativeNotificationDeletionCleanup } from "./NativeNotificationDeletionCleanup";
 import { NativeNotificationOwnerCleanup } from "./NativeNotificationOwnerCleanup";
 
@@ -137,6 +141,25 @@ it("chooses again when the turn of a notification comes", async () => {
     return clientMsgId === "ann-1" || asked <= 2;
   });
   expect([...system.shown]).toEqual(["ann-2"]);
+});
+
+it("removes all that one owner has shown while they are to go", async () => {
+  const system = systemWith("ann-1", "ben-1");
+  await clearOwnedNativeNotifications(system, "ann", () => false);
+  expect(system.shown.size).toBe(2);
+  await clearOwnedNativeNotifications(system, "ann");
+  expect([...system.shown]).toEqual(["ben-1"]);
+});
+
+it("takes back a notification that nobody wants any more when it is there", async () => {
+  const system = systemWith();
+  const make = async () => {
+    system.shown.add("ann-1");
+    return "ann-1";
+  };
+  const isWanted = () => system.shown.size === 0;
+  const shown = await scheduleCurrentNativeNotification(make, isWanted, system.dismiss);
+  expect([shown, system.shown.size]).toEqual([undefined, 0]);
 });
 
 it("reports a deletion until it is confirmed", () => {

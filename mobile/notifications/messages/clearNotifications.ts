@@ -27,6 +27,15 @@ export function clearMatchingNativeNotifications(
   return clear(port, (listed) => nativeNotificationCleanupIds(listed, scopeKey, removable));
 }
 
+/** What a closed app has left of the accounts that were signed in before: it is not for the eyes of this one. */
+export function clearForeignNativeNotifications(
+  port: SystemNotificationPort,
+  scopeKey: string,
+): Promise<void> {
+  const isForeign = (target: NativeNotificationTarget) => target.scopeKey !== scopeKey;
+  return clear(port, (listed) => nativeNotificationCleanupIds(listed, undefined, isForeign));
+}
+
 /** The same for all that one owner has shown, in every account, while they are still to go. */
 export function clearOwnedNativeNotifications(
   port: SystemNotificationPort,
@@ -35,6 +44,18 @@ export function clearOwnedNativeNotifications(
 ): Promise<void> {
   const isOwned = (target: NativeNotificationTarget) => target.ownerId === ownerId && stillNeeded();
   return clear(port, (listed) => nativeNotificationCleanupIds(listed, undefined, isOwned));
+}
+
+/** Shows a notification for as long as it is wanted; one that became stale on its way is taken back. */
+export async function scheduleCurrentNativeNotification(
+  make: () => Promise<string | undefined>,
+  isCurrent: () => boolean,
+  discard: (identifier: string) => Promise<void>,
+): Promise<string | undefined> {
+  const identifier = isCurrent() ? await make() : undefined;
+  if (identifier === undefined || isCurrent()) return identifier;
+  await discard(identifier);
+  return undefined;
 }
 
 function clear(port: SystemNotificationPort, choose: Choice): Promise<void> {
