@@ -116,11 +116,7 @@ export class MessageNotifications {
     const mutedKey = this.#mutedKey(login)(conversations);
     return [
       { inputs: [], run: () => this.#attach() },
-<<<<<<< HEAD
-=======
       { inputs: [scopeKey], run: () => this.#clearForeign(scopeKey) },
-      { inputs: [...login, phase], run: () => () => this.#readCleanup.resetSchedule() },
->>>>>>> notifications
       {
         inputs: [...login, phase, authorization],
         run: () => () => this.#readCleanup.resetSchedule(),
