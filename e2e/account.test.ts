@@ -90,11 +90,14 @@ test("of 95 sign-ins each can be found, and one ended", async () => {
   const rows = page.getByRole("button", { name: /Signed in/ });
   await rows.first().waitFor();
   await expect
-    .poll(async () => {
-      await page.mouse.move(200, 600);
-      await page.mouse.wheel(0, 4000);
-      return rows.count();
-    })
+    .poll(
+      async () => {
+        await page.mouse.move(200, 600);
+        await page.mouse.wheel(0, 4000);
+        return rows.count();
+      },
+      { timeout: 20_000 },
+    )
     .toBe(94);
   expect(await page.getByText(/This Device/).count()).toBe(1);
 

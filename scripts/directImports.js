@@ -9,21 +9,27 @@ const root = resolve(__dirname, "..");
  */
 const surfaces = ["core/index.ts", "mobile/ui/controls.ts"].map((file) => join(root, file));
 
-/** A Babel plugin: an import from a surface becomes imports from the files that define the names. */
+/** A Babel plugin: what is taken or handed on from a surface comes from the files that define the names. */
 function directImports({ types }) {
   const replaced = (declaration, file) => {
     const { source, specifiers } = declaration;
+    const isExport = types.isExportNamedDeclaration(declaration);
+    if (!source || !(isExport || types.isImportDeclaration(declaration))) return [declaration];
     const surface = source.value.startsWith(".") && fileOf(resolve(dirname(file), source.value));
     if (!surfaces.includes(surface)) return [declaration];
     const bySource = new Map();
     for (const specifier of specifiers) {
-      const name = specifier.imported?.name ?? specifier.imported?.value;
+      const taken = isExport ? specifier.local : specifier.imported;
+      const name = taken?.name ?? taken?.value;
       const target = name ? definingFile(surface, name) : surface;
       bySource.set(target, [...(bySource.get(target) ?? []), specifier]);
     }
-    return [...bySource].map(([target, names]) =>
-      types.importDeclaration(names, types.stringLiteral(specifierOf(file, target))),
-    );
+    return [...bySource].map(([target, names]) => {
+      const from = types.stringLiteral(specifierOf(file, target));
+      return isExport
+        ? types.exportNamedDeclaration(null, names, from)
+        : types.importDeclaration(names, from);
+    });
   };
   return {
     name: "direct-imports",
@@ -32,9 +38,7 @@ function directImports({ types }) {
         // Imports of types are gone by now.
         exit(program, { filename }) {
           const { body } = program.node;
-          const next = body.flatMap((statement) =>
-            types.isImportDeclaration(statement) ? replaced(statement, filename) : [statement],
-          );
+          const next = body.flatMap((statement) => replaced(statement, filename));
           if (next.every((statement, index) => statement === body[index])) return;
           program.node.body = next;
           program.scope.crawl();

@@ -7,6 +7,7 @@ import type { TextValues } from "./localize";
 export const englishForOne: Readonly<Record<string, { count: string; text: string }>> = {
   "{value0} messages": { count: "value0", text: "{value0} message" },
   "Forwarded {value0} messages": { count: "value0", text: "Forwarded {value0} message" },
+  "Forwarded {value0} messages.": { count: "value0", text: "Forwarded {value0} message." },
   "Forwarded {value0} messages to {value1}.": {
     count: "value0",
     text: "Forwarded {value0} message to {value1}.",

@@ -22,6 +22,7 @@ import {
 import {
   CLEANUP_ISSUE,
   NativeMessageNotificationLifecycle,
+  type PresentationDecision,
 } from "./messages/NativeMessageNotificationLifecycle";
 import { NativeNotificationDeletionCleanup } from "./messages/NativeNotificationDeletionCleanup";
 import {
@@ -32,8 +33,14 @@ import { NativeReadNotificationCleanup } from "./messages/NativeReadNotification
 import { messageNotificationContent } from "./messages/notificationContent";
 import { isSilent, type NativeNotificationContext } from "./messages/notificationContext";
 import type { NativeNotificationTarget } from "./messages/notificationTarget";
-import { isNativeRemoteNotification } from "./messages/relayAuthorization";
+import {
+  hasPresentedAndroidFcmNotification,
+  isNativeRemoteNotification,
+} from "./messages/relayAuthorization";
+import { RelayedNotifications } from "./RelayedNotifications";
 import { isRequestNotification, RequestNotifications } from "./RequestNotifications";
+
+const DENIED: PresentationDecision = { allowed: false, sound: false };
 
 let shown = 0;
 
@@ -46,6 +53,7 @@ export class MessageNotifications {
   readonly #ownerCleanup: NativeNotificationOwnerCleanup;
   readonly #lifecycle: NativeMessageNotificationLifecycle;
   readonly #requests: RequestNotifications;
+  readonly #relayed: RelayedNotifications;
   readonly #readCleanup: NativeReadNotificationCleanup;
   readonly #deletionCleanup = new NativeNotificationDeletionCleanup();
   readonly #steps = new InputSteps();
@@ -58,16 +66,29 @@ export class MessageNotifications {
     this.#device = device;
     this.#ownerCleanup = nativeNotificationOwnerCleanup(system);
     this.#lifecycle = new NativeMessageNotificationLifecycle(
-      { now, beginWork, permission, schedule: this.#schedule },
+      {
+        ...{ now, beginWork, permission, schedule: this.#schedule },
+        alreadyPresented: async (target, isCurrent) => {
+          const { authorization } = this.#input?.relay ?? {};
+          return hasPresentedAndroidFcmNotification({
+            target,
+            authorization,
+            presented: system.presented,
+            isCurrent: () => isCurrent() && this.#input?.relay?.authorization === authorization,
+          });
+        },
+      },
       undefined,
       undefined,
       this.#ownerCleanup,
     );
     this.#requests = new RequestNotifications(device, () => this.#input);
+    this.#relayed = new RelayedNotifications(device, this.#lifecycle, () => this.#input);
     this.#readCleanup = new NativeReadNotificationCleanup({
       ...system,
       now,
       snapshot: () => this.#input?.session.snapshot,
+      pushed: () => this.#relayed.messages,
       // The notification stays until the lists change again.
       issue: () => undefined,
     });
@@ -91,14 +112,25 @@ export class MessageNotifications {
     const { phase, scope, generation, conversations, messages } = snapshot;
     const scopeKey = scope?.scopeKey;
     const login = [session, scopeKey, generation];
+    const { authorization, source, clicksHandledExternally } = input.relay ?? {};
     const mutedKey = this.#mutedKey(login)(conversations);
     return [
       { inputs: [], run: () => this.#attach() },
       { inputs: [scopeKey], run: () => this.#clearForeign(scopeKey) },
-      { inputs: [...login, phase], run: () => () => this.#readCleanup.resetSchedule() },
       {
-        inputs: [...login, phase, conversations, messages],
+        inputs: [...login, phase, authorization],
+        run: () => () => this.#readCleanup.resetSchedule(),
+      },
+      {
+        inputs: [...login, phase, conversations, messages, authorization],
         run: () => this.#checkRead(phase === "ready"),
+      },
+      {
+        inputs: [
+          ...[...login, ownerId, authorization, source],
+          ...[clicksHandledExternally, input.remoteClickPending],
+        ],
+        run: () => this.#relayed.connect(ownerId),
       },
       { inputs: [session], run: () => this.#answerSystem() },
       { inputs: [...login, phase], run: () => this.#openStartingTap(phase === "ready") },
@@ -151,7 +183,7 @@ export class MessageNotifications {
   /** Says which notifications are shown while the app runs, and where a tap leads. */
   #answerSystem(): () => void {
     const { notifications } = this.#device;
-    notifications.setPresenter(async (notification) => this.#present(notification));
+    notifications.setPresenter((notification) => this.#present(notification));
     const unsubscribe = notifications.onTap((tap) => this.#open(tap));
     return () => {
       unsubscribe();
@@ -159,23 +191,27 @@ export class MessageNotifications {
     };
   }
 
-  #present(notification: DeviceNotification): Presentation {
-    const { data } = notification.request.content;
-    // Nothing is pushed to this app, so what looks like it is not shown.
-    const isOwn = this.#input !== undefined && !isNativeRemoteNotification(notification);
-    const decide = isRequestNotification(data)
-      ? () => this.#requests.present(data)
-      : () => this.#lifecycle.present(data);
-    const { allowed, sound } = isOwn ? decide() : { allowed: false, sound: false };
+  async #present(notification: DeviceNotification): Promise<Presentation> {
+    const { allowed, sound } = await this.#decide(notification);
     return { shown: allowed, sound };
+  }
+
+  #decide(notification: DeviceNotification): PresentationDecision | Promise<PresentationDecision> {
+    const { data } = notification.request.content;
+    if (!this.#input) return DENIED;
+    if (isNativeRemoteNotification(notification)) return this.#relayed.present(notification);
+    return isRequestNotification(data)
+      ? this.#requests.present(data)
+      : this.#lifecycle.present(data);
   }
 
   #open(tap: NotificationTap): void {
     const { actionIdentifier, notification } = tap;
     if (!this.#input || actionIdentifier !== DEFAULT_TAP) return;
     const { data } = notification.request.content;
-    if (isRequestNotification(data)) this.#requests.open(tap);
-    else if (!isNativeRemoteNotification(notification)) this.#lifecycle.open(data);
+    if (isNativeRemoteNotification(notification)) this.#relayed.open(tap);
+    else if (isRequestNotification(data)) this.#requests.open(tap);
+    else this.#lifecycle.open(data);
   }
 
   /** Of the taps that start the app, only those on requests lead on. */
@@ -281,8 +317,13 @@ export class MessageNotifications {
       preferences,
       this.#device.locales(),
     );
+    // Under the name of the pushed notification, the two take one place.
+    const { authorization } = input.relay ?? {};
+    const pushedName = await authorization?.localFcmIdentifier?.(target).catch(() => undefined);
+    if (!isCurrent() || this.#input?.relay?.authorization !== authorization) return undefined;
+    if (pushedName) work?.bindIdentifier(pushedName);
     shown += 1;
-    const identifier = work?.identifier ?? `velmar:${target.ownerId}:${shown}`;
+    const identifier = pushedName ?? work?.identifier ?? `velmar:${target.ownerId}:${shown}`;
     return this.#device.notifications.schedule({ ...content, identifier, channelId });
   };
 }

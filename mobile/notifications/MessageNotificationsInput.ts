@@ -8,6 +8,7 @@ import type {
 import type { SystemNotificationPort } from "./messages/clearNotifications";
 import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
 import type { NativeNotificationContext } from "./messages/notificationContext";
+import type { RelayNotifications } from "./relay/RemoteNotifications";
 
 /** All that notifications of messages and requests depend on, as the signed-in app has drawn it last. */
 export interface MessageNotificationsInput extends NativeNotificationContext {
@@ -15,6 +16,9 @@ export interface MessageNotificationsInput extends NativeNotificationContext {
   readonly messageReceptions: MessageReceptionSource;
   /** The requests that the person is looking at. */
   readonly activeApplication: ApplicationReceipt["target"] | undefined;
+  readonly relay?: RelayNotifications | undefined;
+  /** A tap on a pushed notification waits for the sign-in. */
+  readonly remoteClickPending?: boolean;
   readonly onFriendRequests: () => void;
   readonly onGroupRequests: (groupId: string) => void;
 }

@@ -117,6 +117,8 @@ export class FakeAppState {
 /** A phone that shows notifications. Its `delay` comes before every one. */
 export class FakePhone {
   readonly shown = new Map<string, NewNotification>();
+  /** The data of what was pushed and is shown. */
+  readonly pushed = new Map<string, unknown>();
   readonly appState = new FakeAppState();
   readonly #taps = new Set<(tap: NotificationTap) => void>();
   #presenter: Presenter | undefined;
@@ -173,14 +175,24 @@ export class FakePhone {
   };
 
   readonly system = {
-    presented: async () =>
-      [...this.shown].map(([identifier, { data }]) => ({ identifier, data: data as unknown })),
+    presented: async () => [
+      ...[...this.shown].map(([identifier, { data }]) => ({ identifier, data: data as unknown })),
+      ...[...this.pushed].map(([identifier, data]) => ({ identifier, data, remote: true })),
+    ],
     scheduled: async () => [],
     dismiss: async (identifier: string) => {
       this.shown.delete(identifier);
+      this.pushed.delete(identifier);
     },
     cancel: async () => undefined,
   };
+
+  /** A push arrives while the app runs, which decides about it. */
+  async push(identifier: string, data: unknown): Promise<void> {
+    const request = { identifier, trigger: { type: "push" }, content: { data } };
+    const answer = await this.#presenter?.({ request });
+    if (answer?.shown) this.pushed.set(identifier, data);
+  }
 
   get texts(): string[] {
     return [...this.shown.values()].map(({ title, body }) => `${title}: ${body}`);

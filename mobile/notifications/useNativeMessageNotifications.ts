@@ -17,11 +17,16 @@ import {
   createNotificationWork,
   type NotificationWorkScheduler,
 } from "./messages/notificationWork";
+import { isNativeRemoteNotification } from "./messages/relayAuthorization";
 
 const device: MessageNotificationsDevice = {
   notifications,
   system: {
-    presented: async () => (await notifications.presented()).map(({ request }) => listed(request)),
+    presented: async () =>
+      (await notifications.presented()).map((notification) => ({
+        ...listed(notification.request),
+        remote: isNativeRemoteNotification(notification),
+      })),
     scheduled: async () => (await notifications.scheduled()).map(listed),
     dismiss: notifications.dismiss,
     cancel: notifications.cancel,

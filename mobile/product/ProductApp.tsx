@@ -30,7 +30,7 @@ import { prepareLaterScreens } from "./pages/laterScreens";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updates/StoreUpdate";
 import { useKnownFriends } from "./useKnownFriends";
-import { useProductNotifications } from "./useProductNotifications";
+import { type SignedInProps, useProductNotifications } from "./useProductNotifications";
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
   chats: "聊天",
@@ -40,7 +40,7 @@ const TAB_TITLES: Readonly<Record<Tab, string>> = {
 const tabs = TABS.map((key) => ({ key, title: TAB_TITLES[key] }));
 
 /** Everything a signed-in person sees. One is made for each account. */
-export function ProductApp(props: ProductAppProps) {
+export function ProductApp(props: SignedInProps) {
   const { api, session, snapshot, user } = props;
   const account = useAccountState(props);
   const { phase, scope, generation, groupsRevision, recoveryRevision } = snapshot;
@@ -85,7 +85,7 @@ export function ProductApp(props: ProductAppProps) {
 }
 
 interface ProductShellProps {
-  readonly props: ProductAppProps;
+  readonly props: SignedInProps;
   readonly account: ReturnType<typeof useAccountState>;
 }
 

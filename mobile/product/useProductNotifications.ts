@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useState } from "react";
 import { findSnapshotConversation } from "../../core/index";
 import type { MessageNotificationsInput } from "../notifications/MessageNotificationsInput";
+import type { RelayNotifications } from "../notifications/relay/RemoteNotifications";
 import { useBackgroundOnline } from "../notifications/useBackgroundOnline";
 import { useNativeMessageNotifications } from "../notifications/useNativeMessageNotifications";
 import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/page/contracts";
@@ -10,9 +11,14 @@ import type { NavigationStore } from "./NavigationStore";
 import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
 import { frontPage } from "./navigation";
 
+export interface SignedInProps extends ProductAppProps {
+  /** Only in builds that have a notification relay. */
+  readonly relayNotifications?: RelayNotifications | undefined;
+}
+
 /** Tells the notifications what the person sees, and lets a tapped one lead to its page. */
 export function useProductNotifications(
-  props: ProductAppProps,
+  props: SignedInProps,
   account: ReturnType<typeof useAccountState>,
   navigation: NavigationStore,
   state: NavigationState,
@@ -33,6 +39,8 @@ export function useProductNotifications(
     activeConversationId: route?.kind === "chat" ? route.conversation.id : undefined,
     suppressedUserIds: shared.deletedFriends,
     badgeCount: unread + shared.pendingFriendRequests,
+    relay: props.relayNotifications,
+    remoteClickPending: props.remoteClickPending,
     ...targets,
     onError: reportIssue,
   });

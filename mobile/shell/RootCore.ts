@@ -9,6 +9,8 @@ import {
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
 import type { RemotePushSession } from "../notifications/push/remotePushSession";
+import type { RelaySessionView } from "../notifications/relay/RelaySessionState";
+import type { RelayParts } from "../notifications/relay/relayParts";
 import type { RelayCleanup } from "../notifications/storedRelayCleanup";
 import type { NativeSessionResume } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
@@ -44,7 +46,12 @@ export interface RootDevice {
     readonly write: (appearance: Appearance) => Promise<void>;
   };
   readonly pushSession: RemotePushSession;
-  readonly relayCleanup: RelayCleanup;
+  /** Only where no relay is in use: it revokes all that there is. */
+  readonly relayCleanup?: RelayCleanup | undefined;
+  /** Only builds with a notification relay have it; its code is fetched now. */
+  readonly startRelay?:
+    | ((changed: (view: RelaySessionView) => void) => Promise<RelayParts | undefined>)
+    | undefined;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Deletes the pictures of an account's chats from this device. */
@@ -69,6 +76,10 @@ export class RootCore {
   #operation = new AbortController();
 
   savedLogin: SavedLoginOwner | undefined;
+  /** Its sign-in was restored at launch: the relay binding of the last run may still serve it. */
+  resumedApi: ApiClient | undefined;
+  relay: RelayParts | undefined;
+  #relayStart: Promise<RelayParts | undefined> | undefined;
   acceptedPolicy: { api: ApiClient; formId: string; revision: number } | undefined;
   /** Raised by every edit of what a remembered password would fill in. */
   credentialEdits = 0;
@@ -132,8 +143,27 @@ export class RootCore {
     if (this.isCurrent(operation)) this.change({ busy: false });
   }
 
+  /** The notification relay, in builds that have one. */
+  startRelay(): Promise<RelayParts | undefined> {
+    this.#relayStart ??= this.#fetchRelay();
+    return this.#relayStart;
+  }
+
+  async #fetchRelay(): Promise<RelayParts | undefined> {
+    const { startRelay, appState, log } = this.device;
+    try {
+      this.relay = await startRelay?.((relayView) => this.change({ relayView }));
+    } catch {
+      log("The notification relay could not be set up.");
+    }
+    this.relay?.session.setForeground(appState.isActive());
+    if (this.relay) this.change({ relayView: this.relay.session.view });
+    return this.relay;
+  }
+
   clearSavedLogin = (signal?: AbortSignal): Promise<void> => {
     this.savedLogin = undefined;
+    this.resumedApi = undefined;
     return withDeadline(this.device.sessionResume.clear, { signal, timeoutMs: SAVED_LOGIN_MS });
   };
 

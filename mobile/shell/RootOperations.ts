@@ -1,4 +1,5 @@
 import type { Appearance, RecentServer, SessionSnapshot, User } from "../../core";
+import type { RelayParts } from "../notifications/relay/relayParts";
 import type { SelectedServer } from "../ui/page/contracts";
 import * as authentication from "./authenticate";
 import * as credentials from "./credentials";
@@ -10,12 +11,14 @@ import { logout, releaseSelectedServer } from "./logout";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
 import { RootCore, type RootDevice } from "./RootCore";
 import type { RootState } from "./RootState";
+import * as relay from "./relay";
 
 /** Everything around the signed-in app: choosing a server, signing in, staying signed in, leaving. */
 export class RootOperations {
   readonly #core: RootCore;
   readonly #filler: credentials.PasswordFiller;
   readonly #pushTarget: PushTargetFollower;
+  readonly #relayTarget: relay.RelayTargetFollower;
   readonly #signIn: SignInWatch;
   #appearanceWrites = 0;
   #following = false;
@@ -24,6 +27,7 @@ export class RootOperations {
     this.#core = new RootCore(device);
     this.#filler = new credentials.PasswordFiller(this.#core);
     this.#pushTarget = new PushTargetFollower(this.#core);
+    this.#relayTarget = new relay.RelayTargetFollower(this.#core);
     this.#signIn = new SignInWatch(this.#core);
   }
 
@@ -38,8 +42,9 @@ export class RootOperations {
     pushSession.setForeground(appState.isActive());
     const unlisten = appState.subscribe((active) => {
       pushSession.setForeground(active);
+      core.relay?.session.setForeground(active);
       if (active) this.#signIn.doubt();
-      if (active && !core.state.busy) void relayCleanup.retry();
+      if (active && !core.state.busy) void relayCleanup?.retry();
     });
     void this.#readAppearance();
     core.recentServers.attach();
@@ -92,6 +97,15 @@ export class RootOperations {
   logout = (): Promise<void> => logout(this.#core);
   updateUser = (user: User): void => this.#core.change({ user });
   updateKeepSignedIn = (enabled: boolean): Promise<void> => updateKeepSignedIn(this.#core, enabled);
+  /** Present once it is set up, in builds that have a notification relay. */
+  get relay(): RelayParts | undefined {
+    return this.#core.relay;
+  }
+  setRelayConsent = (login: relay.RelayLogin, consent: boolean): Promise<void> =>
+    relay.setRelayConsent(this.#core, login, consent);
+  reauthenticateForNotification = (): Promise<void> =>
+    relay.reauthenticateForNotification(this.#core);
+  showNotice = (notice: string): void => this.#core.change({ notice });
   updateRemotePushEnabled = (enabled: boolean | undefined): void =>
     updateRemotePushEnabled(this.#core, enabled);
   retryChat = (selected: SelectedServer, user: User, snapshot: SessionSnapshot): Promise<void> =>
@@ -128,6 +142,7 @@ export class RootOperations {
   #follow(): void {
     this.#filler.follow();
     this.#pushTarget.follow();
+    this.#relayTarget.follow();
     this.#signIn.follow();
   }
 }

@@ -7,6 +7,7 @@ import {
   type SessionSnapshot,
   type User,
 } from "../../core";
+import type { RelaySessionView } from "../notifications/relay/RelaySessionState";
 import type { SelectedServer, SessionFailure } from "../ui/page/contracts";
 import type { RecentServerView } from "./account/RecentServerHistory";
 import type { PendingServerChange } from "./discovery";
@@ -45,6 +46,8 @@ export interface RootState {
   /** A sign-in that the server has ended, until the root is free to deal with it. */
   readonly expiredSession?: SessionRevocationCapture | undefined;
   readonly remotePushSetting?: RemotePushSetting | undefined;
+  /** Only in builds that have a notification relay. */
+  readonly relayView?: RelaySessionView | undefined;
 }
 
 /** Whether an account wants notifications, as the signed-in app has last reported it. */

@@ -1,8 +1,9 @@
-import { Suspense, useCallback } from "react";
+import { Suspense, useCallback, useMemo } from "react";
 import type { SessionSnapshot, User } from "../../core";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
-import type { ProductAppProps, SelectedServer } from "../ui/page/contracts";
+import type { SignedInProps } from "../product/useProductNotifications";
+import type { SelectedServer } from "../ui/page/contracts";
 import { canRetryFailedChat } from "./account/accountAccess";
 import { accountPart } from "./accountPart";
 import { ProductScreen } from "./productScreen";
@@ -33,12 +34,13 @@ export function SignedInApp({
     () => root.retryChat(selected, user, snapshot),
     [root, selected, user, snapshot],
   );
+  const relay = useRelay(root, state, selected, snapshot);
   const { t } = useLocale();
   const { api, instance, session } = selected;
   // There is none without a session, and no session without this part.
   const messageReceptions = accountPart.loaded?.nativeImClient;
   if (!messageReceptions) return null;
-  const props: ProductAppProps = {
+  const props: SignedInProps = {
     api,
     instance,
     session,
@@ -58,6 +60,7 @@ export function SignedInApp({
     backgroundLogin: rootDevice.backgroundOnly
       ? { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn }
       : undefined,
+    ...relay,
     updateUser: root.updateUser,
     logout: root.logout,
   };
@@ -66,5 +69,32 @@ export function SignedInApp({
     <Suspense fallback={<WaitingView text={t("正在连接…")} />}>
       <ProductScreen {...props} />
     </Suspense>
+  );
+}
+
+/** What the signed-in app gets of a notification relay, in builds that have one. */
+function useRelay(
+  root: RootOperations,
+  { relayView: view, keepSignedIn }: RootState,
+  selected: SelectedServer,
+  { scope, generation }: SessionSnapshot,
+): Pick<SignedInProps, "notificationRelay" | "relayNotifications"> | undefined {
+  const { relay } = root;
+  const scopeKey = scope?.scopeKey;
+  return useMemo(
+    () =>
+      relay &&
+      view && {
+        notificationRelay: {
+          view,
+          setConsent: (consent) =>
+            root.setRelayConsent({ selected, scopeKey, generation }, consent),
+          retry: relay.session.retry,
+          keepSignedIn,
+          setKeepSignedIn: root.updateKeepSignedIn,
+        },
+        relayNotifications: { ...relay.notifications, authorization: view.authorization },
+      },
+    [root, relay, view, keepSignedIn, selected, scopeKey, generation],
   );
 }

@@ -64,7 +64,19 @@ export function VelmarApp() {
     return needsProduct ? prepareProductScreen() : undefined;
   }, [needsProduct]);
 
-  const notificationLogin = useNotificationLogin();
+  const { relay } = root;
+  const notificationLogin = useNotificationLogin(
+    relay?.taps,
+    relay && {
+      enabled: relay.taps !== undefined,
+      api: state.selected?.api,
+      snapshot: state.snapshot,
+      signedIn: state.user !== undefined,
+      busy: state.busy,
+      reauthenticate: root.reauthenticateForNotification,
+      issue: root.showNotice,
+    },
+  );
   const theme = useRootTheme(state.appearance);
   const storageNotice = useStorageNotice();
   return (

@@ -8,10 +8,12 @@ export async function updateKeepSignedIn(core: RootCore, enabled: boolean): Prom
     return;
   }
   const { selected, user, snapshot } = core.state;
-  if (!selected || !user) throw new Error("请先同意当前账号的通知转发。");
+  const { backgroundOnly, sessionResume } = core.device;
+  const isAllowed = backgroundOnly || core.state.relayView?.consent === true;
+  if (!selected || !user || !isAllowed) throw new Error("请先同意当前账号的通知转发。");
   const { api, session } = selected;
-  await core.device.sessionResume.save(api.captureSessionResumeTicket(), {
-    backgroundOnline: true,
+  await sessionResume.save(api.captureSessionResumeTicket(), {
+    ...(backgroundOnly ? { backgroundOnline: true } : { notificationRelay: true }),
     keepSignedInForNotifications: true,
   });
   const latest = core.state;

@@ -19,7 +19,8 @@ import { selectServer } from "./selection";
 export async function restoreSavedLogin(core: RootCore): Promise<void> {
   const operation = core.supersede();
   core.change({ busy: true, ...NO_MESSAGES, resumeOutcome: undefined });
-  if (core.device.backgroundOnly) await restore(core, operation);
+  const relay = await core.startRelay();
+  if (core.device.backgroundOnly || relay) await restore(core, operation);
   if (core.isCurrent(operation)) core.change({ restoring: undefined, busy: false });
 }
 
@@ -33,13 +34,17 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
   let saved: SavedLogin | undefined;
   let api: ApiClient | undefined;
   try {
-    const relayIsClean = relayCleanup.retry();
+    const relayIsClean = relayCleanup?.retry() ?? true;
     const read = () => sessionResume.readForLaunch("android");
     saved = await withDeadline(read, { signal: operation.signal, timeoutMs: SAVED_LOGIN_MS });
     if (!(await relayIsClean) && core.isCurrent(operation)) {
       core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
     }
-    if (!saved || !core.isCurrent(operation)) return;
+    if (!core.isCurrent(operation)) return;
+    if (!saved) {
+      await core.relay?.session.retryCleanup();
+      return;
+    }
     const { serverOrigin } = savedIdentity(saved);
     if (!allowInsecureHttp && serverOrigin.startsWith("http:")) {
       core.change({ savedServerUsesHttp: true });
@@ -47,6 +52,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     }
     core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
+    if (!(await mayRestore(core, operation, scope.scopeKey))) return;
     api = await core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {
       throw new CoreError("AUTH_REQUIRED", "保存的登录已过期，请重新登录。");
@@ -59,6 +65,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     }
     const revocation = api.captureSessionRevocation(scope);
     core.savedLogin = { api, session };
+    core.resumedApi = api;
     selectServer(core, { api, instance, session, revocation });
     core.changeForm({ password: "" });
     core.change({ keepSignedIn: true, remotePushSetting: undefined, user: auth.user });
@@ -72,6 +79,22 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     api?.clearSession();
     await endFailedRestore(core, operation, failure, saved, api);
   }
+}
+
+/** With a relay, a sign-in is kept only for an account that has consented to it. */
+async function mayRestore(
+  core: RootCore,
+  operation: RootOperation,
+  scopeKey: string,
+): Promise<boolean> {
+  const { relay } = core;
+  if (core.device.backgroundOnly || !relay) return core.isCurrent(operation);
+  const consent = await relay.consent(scopeKey);
+  if (!core.isCurrent(operation)) return false;
+  if (consent !== false) return true;
+  await core.clearSavedLogin();
+  if (core.isCurrent(operation)) await relay.session.retryCleanup();
+  return false;
 }
 
 async function endFailedRestore(
@@ -88,6 +111,7 @@ async function endFailedRestore(
     core.change({ notice: CLEANUP_UNCONFIRMED });
     return;
   }
+  if (outcome === "cleared") await core.relay?.session.retryCleanup();
   const isGone = outcome === "cleared" && notificationNeedsLogin(failure);
   const selected =
     isGone && saved && api ? await sameServer(core, operation, saved, api) : undefined;

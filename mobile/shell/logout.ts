@@ -1,4 +1,5 @@
 import { CoreError } from "../../core";
+import type { NativeRelaySession } from "../notifications/relay/NativeRelaySession";
 import type { SelectedServer } from "../ui/page/contracts";
 import {
   beginNativePushSessionCleanup,
@@ -12,6 +13,8 @@ import { selectServer } from "./selection";
 export async function logout(core: RootCore): Promise<void> {
   const { selected, user, busy } = core.state;
   if (!selected || busy) return;
+  const { relay } = core;
+  relay?.taps?.clear();
   const operation = core.beginOperation();
   try {
     await core.clearSavedLogin(operation.signal);
@@ -26,6 +29,7 @@ export async function logout(core: RootCore): Promise<void> {
   const { api, session, revocation } = selected;
   const scopeKey = session.snapshot.scope?.scopeKey ?? revocation?.scope.scopeKey;
   const { pushSession } = core.device;
+  const relayRelease = releaseRelay(relay?.session);
   const release = beginNativePushSessionCleanup(
     pushSession,
     api,
@@ -56,6 +60,7 @@ export async function logout(core: RootCore): Promise<void> {
       .catch(() => core.device.log("Preview files could not be cleared."));
   }
   const released = await release;
+  const relayIsReleased = await relayRelease(released.sessionConfirmed);
   if (!core.isCurrent(operation)) return;
   core.change({ busy: false, signingOut: false });
   if (!hasLoggedOut) {
@@ -64,30 +69,56 @@ export async function logout(core: RootCore): Promise<void> {
     return;
   }
   core.changeForm({ username: "", displayName: "", password: "" });
-  core.change({ notice: releaseNotice(released) });
+  core.change({ notice: releaseNotice(released, relayIsReleased) });
   selectServer(core, undefined);
 }
 
-function releaseNotice({ deviceConfirmed, sessionConfirmed }: SessionCleanupResult): string {
+/** Begins at once. What it gives ends the release, with the grants gone when the server session has ended. */
+function releaseRelay(
+  session: NativeRelaySession | undefined,
+): (sessionConfirmed: boolean) => Promise<boolean> {
+  if (!session) return async () => true;
+  const forgetGrants = session.captureSessionRevocationConsumer();
+  const release = session.stop().then((isClean) => isClean && session.retryCleanup());
+  return async (sessionConfirmed) => {
+    if (sessionConfirmed) forgetGrants();
+    const isReleased = await release;
+    return isReleased || (sessionConfirmed && session.retryCleanup());
+  };
+}
+
+function releaseNotice(
+  { deviceConfirmed, sessionConfirmed }: SessionCleanupResult,
+  relayIsReleased: boolean,
+): string {
   if (!sessionConfirmed) {
     return deviceConfirmed
       ? "本机已退出；服务器会话撤销未确认，原凭据将在过期后失效。"
       : "本机已退出；通知设备解绑和服务器会话撤销未确认，原绑定将在到期后失效。（MOBILE-PUSH-02）";
   }
-  return deviceConfirmed ? "" : "服务器已确认退出；通知设备解绑尚未确认。（MOBILE-PUSH-02）";
+  if (!deviceConfirmed) return "服务器已确认退出；通知设备解绑尚未确认。（MOBILE-PUSH-02）";
+  return relayIsReleased
+    ? ""
+    : "本机已退出；旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）";
 }
 
 /** Lets go of a server that is no longer selected. Nobody waits: what fails is logged. */
 export function releaseSelectedServer(core: RootCore, left: SelectedServer): void {
   const { pushSession, log } = core.device;
+  const relay = core.relay?.session;
   const isKept = retainNativeLoginOnUnmount("android", left, core.state.selected, core.savedLogin);
   core.supersede();
 
   const reportDevice = () => log("MOBILE-PUSH-02: device cleanup was not confirmed.");
   if (isKept) {
+    if (!relay?.detachForResume(left.api)) void relay?.stop();
     pushSession.stop().then(({ confirmed }) => confirmed || reportDevice(), reportDevice);
   } else {
     const { api, revocation } = left;
+    const forgetGrants = relay?.captureSessionRevocationConsumer();
+    void relay?.stop().then((isClean) => {
+      if (!isClean) log("MOBILE-RELAY-02: device forwarding cleanup was not confirmed.");
+    });
     void beginNativePushSessionCleanup(
       pushSession,
       api,
@@ -95,6 +126,10 @@ export function releaseSelectedServer(core: RootCore, left: SelectedServer): voi
       revocation,
       "unmount",
     ).then(({ deviceConfirmed, sessionConfirmed }) => {
+      if (revocation && sessionConfirmed) {
+        forgetGrants?.();
+        void relay?.retryCleanup();
+      }
       if (!deviceConfirmed) reportDevice();
       if (revocation && !sessionConfirmed) {
         log("MOBILE-SESSION-02: server session revocation was not confirmed.");

@@ -1,6 +1,6 @@
 import { createElement, lazy, useState } from "react";
 import { LazyPart } from "../../lib/LazyPart";
-import type { ProductAppProps } from "../ui/page/contracts";
+import type { SignedInProps } from "../product/useProductNotifications";
 import { accountPart } from "./accountPart";
 
 /** The signed-in app is the larger part of the program: it is loaded once there is an account to show. */
@@ -13,7 +13,7 @@ const product = new LazyPart(async () => {
 const LazyProductScreen = lazy(async () => ({ default: (await product.load()).ProductApp }));
 
 /** Where it is loaded already it takes the place of the sign-in at once, without an empty page between. */
-export function ProductScreen(props: ProductAppProps) {
+export function ProductScreen(props: SignedInProps) {
   const [Screen] = useState(() => product.loaded?.ProductApp ?? LazyProductScreen);
   return createElement(Screen, props);
 }

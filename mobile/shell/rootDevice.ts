@@ -36,10 +36,22 @@ export const nativeSessionResume = createNativeSessionResume({
 
 const allowInsecureHttp = allowsLocalTestServers();
 
+const backgroundOnly = usesBackgroundOnlyNotifications(
+  "android",
+  buildSettings.androidNotificationMode,
+);
+
+const loadRelayDevice = async () => (await loadAccountPart()).loadRelayDevice();
+
+const storedRelayCleanup = createStoredRelayCleanup(
+  secureStore,
+  async () => (await loadRelayDevice()).backgroundRelayCleanup,
+);
+
 /** What the root runs on. */
 export const rootDevice: RootDevice = {
   allowInsecureHttp,
-  backgroundOnly: usesBackgroundOnlyNotifications("android", buildSettings.androidNotificationMode),
+  backgroundOnly,
   initialServerAddress: buildSettings.initialServerAddress,
   createApi: async (options) => (await loadAccountPart()).createApi(options),
   createSession: async (api, allowInsecureHttp) =>
@@ -55,10 +67,11 @@ export const rootDevice: RootDevice = {
     write: (appearance) => writeAppearance(files, appearance),
   },
   pushSession: absentPushSession,
-  relayCleanup: createStoredRelayCleanup(
-    secureStore,
-    async () => (await (await loadAccountPart()).loadRelayDevice()).backgroundRelayCleanup,
-  ),
+  relayCleanup: backgroundOnly ? storedRelayCleanup : undefined,
+  startRelay:
+    backgroundOnly || !buildSettings.notificationRelay
+      ? undefined
+      : async (changed) => (await loadRelayDevice()).startRelay(changed),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),

@@ -71,6 +71,7 @@ export class TestDevice {
 
 export interface RunningRoot {
   root: RootOperations;
+  im: NativeImClient;
   log: string[];
   readonly state: RootState;
   /** Resolves with the state once it shows what was asked for. */
@@ -137,6 +138,7 @@ export function startRoot(
   const close = root.mount();
   return {
     root,
+    im,
     log,
     get state() {
       return root.getSnapshot();

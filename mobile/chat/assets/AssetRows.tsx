@@ -29,6 +29,7 @@ export const MediaTile = memo(function MediaTile(props: MediaTileProps) {
       visible={isFirst || isSeen}
       allowed={allowed}
       onOpen={() => onOpen(message)}
+      inMessageBubble={false}
       tile
     />
   );

@@ -1,4 +1,4 @@
-import type { SessionSnapshot } from "../../../core";
+import type { NotificationIdentity, SessionSnapshot } from "../../../core";
 import type { SystemNotificationPort } from "./clearNotifications";
 import { notificationMessageIsRead } from "./notificationMessageIsRead";
 import { type ListedNotification, parseNativeNotificationTarget } from "./notificationTarget";
@@ -6,9 +6,21 @@ import { type ListedNotification, parseNativeNotificationTarget } from "./notifi
 export interface ReadNotificationPort extends SystemNotificationPort {
   /** None when nobody is signed in any more. */
   readonly snapshot: () => SessionSnapshot | undefined;
+  /** Only with a relay; another object for another binding. */
+  readonly pushed?: () => PushedMessages | undefined;
   /** A pass failed; the next change of the lists begins another. */
   readonly issue: () => void;
   readonly now?: () => number;
+}
+
+/** Tells which message a pushed notification is about. */
+export interface PushedMessages {
+  /** Undefined at once for a notification that no relay has pushed. */
+  messageOf(
+    listed: ListedNotification,
+    isRead: (message: NotificationIdentity) => boolean,
+    isCurrent: () => boolean,
+  ): Promise<NotificationIdentity | undefined> | undefined;
 }
 
 const PAUSE_MS = 200;
@@ -73,24 +85,31 @@ export class NativeReadNotificationCleanup {
     const { presented, scheduled, dismiss, cancel } = this.#port;
     const begun = this.#readySnapshot();
     if (!begun) return;
+    const pushed = this.#port.pushed?.();
     const current = () => {
       const snapshot = this.#readySnapshot();
       const isSame =
         snapshot?.scope?.scopeKey === begun.scope?.scopeKey &&
-        snapshot?.generation === begun.generation;
+        snapshot?.generation === begun.generation &&
+        this.#port.pushed?.() === pushed;
       return isSame ? snapshot : undefined;
     };
-    const isRead = ({ data }: ListedNotification) => {
+    const isRead = (message: NotificationIdentity | undefined) => {
       const snapshot = current();
-      const target = parseNativeNotificationTarget(data);
-      return !!snapshot && !!target && notificationMessageIsRead(snapshot, target);
+      return !!snapshot && !!message && notificationMessageIsRead(snapshot, message);
     };
+    const ownMessage = ({ data, remote }: ListedNotification) =>
+      remote ? undefined : parseNativeNotificationTarget(data);
+
     for (const notification of (await presented()).slice(0, MAX_LISTED)) {
-      if (isRead(notification)) await dismiss(notification.identifier);
+      if (!current()) return;
+      const lookup = pushed?.messageOf(notification, isRead, () => current() !== undefined);
+      const message = lookup ? await lookup : ownMessage(notification);
+      if (isRead(message)) await dismiss(notification.identifier);
     }
     if (!current()) return;
     for (const notification of (await scheduled()).slice(0, MAX_LISTED)) {
-      if (isRead(notification)) await cancel(notification.identifier);
+      if (isRead(ownMessage(notification))) await cancel(notification.identifier);
     }
   }
 

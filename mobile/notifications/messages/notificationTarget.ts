@@ -9,6 +9,8 @@ export interface NativeNotificationTarget extends NotificationIdentity {
 export interface ListedNotification {
   readonly identifier: string;
   readonly data: unknown;
+  /** It was pushed, not made by the app. */
+  readonly remote?: boolean;
 }
 
 const MAX_CLEANUP_IDS = 200;

@@ -5,16 +5,18 @@ import { notifications } from "../../../platform/notifications";
 import { randomBytes } from "../../../platform/randomBytes";
 import { secureStore } from "../../../platform/secureStore";
 import { buildSettings } from "../../shell/device/buildSettings";
+import { notificationDeliveryAllowed } from "../device/notificationDevice";
 import { createBuildPushProvider } from "../push/buildPushProvider";
 import { createPushInstallation } from "../push/pushInstallation";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
-import { NotificationTaps } from "./NotificationTaps";
+import type { RelaySessionOptions } from "./RelaySessionState";
 import {
   createNativeRelayClient,
   parseNativeRelayConfiguration,
   type RelayTransport,
 } from "./relayClient";
 import { createNativeRelayPersistence } from "./relayLedger";
+import { createRelayParts, type RelayParts } from "./relayParts";
 import { createRelayOwnerSecret } from "./relaySecrets";
 
 /** What relays need of this device, one instance of each. Fetched by builds and devices that have a relay alone. */
@@ -48,7 +50,20 @@ export const backgroundRelayCleanup = new BackgroundRelayCleanup(
   nativeRelayClient,
 );
 
-/** Absent in builds that are not woken. */
-export const relayPushProvider = configuration && createBuildPushProvider(configuration);
-
-export const notificationTaps = new NotificationTaps(notifications);
+/** Undefined where the build or the device has no push service. */
+export function startRelay(changed: RelaySessionOptions["changed"]): RelayParts | undefined {
+  const provider = configuration && createBuildPushProvider(configuration);
+  if (!nativeRelayClient || !provider) return undefined;
+  const options: RelaySessionOptions = {
+    central: nativeRelayClient,
+    persistence: nativeRelayPersistence,
+    provider,
+    installationId: nativePushInstallationId,
+    permission: notificationDeliveryAllowed,
+    randomUUID: digest.randomUuid,
+    ownerSecret: createNativeRelayOwnerSecret,
+    hashToken: hashNativeRelayToken,
+    changed,
+  };
+  return createRelayParts(options, notifications);
+}

@@ -70,11 +70,11 @@ function Picture(props: PictureProps) {
   const { active } = useChatPage();
   const theme = useTheme();
   const windowWidth = useBubbleWindowMetric("width");
-  const box = tile ? styles.fill : mediaBox(message, windowWidth);
+  const box = tile ? StyleSheet.absoluteFill : mediaBox(message, windowWidth);
   const isBare = isGif && inMessageBubble;
   const ground = { backgroundColor: theme.dark ? "#ffffff14" : "#0000000d" };
   return (
-    <View style={[styles.frame, !isBare && ground]}>
+    <View style={[styles.frame, tile && styles.tile, !isBare && ground]}>
       <NativeImage
         source={picture.uri}
         style={box}
@@ -120,7 +120,6 @@ function Failure({ isGif }: { readonly isGif: boolean }) {
 
 const styles = StyleSheet.create({
   tile: { flex: 1 },
-  fill: { width: "100%", height: "100%" },
   frame: { alignItems: "center", justifyContent: "center", overflow: "hidden" },
   middle: {
     position: "absolute",
