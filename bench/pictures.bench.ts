@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { findChromium } from "../e2e/chromium";
+import { countAddresses, heldAddresses } from "../e2e/heldAddresses";
 import { root } from "../scripts/command";
 import { buildWebApp } from "../scripts/webBuild";
 import { type RunningServer, startServer } from "../server/listen";
@@ -59,7 +60,7 @@ export async function run(): Promise<Measurement[]> {
       },
       {
         name: "pictures that the page holds, against the 256 that it may",
-        ratio: (await pictures.evaluate<number>("window.heldAddresses.size")) / 256,
+        ratio: (await heldAddresses(pictures)) / 256,
         aim: 1,
       },
     ];
@@ -70,20 +71,7 @@ export async function run(): Promise<Measurement[]> {
   }
 }
 
-/** Texts, because the page does not know what a compiled function refers to. */
-const countAddresses = `{
-  const held = window.heldAddresses = new Set();
-  const { createObjectURL, revokeObjectURL } = URL;
-  URL.createObjectURL = (file) => {
-    const address = createObjectURL.call(URL, file);
-    held.add(address);
-    return address;
-  };
-  URL.revokeObjectURL = (address) => {
-    held.delete(address);
-    revokeObjectURL.call(URL, address);
-  };
-}`;
+/** A text, because the page does not know what a compiled function refers to. */
 const refusePictures = `{
   const { fetch } = window;
   window.fetch = (url, ...rest) =>

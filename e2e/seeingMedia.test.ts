@@ -7,6 +7,7 @@ import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat } from "./chatSteps";
 import { moveFingers } from "./fingers";
+import { countAddresses, heldAddresses } from "./heldAddresses";
 import { sendFile, sendPicture } from "./mediaMessages";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
@@ -31,22 +32,6 @@ async function openAnn(): Promise<Phone> {
   await openChat(phone.page, "Ben");
   return phone;
 }
-
-/** A text, because the page runs it. Files that a page holds have addresses, until it lets go of them. */
-const countAddresses = `{
-  const held = window.heldAddresses = new Set();
-  const { createObjectURL, revokeObjectURL } = URL;
-  URL.createObjectURL = (file) => {
-    const address = createObjectURL.call(URL, file);
-    held.add(address);
-    return address;
-  };
-  URL.revokeObjectURL = (address) => {
-    held.delete(address);
-    revokeObjectURL.call(URL, address);
-  };
-}`;
-const heldAddresses = (page: Page) => page.evaluate<number>("window.heldAddresses.size");
 
 const photo = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: "#3a7" } })

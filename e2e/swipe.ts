@@ -1,4 +1,5 @@
 import type { Locator, Page } from "playwright-core";
+import { moveFingers } from "./fingers";
 
 /** Moves one finger sideways over an element, from its middle. */
 export async function swipe(page: Page, element: Locator, distance: number): Promise<void> {
@@ -15,17 +16,8 @@ export async function swipeFrom(
   from: { x: number; y: number },
   distance: number,
 ): Promise<void> {
-  const session = await page.context().newCDPSession(page);
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", x?: number) =>
-    session.send("Input.dispatchTouchEvent", {
-      type,
-      touchPoints: x === undefined ? [] : [{ x, y: from.y }],
-    });
-  await touch("touchStart", from.x);
-  for (let step = 1; step <= 12; step += 1) {
-    await touch("touchMove", from.x + (distance * step) / 12);
-    await page.waitForTimeout(16);
-  }
-  await touch("touchEnd");
-  await session.detach();
+  await moveFingers(page, [
+    [from.x, from.y],
+    [from.x + distance, from.y],
+  ]);
 }

@@ -5,7 +5,7 @@ import { useLocale } from "../i18n/LocaleContext";
 import type { ContactRouteTarget } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { ProfileAction } from "./kit/ProfileAction";
-import { useProfileMute } from "./kit/useProfileMute";
+import { ProfileChatActions } from "./kit/ProfileChatActions";
 
 export interface FriendActionsProps {
   readonly target: ImRecipient;
@@ -33,21 +33,15 @@ export function FriendActions({
 }: FriendActionsProps) {
   const { choose, rowDirection } = useLocale();
   const { ready, push } = useProduct();
-  const { muted, toggle } = useProfileMute(target, conversation, onError);
   const disabled = !ready || busy;
   return (
     <View style={[styles.row, { flexDirection: rowDirection }]}>
-      <ProfileAction
-        title={choose("搜索", "Search")}
-        icon="search"
-        disabled={disabled}
-        onPress={() => withChat((chat) => push({ kind: "chat-search", conversation: chat }))}
-      />
-      <ProfileAction
-        title={muted ? choose("取消静音", "Sound on") : choose("静音", "Mute")}
-        icon={muted ? "bell-off" : "bell"}
-        disabled={!ready}
-        onPress={toggle}
+      <ProfileChatActions
+        target={target}
+        conversation={conversation}
+        busy={busy}
+        withChat={withChat}
+        onError={onError}
       />
       <ProfileAction
         title={choose("分享", "Share")}

@@ -5,13 +5,13 @@ import { Action, Empty, Feedback, Header, Row, Section, s } from "../../ui/contr
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-import { refreshSettled } from "../runSettled";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
 import { ApplicationSummary } from "./ApplicationSummary";
 import { isAnswerable, validMessage } from "./admissionTexts";
 import { MessageField } from "./MessageField";
 import { type ApplicationReview, useApplicationReview } from "./useApplicationReview";
+import { useOpenGroupChat } from "./useOpenGroupChat";
 
 export interface GroupApplicationScreenProps {
   readonly groupId: string;
@@ -91,21 +91,13 @@ interface ReviewPartProps {
 }
 
 function OwnMembership({ review }: ReviewPartProps) {
-  const { session, active, ready, push, openChat } = useProduct();
+  const { active, ready, push } = useProduct();
   const { choose } = useLocale();
   const { groupId, workflow, isReadable, busy, action, capture, newest } = review;
   const { details, admission, touch } = workflow;
   const isMember = details?.membership === "joined";
 
-  const openGroupChat = () => {
-    const check = capture();
-    void action.run(async () => {
-      const group = await refreshSettled(newest, check);
-      if (!check() || group?.membership !== "joined") return;
-      const chat = await session.openConversation({ kind: "group", id: groupId });
-      if (check()) openChat(chat);
-    });
-  };
+  const openGroupChat = useOpenGroupChat(groupId, action, capture, newest);
   const viewGroup = () => {
     admission.search = groupId;
     admission.targetId = groupId;

@@ -15,6 +15,7 @@ import { canJoinNow, expectedGeneration, isClosed, isWaiting } from "./joinRules
 import { readAgain } from "./readAgain";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 import { useAdmissionRead } from "./useAdmissionRead";
+import { useOpenGroupChat } from "./useOpenGroupChat";
 
 const CHANGED = bilingual(
   "当前成员或申请状态已变化，请核对最新资料。",
@@ -27,7 +28,7 @@ const CHANGED_SINCE = bilingual(
 
 /** Joins one group, or asks to: what the person agreed to is read once more before it is sent. */
 export function useJoinGroup(groupId: string) {
-  const { session, instance, user, active, ready, openChat } = useProduct();
+  const { session, instance, user, active, ready } = useProduct();
   const { choose, t } = useLocale();
   const prompt = usePrompt();
   const action = useAction(groupId);
@@ -160,15 +161,7 @@ export function useJoinGroup(groupId: string) {
       });
   };
 
-  const openGroupChat = () => {
-    const check = capture();
-    void action.run(async () => {
-      const group = await refreshSettled(newest, check);
-      if (!check() || group?.membership !== "joined") return;
-      const chat = await session.openConversation({ kind: "group", id: groupId });
-      if (check()) openChat(chat);
-    });
-  };
+  const openGroupChat = useOpenGroupChat(groupId, action, capture, newest);
 
   const refresh = async () => {
     const check = capture();

@@ -7,7 +7,7 @@ import {
   type ImRecipient,
 } from "../../../core/index";
 import { ProfileAction } from "../../contacts/kit/ProfileAction";
-import { useProfileMute } from "../../contacts/kit/useProfileMute";
+import { ProfileChatActions } from "../../contacts/kit/ProfileChatActions";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { GroupInviteControl } from "../GroupInviteControl";
@@ -37,27 +37,19 @@ export function GroupActions({
   onMore,
 }: GroupActionsProps) {
   const { choose, rowDirection } = useLocale();
-  const { ready, push } = useProduct();
-  const { muted, toggle } = useProfileMute(target, conversation, onError);
+  const { ready } = useProduct();
   const isJoined = details.membership === "joined";
   const disabled = !ready || busy;
   return (
     <View style={[styles.row, { flexDirection: rowDirection }]}>
       {isJoined ? (
-        <>
-          <ProfileAction
-            title={choose("搜索", "Search")}
-            icon="search"
-            disabled={disabled}
-            onPress={() => withChat((chat) => push({ kind: "chat-search", conversation: chat }))}
-          />
-          <ProfileAction
-            title={muted ? choose("取消静音", "Sound on") : choose("静音", "Mute")}
-            icon={muted ? "bell-off" : "bell"}
-            disabled={!ready}
-            onPress={toggle}
-          />
-        </>
+        <ProfileChatActions
+          target={target}
+          conversation={conversation}
+          busy={busy}
+          withChat={withChat}
+          onError={onError}
+        />
       ) : null}
       {canReadGroupMembers(details) ? (
         <GroupInviteControl details={details}>
