@@ -1,8 +1,5 @@
-const { createHash } = require("node:crypto");
-const { readFileSync } = require("node:fs");
 const path = require("node:path");
 const { getDefaultConfig } = require("expo/metro-config");
-const { surfaceFiles } = require("./scripts/directImports");
 
 const config = getDefaultConfig(__dirname);
 
@@ -24,12 +21,10 @@ config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: false, inlineRequires: true },
 });
 
-// Build settings end up in the transformed modules, and so does the place that an import leads to.
-const surfaces = createHash("sha256");
-for (const file of surfaceFiles()) surfaces.update(readFileSync(file));
+// Build settings end up in the transformed modules.
 const settings = Object.entries(process.env).filter(([name]) =>
   /^(EXPO_PUBLIC_PREVIEW_BUILD|ANDROID_NOTIFICATION_MODE|NOTIFICATION_RELAY_.*)$/.test(name),
 );
-config.cacheVersion = `settings: ${JSON.stringify(settings.sort())}, surfaces: ${surfaces.digest("hex")}`;
+config.cacheVersion = `settings: ${JSON.stringify(settings.sort())}`;
 
 module.exports = config;

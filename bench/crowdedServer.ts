@@ -1,5 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { DEFAULT_ACCOUNT_PREFERENCES, directConversationID, MessageType } from "../core/index";
+import { DEFAULT_ACCOUNT_PREFERENCES } from "../core/api/accountRecords";
+import { directConversationID } from "../core/openim/library/conversationIds";
+import { MessageType } from "../core/openim/library/values";
 import { hashPassword } from "../server/secrets";
 import { Store } from "../server/store/Store";
 

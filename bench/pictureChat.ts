@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import sharp from "sharp";
-import { directConversationID, MessageType } from "../core/index";
+import { directConversationID } from "../core/openim/library/conversationIds";
+import { MessageType } from "../core/openim/library/values";
 import { seededRandom } from "../lib/seededRandom";
 import { Hub } from "../server/Hub";
 import { imageRenditions } from "../server/home/renditions";

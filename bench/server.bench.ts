@@ -2,12 +2,10 @@ import { randomUUID } from "node:crypto";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import {
-  type AuthSession,
-  directConversationID,
-  MessageType,
-  type OpenImLibrary,
-} from "../core/index";
+import type { AuthSession } from "../core/kernel/signInRecords";
+import { directConversationID } from "../core/openim/library/conversationIds";
+import type { OpenImLibrary } from "../core/openim/library/library";
+import { MessageType } from "../core/openim/library/values";
 import { connectLibrary, localEndpoints } from "../e2e/connectLibrary";
 import { startServer } from "../server/listen";
 import { fillServer, OWNER, PASSWORD, userID } from "./crowdedServer";

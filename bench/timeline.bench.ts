@@ -1,13 +1,12 @@
-import { type ChatMessage, mergeSessionHistory, selectChatMessages } from "../core/index";
+import type { ChatMessage } from "../core/messages/chatMessage";
+import { selectChatMessages } from "../core/messages/history/selectChatMessages";
+import { mergeSessionHistory } from "../core/messages/history/sessionHistory";
 import { text } from "../core/messages/messageFixtures";
-import {
-  type ChatItem,
-  createChatCellSource,
-  createChatTimeline,
-  groupChatDays,
-  isMessageRow,
-  sameReceiptLayout,
-} from "../mobile/chat/state/chatTimeline";
+import { createChatCellSource } from "../mobile/chat/state/chatCellSource";
+import { groupChatDays } from "../mobile/chat/state/chatDays";
+import { createChatTimeline } from "../mobile/chat/state/chatTimeline";
+import { sameReceiptLayout } from "../mobile/chat/state/receiptLayout";
+import { type ChatItem, isMessageRow } from "../mobile/chat/state/rowKinds";
 import type { Measurement } from "./Measurement";
 import { timeRatio } from "./timing";
 

@@ -1,5 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { type ApiClient, type AuthSession, createApiClient, type OpenImLibrary } from "../core";
+import { createApiClient } from "../core/api/apiClient";
+import type { ApiClient } from "../core/api/contract";
+import type { AuthSession } from "../core/kernel/signInRecords";
+import type { OpenImLibrary } from "../core/openim/library/library";
 import { connectLibrary } from "./connectLibrary";
 import { PASSWORD } from "./steps";
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type ApiClient, createApiClient } from "../core";
+import { createApiClient } from "../core/api/apiClient";
+import type { ApiClient } from "../core/api/contract";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";

@@ -1,5 +1,7 @@
 import { WebSocket } from "ws";
-import type { ImCredentials, InstanceDescriptor, OpenImLibrary } from "../core/index";
+import type { InstanceDescriptor } from "../core/kernel/instance";
+import type { ImCredentials } from "../core/kernel/signInRecords";
+import type { OpenImLibrary } from "../core/openim/library/library";
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
 

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import type { OpenImMessage, PreparePrivateAttachmentInput } from "../core/index";
+import type { PreparePrivateAttachmentInput } from "../core/messages/attachments";
+import type { OpenImMessage } from "../core/openim/library/records";
 import type { Correspondent } from "./Correspondent";
 
 /** What people send each other besides text, without an app. Each gives the id of the media. */

@@ -1,11 +1,7 @@
 import { randomUUID } from "node:crypto";
-import {
-  type AuthSession,
-  AuthSessionSchema,
-  type OpenImEvent,
-  type OpenImEventName,
-  type OpenImLibrary,
-} from "../core/index";
+import { type AuthSession, AuthSessionSchema } from "../core/kernel/signInRecords";
+import type { OpenImEvent, OpenImEventName } from "../core/openim/library/events";
+import type { OpenImLibrary } from "../core/openim/library/library";
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import type { OpenImDeviceStore } from "../platform/openim/DeviceRecords";
 import { directFetch } from "../server/answer";

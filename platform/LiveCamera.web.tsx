@@ -1,6 +1,6 @@
 import { type ComponentType, useEffect, useEffectEvent, useRef } from "react";
 import { View } from "react-native";
-import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../core/index";
+import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../core/messages/mediaLimits";
 import { browserFile } from "./browserFiles";
 import { LONGEST_FILM_SECONDS } from "./cameraDoor";
 import type { LiveCameraProps } from "./liveCameraDoor";

@@ -6,8 +6,6 @@ import type { Edges, KeptPosition, MessageListHandle, MessageListProps } from ".
 import { useScrollDrags } from "./scrollDrags";
 import { type ScrollEvent, scrollReport } from "./scrollReport";
 
-export type * from "./messageListTypes";
-
 /** Rows are drawn this far outside the screen. */
 const DRAW_DISTANCE = 560;
 const VISIBLE = { itemVisiblePercentThreshold: 5, minimumViewTime: 0 };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { faultOf, importsOf } from "./checkImports";
+import { faultOf, handedOnLines, importsOf } from "./checkImports";
 
 test.each([
   ["core/api/transport.ts", "react"],
@@ -7,18 +7,15 @@ test.each([
   ["core/api/transport.ts", "node:fs"],
   ["core/api/transport.ts", "crypto"],
   ["core/api/transport.ts", "../../platform/files"],
-  ["lib/serialQueue.ts", "../core/index"],
+  ["lib/serialQueue.ts", "../core/kernel/limits"],
   ["lib/serialQueue.ts", "zod"],
   ["platform/files.ts", "../mobile/device"],
-  ["platform/files.ts", "../core/kernel/limits"],
   ["platform/files.ts", "node:path"],
   ["mobile/im/rows.ts", "../../server/http"],
   ["server/http.ts", "../mobile/device"],
   ["mobile/im/rows.ts", "./rowFixtures"],
   ["core/kernel/deadline.ts", "../api/apiClient"],
   ["core/messages/mentions.ts", "./history/historyLog"],
-  ["core/api/apiClient.ts", "../kernel/public"],
-  ["core/openim/public.ts", "../kernel/public"],
   ["core/api/apiClient.ts", "../gifts/gift"],
   ["core/gifts/gift.ts", "../kernel/deadline"],
   ["core/session/SessionController.ts", "./testing/session"],
@@ -32,12 +29,11 @@ test.each([
   ["core/api/transport.ts", "zod"],
   ["core/api/transport.ts", "../kernel/limits"],
   ["core/api/transport.ts", "../../lib/jsonKey"],
-  ["platform/files.ts", "../core"],
-  ["platform/openim/calls.ts", "../../core/index"],
+  ["platform/files.ts", "../core/kernel/limits"],
+  ["platform/openim/calls.ts", "../../core/kernel/limits"],
   ["mobile/ui/Avatar.tsx", "expo-image"],
   ["mobile/ui/Avatar.tsx", "../../assets/logo.png"],
   ["core/messages/history/historyLog.ts", "../mentions"],
-  ["core/index.ts", "./api/public"],
   ["core/session/testing/session.ts", "../../openim/quotes"],
   ["mobile/chat/ChatHeader.tsx", "./list/ChatRow"],
   ["mobile/shell/SignedInApp.tsx", "../ui/Avatar"],
@@ -69,4 +65,17 @@ test("finds every way to import, with its line", () => {
     "e7",
     "f8",
   ]);
+});
+
+test("only the file that defines a name offers it", () => {
+  const source = [
+    "export const a = 1;",
+    'export * from "./b";',
+    'export { c } from "./c";',
+    "export type {",
+    "  D,",
+    "};",
+  ].join("\n");
+  expect(handedOnLines("core/api/transport.ts", source)).toEqual([2, 3, 4]);
+  expect(handedOnLines("mobile/shell/accountEntry.ts", source)).toEqual([]);
 });

@@ -57,10 +57,15 @@ export function forbiddenImports(root: string): string[] {
   return Object.keys(rooms).flatMap((room) =>
     sourceFiles(join(root, room)).flatMap((file) => {
       const name = relative(root, file).split(sep).join("/");
-      return importsOf(readFileSync(file, "utf8")).flatMap(({ specifier, line }) => {
+      const source = readFileSync(file, "utf8");
+      const forbidden = importsOf(source).flatMap(({ specifier, line }) => {
         const fault = faultOf(name, specifier);
         return fault ? [`${name}:${line} imports "${specifier}": ${fault}`] : [];
       });
+      const handedOn = handedOnLines(name, source).map(
+        (line) => `${name}:${line} hands on a name: import it from the file that defines it`,
+      );
+      return [...forbidden, ...handedOn];
     }),
   );
 }
@@ -87,18 +92,13 @@ export function faultOf(file: string, specifier: string): string | undefined {
   if (!allowed.rooms.includes(to)) {
     return `${from}/ may import ${allowed.rooms.map((room) => `${room}/`).join(", ") || "no other folder"} only`;
   }
-  if (to === "core" && target !== "core" && target !== "core/index") {
-    return "outside core/ it is imported through core/index";
-  }
   return undefined;
 }
 
 /** Both paths lie in the same top folder; undefined when the import keeps the order of its rooms. */
 function faultOfOrder(top: string, file: string, target: string): string | undefined {
   const order = orderOfRooms[top];
-  if (!order || file === surface) return undefined;
-  if (target.endsWith("/public"))
-    return "inside core/ import the file itself, not what a room hands on";
+  if (!order) return undefined;
   const from = dirname(file).slice(top.length + 1);
   const to = dirname(target).slice(top.length + 1);
   if (testRooms.includes(`${top}/${to}`)) return "only tests may import it";
@@ -111,8 +111,16 @@ function faultOfOrder(top: string, file: string, target: string): string | undef
     : undefined;
 }
 
-/** What the outside sees of `core/`: above all its rooms. */
-const surface = "core/index.ts";
+/** The entry of a part that the app loads later: it says what that part brings. */
+const partEntries = ["mobile/shell/accountEntry.ts"];
+
+/** Lines that hand on what another file defines: an import names the file where a name lives. */
+export function handedOnLines(file: string, source: string): number[] {
+  if (partEntries.includes(file)) return [];
+  return [...source.matchAll(/^export (?:type )?(?:\*|\{)/gm)].map(
+    (match) => source.slice(0, match.index).split("\n").length,
+  );
+}
 
 function namesIn(plan: string): string[] {
   return plan.trim().split(/\s+/);

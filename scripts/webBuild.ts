@@ -21,7 +21,6 @@ const sources = [
   "metro.config.js",
   "package-lock.json",
   "scripts/compressFiles.ts",
-  "scripts/directImports.js",
   "scripts/joinSharedPart.ts",
   "scripts/languageFiles.ts",
   "scripts/privacyPages.ts",

@@ -1,10 +1,10 @@
 import type {
-  OpenImConversation,
   OpenImEvent,
   OpenImEventName,
   OpenImEventPayloads,
-  OpenImServerFrame,
-} from "../core/index";
+} from "../core/openim/library/events";
+import type { OpenImConversation } from "../core/openim/library/records";
+import type { OpenImServerFrame } from "../core/openim/library/wire";
 
 /** One signed-in connection of the messaging library. */
 export interface ServiceConnection {

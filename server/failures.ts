@@ -1,4 +1,4 @@
-import { OpenImErrorCode } from "../core/index";
+import { OpenImErrorCode } from "../core/openim/library/values";
 
 /** A refusal of the home server: an HTTP status and a code that the client knows. */
 export class HomeError extends Error {

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type ApiClient, createApiClient } from "../core/index";
+import { createApiClient } from "../core/api/apiClient";
+import type { ApiClient } from "../core/api/contract";
 import {
   createTestService,
   TEST_ORIGIN,

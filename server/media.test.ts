@@ -1,6 +1,6 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { WOBO_STICKER_IDS } from "../core/index";
+import { WOBO_STICKER_IDS } from "../core/messages/stickers";
 import { createTestService, TEST_ORIGIN, type TestService } from "../e2e/testService";
 import { type MediaAccount, mediaAccount, picture } from "./mediaFixtures";
 

@@ -1,13 +1,13 @@
 import sharp from "sharp";
+import { createApiClient } from "../core/api/apiClient";
+import type { ApiClient } from "../core/api/contract";
 import { mediaBodyBuffer } from "../core/api/mediaBytes";
-import {
-  type ApiClient,
-  type AuthSession,
-  createApiClient,
-  type PreparePrivateAttachmentInput,
-  type PrivateAttachmentReference,
-  type PrivateImageReference,
-} from "../core/index";
+import type { AuthSession } from "../core/kernel/signInRecords";
+import type {
+  PreparePrivateAttachmentInput,
+  PrivateAttachmentReference,
+} from "../core/messages/attachments";
+import type { PrivateImageReference } from "../core/messages/images";
 import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../e2e/testService";
 
 /** Whom a medium is for. */

@@ -1,16 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { createApiClient } from "../core/api/apiClient";
+import type { ApiClient, RelayOperation } from "../core/api/contract";
 import {
-  type ApiClient,
-  createApiClient,
-  directConversationID,
   RelayConfirmationSchema,
   type RelayGrantRequest,
   RelayGrantSchema,
-  type RelayOperation,
   RelayRevocationSchema,
   RelayStatusSchema,
-} from "../core/index";
+} from "../core/api/relayRecords";
+import { directConversationID } from "../core/openim/library/conversationIds";
 import {
   createTestService,
   TEST_ORIGIN,

@@ -5,7 +5,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import WebSocket from "ws";
-import { directConversationID, MessageType, type OpenImTransport } from "../core/index";
+import { directConversationID } from "../core/openim/library/conversationIds";
+import { MessageType } from "../core/openim/library/values";
+import type { OpenImTransport } from "../core/openim/library/wire";
 import {
   createTestService,
   signIn,

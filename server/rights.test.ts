@@ -1,5 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { beforeAll, expect, test } from "vitest";
+import { parseGroupInfo, parseGroupMember } from "../core/openim/groupRecords";
+import { GroupMemberRole, GroupStatus } from "../core/openim/library/values";
+import type { OpenImRemoteCallName } from "../core/openim/library/wire";
+import { type GroupOperationReading, groupOperationAllowed } from "../core/social/groupAdmission";
+import { groupExitAllowed } from "../core/social/groupExit";
+import type { GroupMember } from "../core/social/groupMembers";
 import {
   canInviteGroupMembers,
   canManageGroup,
@@ -9,17 +15,8 @@ import {
   canSetGroupMemberNickname,
   canSetGroupMemberRole,
   canTransferGroupOwner,
-  type GroupDetails,
-  type GroupMember,
-  GroupMemberRole,
-  type GroupOperationReading,
-  GroupStatus,
-  groupExitAllowed,
-  groupOperationAllowed,
-  type OpenImRemoteCallName,
-  parseGroupInfo,
-  parseGroupMember,
-} from "../core/index";
+} from "../core/social/groupPermissions";
+import type { GroupDetails } from "../core/social/groupRecords";
 import { directFetch } from "./answer";
 import { Hub } from "./Hub";
 import { createAccount } from "./home/accounts";

@@ -2,12 +2,8 @@ import { CoreError } from "../kernel/CoreError";
 import { type EndpointOptions, parseServerOrigin } from "../kernel/instance";
 import type { ClientPlatform } from "../kernel/signInRecords";
 import type { ClientMetricsReporter } from "./ClientMetrics";
-import type {
-  ApiClientOptions,
-  ApiFetch,
-  SessionRevocationCapture,
-  UploadTransport,
-} from "./contract";
+import type { ApiClientOptions, SessionRevocationCapture } from "./contract";
+import type { ApiFetch, UploadTransport } from "./http";
 import { uploadWithFetch } from "./mediaBytes";
 
 /** Names one sign-in by its object identity: two sign-ins of the same user have two of them. */

@@ -1,4 +1,4 @@
-import { z } from "../kernel/fields";
+import { z } from "zod";
 
 export const CLIENT_METRIC_KINDS = [
   "sdk-initial-sync",

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { areDistinct, boundedText, uuid, z } from "../kernel/fields";
+import { areDistinct, boundedText, uuid } from "../kernel/fields";
 import { type User, UserSchema } from "../kernel/signInRecords";
 import { ContactUserIdSchema } from "../social/contacts/contacts";
 import type { ApiCore, SignInSession } from "./ApiCore";

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { boundedText, countNumber, hexDigest, positiveNumber, uuid, z } from "../kernel/fields";
+import { boundedText, countNumber, hexDigest, positiveNumber, uuid } from "../kernel/fields";
 import { type AccountLanguage, accountLanguages } from "../kernel/languages";
 import {
   ClientPlatformSchema,

@@ -9,8 +9,6 @@ import { registerClient } from "./sessionRevocation";
 import { signInOperations } from "./signIn";
 import { socialOperations } from "./social";
 
-export * from "./contract";
-
 /** A client of one home server. It asks nothing by itself and holds at most one sign-in. */
 export function createApiClient(options: ApiClientOptions): ApiClient {
   const core = new ApiCore(options);

@@ -1,6 +1,7 @@
 import { createAccountScope } from "../kernel/accountScope";
 import { createApiClient } from "./apiClient";
-import type { ApiClientOptions, ApiFetch } from "./contract";
+import type { ApiClientOptions } from "./contract";
+import type { ApiFetch } from "./http";
 
 export const ORIGIN = "https://chat.example";
 export const INSTANCE = "11111111-1111-1111-1111-111111111111";

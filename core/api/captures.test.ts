@@ -11,12 +11,12 @@ import {
   reply,
   scope,
 } from "./apiFixtures";
+import type { RelayOperation } from "./contract";
 import {
   isSessionRevocationCaptureFor,
   isSessionRevocationCaptureForPort,
   isSessionRevocationProofFor,
-} from "./captures";
-import type { RelayOperation } from "./contract";
+} from "./sessionRevocation";
 
 const LOGOUT = "POST /v1/auth/logout";
 const RELAY = "POST /v1/push-relay/status";

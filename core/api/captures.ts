@@ -1,6 +1,6 @@
+import { z } from "zod";
 import { createAccountScope } from "../kernel/accountScope";
 import { CoreError } from "../kernel/CoreError";
-import { z } from "../kernel/fields";
 import type { ApiCore } from "./ApiCore";
 import { createClientMetricsReporter } from "./ClientMetrics";
 import {
@@ -12,12 +12,6 @@ import {
 } from "./contract";
 import { captureSessionRevocation, registerPushPort } from "./sessionRevocation";
 import { request } from "./transport";
-
-export {
-  isSessionRevocationCaptureFor,
-  isSessionRevocationCaptureForPort,
-  isSessionRevocationProofFor,
-} from "./sessionRevocation";
 
 const METRICS_TIMEOUT_MS = 5000;
 

@@ -10,6 +10,7 @@ import type {
   SessionResumeTicket,
   User,
 } from "../kernel/signInRecords";
+import type { MutualGroupsPage, MutualGroupsRequest } from "../messages/assetRecords";
 import type {
   PreparedPrivateAttachment,
   PreparePrivateAttachmentInput,
@@ -19,13 +20,6 @@ import type {
   PrivateVoicePlayback,
 } from "../messages/attachments";
 import type {
-  ChatOrganization,
-  ChatOrganizationMutation,
-  ChatOrganizationMutationResult,
-  PreparedFolderIcon,
-} from "../messages/chats/chatOrganization";
-import type { MutualGroupsPage, MutualGroupsRequest } from "../messages/history/conversationAssets";
-import type {
   PreparedPrivateImage,
   PreparePrivateImageInput,
   PrivateImageAccess,
@@ -33,6 +27,12 @@ import type {
   PrivateImageReference,
   PrivateImageReferenceV2,
 } from "../messages/images";
+import type {
+  ChatOrganization,
+  ChatOrganizationMutation,
+  ChatOrganizationMutationResult,
+  PreparedFolderIcon,
+} from "../messages/organizationRecords";
 import type {
   MessagePins,
   PinConversation,
@@ -84,8 +84,6 @@ import type {
   SafetyReport,
   SafetyReportPage,
 } from "./safetyRecords";
-
-export type * from "./http";
 
 /**
  * All calls to one home server. Members are plain functions: any of them may be taken from the object and

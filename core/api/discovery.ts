@@ -1,4 +1,4 @@
-import { z } from "../kernel/fields";
+import { z } from "zod";
 import {
   type InstanceCapabilities,
   type InstanceDescriptor,
@@ -6,7 +6,7 @@ import {
 } from "../kernel/instance";
 import { MAX_CHAT_FOLDERS } from "../kernel/limits";
 import type { ApiCore } from "./ApiCore";
-import type { ApiResponse } from "./contract";
+import type { ApiResponse } from "./http";
 import { request } from "./transport";
 
 export interface InstanceReading {

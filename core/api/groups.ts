@@ -1,5 +1,6 @@
+import type { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { areDistinct, type z } from "../kernel/fields";
+import { areDistinct } from "../kernel/fields";
 import {
   type GroupHistorySettings,
   GroupHistorySettingsSchema,
@@ -10,7 +11,8 @@ import {
   PublicGroupPageSchema,
   SetGroupVisibilitySchema,
 } from "../social/groupHistoryRecords";
-import { GroupIdSchema, type GroupSummary } from "../social/groupRecords";
+import { GroupIdSchema } from "../social/groupMembers";
+import type { GroupSummary } from "../social/groupRecords";
 import type { ApiCore } from "./ApiCore";
 import type { SocialOperations } from "./contract";
 import { isMissingRoute } from "./serverFailures";

@@ -11,8 +11,9 @@ import {
   refusal,
   reply,
 } from "./apiFixtures";
-import type { ApiClientOptions, UploadRequest } from "./contract";
-import { mediaBodyBuffer } from "./media";
+import type { ApiClientOptions } from "./contract";
+import type { UploadRequest } from "./http";
+import { mediaBodyBuffer } from "./mediaBytes";
 
 const MEDIA = "44444444-4444-4444-4444-444444444444";
 const TOKEN = "t".repeat(43);

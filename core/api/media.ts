@@ -10,9 +10,6 @@ import { MIN_TRANSFER_TIMEOUT_MS, mediaRequest, mediaTransfers } from "./mediaTr
 import { sessionRequest } from "./transport";
 import { assertSameInstance, readPrivateVideoPlayback } from "./videoPlayback";
 
-export { mediaBodyBuffer, uploadWithFetch } from "./mediaBytes";
-export { readVideoPlaybackBody } from "./videoPlayback";
-
 export function mediaOperations(core: ApiCore): MediaOperations {
   const images = mediaTransfers(core, imageFamily);
   const attachments = mediaTransfers(core, attachmentFamily);

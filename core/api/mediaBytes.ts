@@ -1,4 +1,4 @@
-import type { ApiAnswer, UploadRequest } from "./contract";
+import type { ApiAnswer, UploadRequest } from "./http";
 
 /** Exactly the viewed bytes; the buffer itself, without a copy, when the view covers all of it. */
 export function mediaBodyBuffer(bytes: Uint8Array): ArrayBuffer {

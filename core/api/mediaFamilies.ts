@@ -1,4 +1,4 @@
-import { z } from "../kernel/fields";
+import { z } from "zod";
 import {
   PreparedPrivateAttachmentSchema,
   PreparePrivateAttachmentInputSchema,

@@ -1,9 +1,11 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
-import { uuid, z } from "../kernel/fields";
+import { uuid } from "../kernel/fields";
 import { parseServerOrigin } from "../kernel/instance";
 import type { ApiCore, MediaTarget, UploadTicket } from "./ApiCore";
-import type { ApiAnswer, UploadOptions } from "./contract";
+import type { UploadOptions } from "./contract";
+import type { ApiAnswer } from "./http";
 import type { MediaFamily, MediaReference } from "./mediaFamilies";
 import { readResponse, requestContext } from "./readResponse";
 import { requestHeaders, type SessionCall, sessionRequest } from "./transport";

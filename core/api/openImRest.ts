@@ -2,7 +2,7 @@ import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import type { InstanceDescriptor } from "../kernel/instance";
 import type { ImCredentials } from "../kernel/signInRecords";
-import type { ByteStream } from "./contract";
+import type { ByteStream } from "./http";
 
 const TIMEOUT_MS = 12_000;
 const DEFAULT_MAX_RESPONSE_BYTES = 65_536;

@@ -1,12 +1,12 @@
+import type { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import type { z } from "../kernel/fields";
 import {
   type ChatOrganizationMutation,
   ChatOrganizationMutationResultSchema,
   ChatOrganizationMutationSchema,
   ChatOrganizationSchema,
   PreparedFolderIconSchema,
-} from "../messages/chats/chatOrganization";
+} from "../messages/organizationRecords";
 import type { ApiCore } from "./ApiCore";
 import { AvatarInputSchema } from "./accountRecords";
 import type { SocialOperations } from "./contract";

@@ -1,4 +1,4 @@
-import { z } from "../kernel/fields";
+import { z } from "zod";
 import type { PageInput } from "./contract";
 
 /** What asks for one page of at most 100 items; each list bounds its own cursor. */

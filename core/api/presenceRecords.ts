@@ -1,3 +1,4 @@
+import { z } from "zod";
 import {
   boundedText,
   countNumber,
@@ -6,7 +7,6 @@ import {
   isAbsoluteUrl,
   trimmedText,
   uuid,
-  z,
 } from "../kernel/fields";
 import { MAX_CHAT_FOLDERS } from "../kernel/limits";
 import {

@@ -1,6 +1,6 @@
+import type { z } from "zod";
 import { jsonKey } from "../../lib/jsonKey";
 import { CoreError } from "../kernel/CoreError";
-import type { z } from "../kernel/fields";
 import type { ApiCore, SessionAuthority, SignInSession } from "./ApiCore";
 import type { PushDeviceOperations } from "./contract";
 import {

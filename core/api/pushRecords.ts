@@ -1,4 +1,5 @@
-import { boundedText, positiveNumber, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { boundedText, positiveNumber, uuid } from "../kernel/fields";
 
 /** Push-device requests that may run at once for one sign-in. */
 export const MAX_PUSH_DEVICES_PER_SESSION = 8;

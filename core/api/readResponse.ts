@@ -1,8 +1,8 @@
+import type { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import type { z } from "../kernel/fields";
 import { type ApiError, ApiErrorSchema } from "../kernel/signInRecords";
 import type { ApiCore } from "./ApiCore";
-import type { ApiAnswer } from "./contract";
+import type { ApiAnswer } from "./http";
 import { isSessionDenial, refusalDetails, serverRefusal } from "./serverFailures";
 
 /** What a request must remember of the moment it was sent, to judge its answer later. */

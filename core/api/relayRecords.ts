@@ -1,4 +1,5 @@
-import { boundedText, hexDigest, isAbsoluteUrl, positiveNumber, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { boundedText, hexDigest, isAbsoluteUrl, positiveNumber, uuid } from "../kernel/fields";
 import { BrowserApplicationTargetSchema } from "./presenceRecords";
 import { PushDeviceIdentitySchema } from "./pushRecords";
 

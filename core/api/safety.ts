@@ -1,5 +1,5 @@
+import type { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import type { z } from "../kernel/fields";
 import type { ApiCore } from "./ApiCore";
 import type { SafetyOperations } from "./contract";
 import { invalidResponse } from "./readResponse";

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { boundedText, countNumber, hexDigest, trimmedText, uuid, z } from "../kernel/fields";
+import { boundedText, countNumber, hexDigest, trimmedText, uuid } from "../kernel/fields";
 import { PinConversationSchema, PinMessageReferenceSchema } from "../messages/pinRecords";
 
 const revision = countNumber;

@@ -1,6 +1,6 @@
+import type { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
-import type { z } from "../kernel/fields";
 import {
   type AuthSession,
   AuthSessionSchema,

@@ -1,14 +1,14 @@
+import { z } from "zod";
 import { type AccountScope, createAccountScope } from "../kernel/accountScope";
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
-import { z } from "../kernel/fields";
 import type { ApiCore, SessionAuthority, SignInSession } from "./ApiCore";
 import type {
-  ApiResponse,
   PushDeviceSessionPort,
   SessionRevocationCapture,
   SessionRevocationProof,
 } from "./contract";
+import type { ApiResponse } from "./http";
 import { INSTANCE_HEADER, readResponse, requestContext } from "./readResponse";
 import { requestHeaders, unreachable } from "./transport";
 

@@ -1,10 +1,8 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { areDistinct, pageCursor, z } from "../kernel/fields";
+import { areDistinct, pageCursor } from "../kernel/fields";
 import { UsernameSchema, UserSchema } from "../kernel/signInRecords";
-import {
-  MutualGroupsPageSchema,
-  MutualGroupsRequestSchema,
-} from "../messages/history/conversationAssets";
+import { MutualGroupsPageSchema, MutualGroupsRequestSchema } from "../messages/assetRecords";
 import {
   MessagePinsSchema,
   PinConversationSchema,

@@ -1,8 +1,9 @@
+import type { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
-import type { z } from "../kernel/fields";
 import type { ApiCore, SignInSession } from "./ApiCore";
-import type { ApiResponse, StartedHook } from "./contract";
+import type { StartedHook } from "./contract";
+import type { ApiResponse } from "./http";
 import {
   type AuthorizationMode,
   assertAnsweredBy,

@@ -1,9 +1,11 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
-import { uuid, z } from "../kernel/fields";
+import { uuid } from "../kernel/fields";
 import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../messages/mediaLimits";
 import type { ApiCore, SignInSession } from "./ApiCore";
-import type { ApiResponse, ByteStreamReader, MediaLocation } from "./contract";
+import type { MediaLocation } from "./contract";
+import type { ApiResponse, ByteStreamReader } from "./http";
 import {
   INSTANCE_HEADER,
   invalidResponse,

@@ -2,10 +2,10 @@ import { attachmentLabel } from "../messages/attachments";
 import type { AttachmentMessage, ChatMessage, SystemMessage } from "../messages/chatMessage";
 import type { MessagePin } from "../messages/pinRecords";
 import type { InvitationShareResult } from "../social/contacts/groupInvitationLink";
+import { parseGroupInvitation } from "../social/contacts/groupInvitationLink";
 import {
   messageCardLabel,
   parseContactShare,
-  parseGroupInvitation,
   parseMessageCard,
 } from "../social/contacts/shareLinks";
 import { productErrorMessage } from "./failureTexts";

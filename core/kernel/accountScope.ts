@@ -1,4 +1,5 @@
-import { idText, uuid, z } from "./fields";
+import { z } from "zod";
+import { idText, uuid } from "./fields";
 import { type EndpointOptions, parseServerOrigin } from "./instance";
 
 /** One account on one server instance. `scopeKey` is the partition key of everything kept per account. */

@@ -1,9 +1,6 @@
 import { z } from "zod";
 import { MAX_TIME_MS } from "./limits";
 
-/** The record validator. Every record file takes it from here, so that all records are checked by the same one. */
-export { z };
-
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 /** The 36-character form of any version; stored as given. */

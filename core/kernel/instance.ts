@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "./CoreError";
-import { absoluteUrl, trimmedText, uuid, z } from "./fields";
+import { absoluteUrl, trimmedText, uuid } from "./fields";
 import { MAX_CHAT_FOLDERS } from "./limits";
 
 /** The protocol this client speaks; a server that asks for a later one needs a newer client. */

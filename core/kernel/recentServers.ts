@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "./CoreError";
-import { boundedText, trimmedText, uuid, z } from "./fields";
+import { boundedText, trimmedText, uuid } from "./fields";
 import { type EndpointOptions, type InstanceDescriptor, parseServerOrigin } from "./instance";
 import { UsernameSchema } from "./signInRecords";
 

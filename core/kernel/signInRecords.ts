@@ -1,4 +1,5 @@
-import { boundedText, hexDigest, idText, positiveNumber, trimmedText, uuid, z } from "./fields";
+import { z } from "zod";
+import { boundedText, hexDigest, idText, positiveNumber, trimmedText, uuid } from "./fields";
 
 export const UsernameSchema = z
   .string()

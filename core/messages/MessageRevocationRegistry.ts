@@ -1,15 +1,14 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { idText, positiveNumber, timeMs, z } from "../kernel/fields";
+import { idText, positiveNumber, timeMs } from "../kernel/fields";
 import {
   type ChatMessage,
   normalizeMessage,
-  type ReplyIdentity,
-  type ReplyReference,
   type RevokedMessage,
   revokedForm,
 } from "./chatMessage";
 import { conversationIdText, scopeKeyText } from "./messageFields";
-import { replyIdentity } from "./replyReference";
+import { type ReplyIdentity, type ReplyReference, replyIdentity } from "./replyReference";
 
 export const MessageRevocationSchema = z
   .object({

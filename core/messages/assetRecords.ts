@@ -1,11 +1,11 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { boundedText, userId, z } from "../kernel/fields";
+import { boundedText, userId } from "../kernel/fields";
+import { type GroupPage, GroupPageSchema } from "../social/groupRecords";
 import { conversationIdText, scopeKeyText } from "./messageFields";
 
-export {
-  type GroupPage as MutualGroupsPage,
-  GroupPageSchema as MutualGroupsPageSchema,
-} from "../social/groupRecords";
+export const MutualGroupsPageSchema = GroupPageSchema;
+export type MutualGroupsPage = GroupPage;
 
 export const ConversationAssetCategorySchema = z.enum(["media", "files", "links"]);
 export type ConversationAssetCategory = z.infer<typeof ConversationAssetCategorySchema>;

@@ -1,4 +1,5 @@
-import { groupId, timeMs, userId, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { groupId, timeMs, userId, uuid } from "../kernel/fields";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
 import { accessGrant, integerBetween, preparedUpload, smallRendition } from "./mediaFields";
 import {

@@ -3,12 +3,11 @@ import {
   createReplyReference,
   findCreatedFailedDraft,
   normalizeMessage,
-  sameReplyIdentity,
-  sameReplyReference,
   type TextMessage,
   toRevokedMessage,
 } from "./chatMessage";
 import { groupText, imageMessage, text } from "./messageFixtures";
+import { sameReplyIdentity, sameReplyReference } from "./replyReference";
 
 const malformed = "收到的消息格式不正确。";
 

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { countNumber, idText, positiveTimeMs, timeMs, z } from "../kernel/fields";
+import { countNumber, idText, positiveTimeMs, timeMs } from "../kernel/fields";
 import { PrivateAttachmentReferenceSchema } from "./attachments";
 import { PrivateImageReferenceSchema } from "./images";
 import { type GroupMention, GroupMentionsSchema, sameGroupMentions } from "./mentionRecords";
@@ -13,17 +14,6 @@ import {
   sameReplyIdentity,
 } from "./replyReference";
 import { SYSTEM_MESSAGE_LABELS, SystemMessageEventSchema } from "./systemMessages";
-
-export { type ImRecipient, ImRecipientSchema, sameRecipient } from "./recipient";
-export {
-  type AvailableReplyReference,
-  type ReplyIdentity,
-  type ReplyReference,
-  ReplyReferenceSchema,
-  sameReplyIdentity,
-  sameReplyReference,
-} from "./replyReference";
-export * from "./systemMessages";
 
 export const REVOKED_MESSAGE_LABEL = "消息已撤回";
 

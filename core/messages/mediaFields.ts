@@ -1,4 +1,5 @@
-import { isAbsoluteUrl, timeMs, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { isAbsoluteUrl, timeMs, uuid } from "../kernel/fields";
 
 export function integerBetween(least: number, most: number) {
   return z.number().int().min(least).max(most);

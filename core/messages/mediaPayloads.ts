@@ -1,10 +1,9 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { boundedText, z } from "../kernel/fields";
+import { boundedText } from "../kernel/fields";
 import { type PrivateAttachmentReference, PrivateAttachmentReferenceSchema } from "./attachments";
-import type { ImRecipient } from "./chatMessage";
 import { type PrivateImageReference, PrivateImageReferenceSchema } from "./images";
-
-export { attachmentLabel } from "./attachments";
+import type { ImRecipient } from "./recipient";
 
 export const PRIVATE_IMAGE_EXTENSION = "velmar.image.v1";
 export const PRIVATE_GROUP_IMAGE_EXTENSION = "velmar.image.v2";

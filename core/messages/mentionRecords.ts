@@ -1,4 +1,5 @@
-import { userId, z } from "../kernel/fields";
+import { z } from "zod";
+import { userId } from "../kernel/fields";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
 
 /** The user id by which the messaging service denotes everyone. */

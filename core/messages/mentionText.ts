@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError, toCoreError } from "../kernel/CoreError";
-import { userId, z } from "../kernel/fields";
+import { userId } from "../kernel/fields";
 import {
   type GroupMention,
   type GroupMentions,

@@ -1,4 +1,5 @@
-import { boundedText, countNumber, trimmedText, z } from "../kernel/fields";
+import { z } from "zod";
+import { boundedText, countNumber, trimmedText } from "../kernel/fields";
 
 export const scopeKeyText = z.string().min(1);
 export const conversationIdText = boundedText(1, 512);

@@ -1,8 +1,8 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { boundedText, countNumber, trimmedText, uuid, z } from "../kernel/fields";
+import { boundedText, countNumber, trimmedText, uuid } from "../kernel/fields";
 import { MAX_CHAT_FOLDERS } from "../kernel/limits";
 
-export { MAX_CHAT_FOLDERS };
 export const MAX_CHAT_FOLDER_TARGETS = 200;
 export const MAX_CHAT_NOTES = 2000;
 /** Before the icon is written in Base64. */

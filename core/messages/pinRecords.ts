@@ -1,6 +1,8 @@
-import { boundedText, idText, positiveNumber, uuid, z } from "../kernel/fields";
-import { type ChatMessage, ImRecipientSchema } from "./chatMessage";
+import { z } from "zod";
+import { boundedText, idText, positiveNumber, uuid } from "../kernel/fields";
+import type { ChatMessage } from "./chatMessage";
 import { conversationIdText } from "./messageFields";
+import { ImRecipientSchema } from "./recipient";
 
 /** Most sequence numbers that one message window spans. */
 export const MAX_WINDOW_SEQUENCES = 40;

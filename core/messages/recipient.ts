@@ -1,4 +1,5 @@
-import { idText, z } from "../kernel/fields";
+import { z } from "zod";
+import { idText } from "../kernel/fields";
 
 /** The chat that a message, a conversation or a request names: one peer, or a group. */
 export const ImRecipientSchema = z.object({ kind: z.enum(["user", "group"]), id: idText }).strict();

@@ -1,4 +1,5 @@
-import { idText, timeMs, z } from "../kernel/fields";
+import { z } from "zod";
+import { idText, timeMs } from "../kernel/fields";
 import { conversationIdText, scopeKeyText, senderNameText, sequenceNumber } from "./messageFields";
 
 const MAX_QUOTE_LENGTH = 512;

@@ -1,4 +1,5 @@
-import { groupId, userId, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { groupId, userId, uuid } from "../kernel/fields";
 import type { AccountLanguage } from "../kernel/languages";
 import { WOBO_TITLES } from "./stickerTitles";
 

@@ -1,4 +1,4 @@
-import { z } from "../kernel/fields";
+import { z } from "zod";
 
 export const FRIEND_ADDED_MESSAGE_LABEL = "你们已成为好友，可以开始聊天了。";
 

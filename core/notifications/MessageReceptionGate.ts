@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { isCanonicalAccountScopeKey } from "../kernel/accountScope";
-import type { ImRecipient } from "../messages/chatMessage";
+import type { ImRecipient } from "../messages/recipient";
 import type { ImClientEvent } from "../session/state/ImClient";
 
 /** Names one received message to the notification layer. */

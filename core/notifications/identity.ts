@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { type AccountScope, isCanonicalAccountScopeKey } from "../kernel/accountScope";
-import { countNumber, z } from "../kernel/fields";
+import { countNumber } from "../kernel/fields";
 import { MessageReceptionReceiptSchema } from "./MessageReceptionGate";
 
 /** Names the notification of one message, whichever way the message reached the device. */

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { BrowserApplicationTargetSchema } from "../api/presenceRecords";
-import { countNumber, z } from "../kernel/fields";
+import { countNumber } from "../kernel/fields";
 
 /** What a pushed notification of a friend or group request stands for. */
 export const RemoteApplicationNotificationSchema = z

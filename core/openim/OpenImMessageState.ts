@@ -1,10 +1,7 @@
 import {
   type ChatMessage,
   createReplyReference,
-  type ReplyReference,
   type RevokedMessage,
-  sameReplyIdentity,
-  sameReplyReference,
   toRevokedMessage,
 } from "../messages/chatMessage";
 import {
@@ -12,6 +9,11 @@ import {
   MessageRevocationRegistry,
   MessageRevocationSchema,
 } from "../messages/MessageRevocationRegistry";
+import {
+  type ReplyReference,
+  sameReplyIdentity,
+  sameReplyReference,
+} from "../messages/replyReference";
 import { SessionType } from "./library/values";
 import { isCount, isWireRecord, type WireRecord } from "./wireChecks";
 

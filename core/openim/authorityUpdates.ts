@@ -1,4 +1,5 @@
-import { countNumber, idText, positiveTimeMs, z } from "../kernel/fields";
+import { z } from "zod";
+import { countNumber, idText, positiveTimeMs } from "../kernel/fields";
 import { type ChatMessage, normalizeMessage, toRevokedMessage } from "../messages/chatMessage";
 import { mergeNormalizedMessages } from "../messages/history/historyOrder";
 import { wireNumber } from "./conversationRecords";

@@ -1,5 +1,6 @@
-import { countNumber, idText, z } from "../kernel/fields";
-import type { ImRecipient } from "../messages/chatMessage";
+import { z } from "zod";
+import { countNumber, idText } from "../kernel/fields";
+import type { ImRecipient } from "../messages/recipient";
 import type { ClearedHistory } from "../session/state/ImClient";
 import { MessageReceiveOptType, SessionType } from "./library/values";
 import { isWireRecord, type WireRecord, wireCount, wireRecord, wireText } from "./wireChecks";

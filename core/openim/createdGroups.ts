@@ -3,9 +3,9 @@ import {
   CreateGroupInputSchema,
   type GroupCreationBinding,
   GroupCreationBindingSchema,
-  type GroupSummary,
   groupIdForCreation,
-} from "../social/groupRecords";
+} from "../social/createGroupInput";
+import type { GroupSummary } from "../social/groupRecords";
 import { groupItems, parseGroup, parseGroupMember } from "./groupRecords";
 import { wireRecord } from "./wireChecks";
 

@@ -1,4 +1,4 @@
-import { z } from "../kernel/fields";
+import { z } from "zod";
 import {
   boundedUnicodePreview,
   isWithinUnicodeLength,
@@ -11,7 +11,7 @@ import {
   GroupApplicationSchema,
   type GroupApplicationsRequest,
   GroupJoinBindingSchema,
-} from "../social/groupAdmission";
+} from "../social/groupApplicationRecords";
 import { ApplicationHandleResult } from "./library/values";
 import { shownAvatar, shownName } from "./people";
 import { isWireRecord } from "./wireChecks";

@@ -1,4 +1,4 @@
-import type { SystemMessageEvent } from "../messages/chatMessage";
+import type { SystemMessageEvent } from "../messages/systemMessages";
 import { MessageType } from "./library/values";
 
 const GROUP_EVENTS: ReadonlyMap<number, SystemMessageEvent> = new Map([

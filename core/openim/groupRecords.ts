@@ -1,20 +1,16 @@
-import { z } from "../kernel/fields";
-import type { UpdateGroupInfoInput } from "../social/groupPermissions";
-import { groupAvatarFaceUrl, parseGroupAvatarFaceUrl } from "../social/groupPhotoPointer";
-import { GroupReadRaceError } from "../social/groupReadRaces";
+import { z } from "zod";
 import {
-  type GroupDetails,
   type GroupMember,
   type GroupMemberPresence,
   GroupMemberSchema,
-  type GroupSummary,
-  GroupSummarySchema,
-} from "../social/groupRecords";
+} from "../social/groupMembers";
+import type { UpdateGroupInfoInput } from "../social/groupOperationInputs";
+import { groupAvatarFaceUrl, parseGroupAvatarFaceUrl } from "../social/groupPhotoPointer";
+import { GroupReadRaceError } from "../social/groupReadRaces";
+import { type GroupDetails, type GroupSummary, GroupSummarySchema } from "../social/groupRecords";
 import type { OpenImServiceCalls } from "./library/calls";
 import { GroupMemberRole, GroupStatus, GroupType, GroupVerification } from "./library/values";
 import { shownAvatar, shownName } from "./people";
-
-export * from "./groupNotices";
 
 const GroupWireSchema = z.object({
   groupID: z.string().min(1),

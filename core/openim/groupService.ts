@@ -1,6 +1,6 @@
 import { type OpenImUserRequest, requestOpenImUser } from "../api/openImRest";
 import type { ImLoginRequest } from "../session/state/ImClient";
-import type { GroupApplication } from "../social/groupAdmission";
+import type { GroupApplication } from "../social/groupApplicationRecords";
 import { parseApplicationLookup } from "./groupApplications";
 import { type GroupInfo, parseGroupInfo } from "./groupRecords";
 import { isWireRecord } from "./wireChecks";

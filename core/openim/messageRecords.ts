@@ -1,14 +1,9 @@
 import type { AccountScope } from "../kernel/accountScope";
-import {
-  type ChatMessage,
-  FRIEND_ADDED_MESSAGE_LABEL,
-  type ImRecipient,
-  SYSTEM_MESSAGE_LABELS,
-  sameRecipient,
-  type TextMessage,
-} from "../messages/chatMessage";
+import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import { decodePrivateAttachmentCustom, decodePrivateImageCustom } from "../messages/mediaPayloads";
 import { parseOpenImAtText } from "../messages/mentionText";
+import { type ImRecipient, sameRecipient } from "../messages/recipient";
+import { FRIEND_ADDED_MESSAGE_LABEL, SYSTEM_MESSAGE_LABELS } from "../messages/systemMessages";
 import { messageReceptionKey } from "../notifications/MessageReceptionGate";
 import { groupSystemEvent } from "./groupNotices";
 import type { OpenImMessage } from "./library/records";

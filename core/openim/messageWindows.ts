@@ -1,7 +1,8 @@
+import { z } from "zod";
 import { requestOpenImUser } from "../api/openImRest";
-import { countNumber, z } from "../kernel/fields";
-import type { ImRecipient } from "../messages/chatMessage";
+import { countNumber } from "../kernel/fields";
 import { type MessageWindowRequest, MessageWindowRequestSchema } from "../messages/pinRecords";
+import type { ImRecipient } from "../messages/recipient";
 import type { ImLoginRequest } from "../session/state/ImClient";
 import { readMaxSequence } from "./authorityUpdates";
 import { wireNumber } from "./conversationRecords";

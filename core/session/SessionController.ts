@@ -1,16 +1,14 @@
+import type { ConversationAssetsRequest } from "../messages/assetRecords";
 import type {
   AttachmentMessage,
   ChatMessage,
   ImageMessage,
-  ImRecipient,
   TextMessage,
 } from "../messages/chatMessage";
 import type { ConversationSummary } from "../messages/chats/ConversationSummary";
-import type {
-  ConversationAsset,
-  ConversationAssetsRequest,
-} from "../messages/history/conversationAssets";
+import type { ConversationAsset } from "../messages/history/assetEntries";
 import type { MessageWindowRequest } from "../messages/pinRecords";
+import type { ImRecipient } from "../messages/recipient";
 import type {
   Contact,
   ContactPage,
@@ -20,6 +18,7 @@ import type {
   RequestFriendInput,
   RespondFriendApplicationInput,
 } from "../social/contacts/contacts";
+import type { CreateGroupInput } from "../social/createGroupInput";
 import type {
   GroupApplication,
   GroupApplicationLookup,
@@ -27,8 +26,14 @@ import type {
   GroupApplicationsRequest,
   RequestJoinGroupInput,
   RespondGroupApplicationInput,
-} from "../social/groupAdmission";
+} from "../social/groupApplicationRecords";
 import type { GroupExitInput, ReconcileGroupExitInput } from "../social/groupExit";
+import type {
+  GroupMemberLookupRequest,
+  GroupMemberPage,
+  GroupMemberPresence,
+  GroupMembersRequest,
+} from "../social/groupMembers";
 import type {
   InviteGroupMembersInput,
   ReconcileGroupMutationInput,
@@ -39,14 +44,9 @@ import type {
   SetGroupMuteInput,
   TransferGroupOwnerInput,
   UpdateGroupInfoInput,
-} from "../social/groupPermissions";
+} from "../social/groupOperationInputs";
 import type {
-  CreateGroupInput,
   GroupDetails,
-  GroupMemberLookupRequest,
-  GroupMemberPage,
-  GroupMemberPresence,
-  GroupMembersRequest,
   GroupPage,
   GroupPageRequest,
   GroupSummary,
@@ -55,10 +55,12 @@ import { listConversationAssets } from "./assetPages";
 import { connect, logout, recoverConnection } from "./connection";
 import * as contacts from "./contactOperations";
 import * as conversations from "./conversations";
+import { createGroup, reconcileGroupCreation } from "./groups/groupCreation";
 import * as exits from "./groups/groupExits";
 import * as management from "./groups/groupManagement";
 import * as groups from "./groups/groupReads";
 import * as history from "./history";
+import { revokeMessage } from "./revocation";
 import * as sending from "./sending";
 import type { PersistedGroupJoin } from "./state/groupJoinJournal";
 import type {
@@ -88,11 +90,6 @@ import type {
 } from "./state/SessionSnapshot";
 import type { TextEditReceipt } from "./state/textEditJournal";
 import * as textEdits from "./textEdits";
-
-export {
-  findSnapshotConversation,
-  snapshotUnreadCount,
-} from "../messages/chats/snapshotConversations";
 
 /**
  * The chat session of one signed-in account: screens read its snapshot and call its operations.
@@ -275,7 +272,7 @@ export class SessionController {
   }
 
   revokeMessage(message: TextMessage): Promise<void> {
-    return textEdits.revokeMessage(this.#core, message);
+    return revokeMessage(this.#core, message);
   }
 
   // Contacts
@@ -349,11 +346,11 @@ export class SessionController {
   }
 
   createGroup(input: CreateGroupInput): Promise<GroupSummary> {
-    return groups.createGroup(this.#core, input);
+    return createGroup(this.#core, input);
   }
 
   reconcileGroupCreation(input: CreateGroupInput): Promise<GroupSummary> {
-    return groups.reconcileGroupCreation(this.#core, input);
+    return reconcileGroupCreation(this.#core, input);
   }
 
   // Leaving and dismissing groups

@@ -1,13 +1,15 @@
 import { CoreError } from "../kernel/CoreError";
+import {
+  type ConversationAssetsRequest,
+  ConversationAssetsRequestSchema,
+  conversationAssetsPagination,
+} from "../messages/assetRecords";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
 import {
   type ConversationAsset,
-  type ConversationAssetsRequest,
-  ConversationAssetsRequestSchema,
   conversationAssetSources,
-  conversationAssetsPagination,
   visibleConversationAsset,
-} from "../messages/history/conversationAssets";
+} from "../messages/history/assetEntries";
 import { messageById, readVisible } from "./history";
 import { rememberLocatedMessages } from "./locatedMessages";
 import type { SessionCore } from "./state/SessionCore";

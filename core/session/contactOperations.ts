@@ -1,6 +1,6 @@
+import type { z } from "zod";
 import { jsonKey } from "../../lib/jsonKey";
 import { CoreError, toCoreError } from "../kernel/CoreError";
-import type { z } from "../kernel/fields";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
   type Contact,

@@ -1,35 +1,19 @@
+import { z } from "zod";
 import { CoreError, toCoreError } from "../kernel/CoreError";
-import { z } from "../kernel/fields";
 import type { SessionLease } from "../kernel/SessionScope";
-import {
-  type ChatMessage,
-  type ImRecipient,
-  ImRecipientSchema,
-  normalizeMessage,
-} from "../messages/chatMessage";
+import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
 import {
   ConversationIdSchema,
   type ConversationSummary,
 } from "../messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../messages/chats/snapshotConversations";
-import { sameRecipient } from "../messages/recipient";
+import { type ImRecipient, ImRecipientSchema, sameRecipient } from "../messages/recipient";
 import { mergeConversations, mergeReadConversations } from "./conversationMerge";
 import { messageById } from "./history";
 import type { ConversationOptionsInput, ConversationsRequest } from "./state/ImClient";
 import { clearDeletedConversations, removeDeletedMessages } from "./state/removals";
 import { connectionChanged, type SessionCore } from "./state/SessionCore";
 import { type SessionPage, SessionPageRequestSchema } from "./state/SessionSnapshot";
-
-export {
-  findSnapshotConversation,
-  snapshotUnreadCount,
-} from "../messages/chats/snapshotConversations";
-export { VisibleConversationReadQueue } from "./chat/VisibleConversationReadQueue";
-export {
-  ConversationReadQueue,
-  MAX_CONVERSATION_RESOLVER_QUEUE,
-  MAX_CONVERSATION_RESOLVER_READS,
-} from "./state/ConversationReadQueue";
 
 const ConversationsRequestSchema = SessionPageRequestSchema.extend({
   query: z.string().trim().max(64).optional(),

@@ -1,4 +1,4 @@
-import type { ApiClient } from "../api/apiClient";
+import type { ApiClient } from "../api/contract";
 import { CoreError } from "../kernel/CoreError";
 import {
   PreparePrivateAttachmentInputSchema,
@@ -8,9 +8,9 @@ import type {
   AttachmentMessage,
   ChatMessage,
   ImageMessage,
-  ImRecipient,
   TextMessage,
 } from "../messages/chatMessage";
+import type { ImRecipient } from "../messages/recipient";
 import type { SessionController } from "./SessionController";
 
 export type ForwardableMessage = TextMessage | ImageMessage | AttachmentMessage;

@@ -21,10 +21,6 @@ import {
   visibleHistoryMessage,
 } from "./state/visibility";
 
-export { canBrowseCachedHistory, recoverHistoryInBackground } from "./chat/cachedHistory";
-export { HistoryRecoveryTimer } from "./chat/HistoryRecoveryTimer";
-export { VisibleHistoryPrefetch } from "./chat/VisibleHistoryPrefetch";
-
 const HistoryRequestSchema = SessionPageRequestSchema.extend({
   conversationId: ConversationIdSchema,
 });

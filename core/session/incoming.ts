@@ -2,12 +2,7 @@ import { jsonKey } from "../../lib/jsonKey";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import type { SessionLease } from "../kernel/SessionScope";
-import {
-  type ChatMessage,
-  type ImRecipient,
-  normalizeMessage,
-  type RevokedMessage,
-} from "../messages/chatMessage";
+import { type ChatMessage, normalizeMessage, type RevokedMessage } from "../messages/chatMessage";
 import type { ConversationSummary } from "../messages/chats/ConversationSummary";
 import {
   conversationIndex,
@@ -24,6 +19,7 @@ import {
   mergeSessionHistory,
 } from "../messages/history/sessionHistory";
 import { revocationMatchesMessage } from "../messages/MessageRevocationRegistry";
+import type { ImRecipient } from "../messages/recipient";
 import type { SessionCore } from "./state/SessionCore";
 import { projectStoredMessages, redactConversation, validateImageScope } from "./state/visibility";
 

@@ -1,5 +1,5 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { z } from "../kernel/fields";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
   type PrivateAttachmentReference,
@@ -11,8 +11,6 @@ import {
   type ChatMessage,
   type ImageMessage,
   ImageMessageSchema,
-  type ImRecipient,
-  ImRecipientSchema,
 } from "../messages/chatMessage";
 import { ConversationIdSchema } from "../messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../messages/chats/snapshotConversations";
@@ -25,7 +23,7 @@ import {
   validatePrivateAttachmentReference,
   validatePrivateImageReference,
 } from "../messages/mediaPayloads";
-import { sameRecipient } from "../messages/recipient";
+import { type ImRecipient, ImRecipientSchema, sameRecipient } from "../messages/recipient";
 import { assertGroupMediaWritable } from "./sendChecks";
 import type { ImClient, SendAttachmentInput, SendImageInput } from "./state/ImClient";
 import type { SessionCore } from "./state/SessionCore";

@@ -1,15 +1,11 @@
 import { CoreError, GroupSendNotAllowedError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import type { PrivateAttachmentReference } from "../messages/attachments";
-import {
-  createReplyReference,
-  type ImRecipient,
-  type ReplyReference,
-  sameReplyReference,
-} from "../messages/chatMessage";
+import { createReplyReference } from "../messages/chatMessage";
 import type { PrivateImageReference } from "../messages/images";
 import { type GroupMentions, GroupMentionsSchema } from "../messages/mentionRecords";
-import { sameRecipient } from "../messages/recipient";
+import { type ImRecipient, sameRecipient } from "../messages/recipient";
+import { type ReplyReference, sameReplyReference } from "../messages/replyReference";
 import { canSendGroupText } from "../social/groupPermissions";
 import type { GroupDetails } from "../social/groupRecords";
 import { getGroupDetails, lookupGroupMembers } from "./groups/groupReads";

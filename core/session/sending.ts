@@ -1,20 +1,19 @@
+import { z } from "zod";
 import { CoreError, isOpenImDuplicateKey } from "../kernel/CoreError";
-import { boundedText, z } from "../kernel/fields";
+import { boundedText } from "../kernel/fields";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
   type AttachmentMessage,
   type ChatMessage,
   type ImageMessage,
-  ImRecipientSchema,
-  ReplyReferenceSchema,
-  sameReplyReference,
   type TextMessage,
   TextMessageSchema,
 } from "../messages/chatMessage";
 import { ConversationIdSchema } from "../messages/chats/ConversationSummary";
 import { findHistoryMessage } from "../messages/history/sessionHistory";
 import { GroupMentionsSchema, sameGroupMentions } from "../messages/mentionRecords";
-import { sameRecipient } from "../messages/recipient";
+import { ImRecipientSchema, sameRecipient } from "../messages/recipient";
+import { ReplyReferenceSchema, sameReplyReference } from "../messages/replyReference";
 import { ATTACHMENT, IMAGE, retryMedia, sendMedia } from "./mediaSending";
 import { assertGroupWritable, assertMentionsWritable, validatedReply } from "./sendChecks";
 import type { SendAttachmentInput, SendImageInput, SendTextInput } from "./state/ImClient";

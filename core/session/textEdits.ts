@@ -22,8 +22,6 @@ import {
 } from "./state/textEditJournal";
 import { unconfirmedEdit } from "./textEditRestore";
 
-export { revokeMessage } from "./revocation";
-
 /** Refusals that say for certain that the edit did not take effect. */
 const REFUSALS: ReadonlySet<string | undefined> = new Set([
   "EDIT_REJECTED",

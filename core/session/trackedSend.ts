@@ -6,8 +6,6 @@ import {
   type ChatMessage,
   type ImageMessage,
   normalizeMessage,
-  sameReplyIdentity,
-  sameReplyReference,
   type TextMessage,
 } from "../messages/chatMessage";
 import { findHistoryMessage } from "../messages/history/sessionHistory";
@@ -18,6 +16,7 @@ import {
 import { sameGroupMentions } from "../messages/mentionRecords";
 import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
+import { sameReplyIdentity, sameReplyReference } from "../messages/replyReference";
 import { messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import type { SessionCore } from "./state/SessionCore";

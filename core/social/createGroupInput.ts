@@ -1,4 +1,5 @@
-import { areDistinct, trimmedText, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { areDistinct, trimmedText, uuid } from "../kernel/fields";
 import { ContactUserIdSchema } from "./contacts/contacts";
 
 /** The most members chosen when a group is created. */

@@ -1,11 +1,10 @@
 import { describe, expect, it } from "vitest";
 import {
-  type GroupApplication,
-  GroupApplicationSchema,
   type GroupOperationRequest,
   groupOperationAllowed,
   groupOperationMatches,
 } from "./groupAdmission";
+import { type GroupApplication, GroupApplicationSchema } from "./groupApplicationRecords";
 import { groupDetails, OPERATION_ID } from "./groupFixtures";
 import type { GroupDetails } from "./groupRecords";
 

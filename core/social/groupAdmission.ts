@@ -4,21 +4,16 @@ import {
   type RespondGroupApplicationInput,
   sameGroupApplication,
 } from "./groupApplicationRecords";
+import type { GroupMemberPresence } from "./groupMembers";
 import {
   type GroupMutationTiming,
   type GroupOperationMatch,
   groupMutationMatches,
 } from "./groupMutationMatching";
-import {
-  canManageGroup,
-  type GroupManagementRequest,
-  groupManagementAllowed,
-  groupMutationTargetIds,
-} from "./groupPermissions";
-import type { GroupDetails, GroupMemberPresence } from "./groupRecords";
+import { type GroupManagementRequest, groupMutationTargetIds } from "./groupOperationInputs";
+import { canManageGroup, groupManagementAllowed } from "./groupPermissions";
+import type { GroupDetails } from "./groupRecords";
 import { isSameGeneration } from "./groupTargets";
-
-export * from "./groupApplicationRecords";
 
 /** Any change of a group or of the account's membership that is sent, and later looked for in the group. */
 export type GroupOperationRequest =

@@ -1,7 +1,8 @@
-import { boundedText, pageCursor, timeMs, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { boundedText, pageCursor, timeMs, uuid } from "../kernel/fields";
 import { isWithinUnicodeLength, isWithinUtf8ByteLimit } from "../kernel/textBounds";
 import { ContactSchema, ContactUserIdSchema } from "./contacts/contacts";
-import { GroupIdSchema } from "./groupRecords";
+import { GroupIdSchema } from "./groupMembers";
 
 /** Travels with a join request, so that the applicant knows it again. Written in this order of keys. */
 export const GroupJoinBindingSchema = z

@@ -1,5 +1,7 @@
-import { timeMs, uuid, z } from "../kernel/fields";
-import { type GroupDetails, GroupIdSchema } from "./groupRecords";
+import { z } from "zod";
+import { timeMs, uuid } from "../kernel/fields";
+import { GroupIdSchema } from "./groupMembers";
+import type { GroupDetails } from "./groupRecords";
 
 /** The most receipts of exits and other group operations that one sign-in keeps. */
 export const MAX_GROUP_EXIT_RECEIPTS = 1024;

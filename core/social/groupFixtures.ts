@@ -1,4 +1,5 @@
-import type { GroupDetails, GroupMember } from "./groupRecords";
+import type { GroupMember } from "./groupMembers";
+import type { GroupDetails } from "./groupRecords";
 
 /** Records for tests. */
 

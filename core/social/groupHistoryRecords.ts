@@ -1,5 +1,7 @@
-import { countNumber, positiveNumber, z } from "../kernel/fields";
-import { GroupIdSchema, GroupSummarySchema } from "./groupRecords";
+import { z } from "zod";
+import { countNumber, positiveNumber } from "../kernel/fields";
+import { GroupIdSchema } from "./groupMembers";
+import { GroupSummarySchema } from "./groupRecords";
 
 /** A setting of one generation of a group. Each change raises the revision. */
 const setting = {

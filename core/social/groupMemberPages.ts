@@ -1,5 +1,6 @@
+import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
-import { boundedText, pageCursor, timeMs, z } from "../kernel/fields";
+import { boundedText, pageCursor, timeMs } from "../kernel/fields";
 import { selectPageRows } from "../kernel/PageIndex";
 import {
   GroupIdSchema,

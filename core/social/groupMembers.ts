@@ -1,4 +1,5 @@
-import { areDistinct, groupId, pageCursor, timeMs, trimmedText, z } from "../kernel/fields";
+import { z } from "zod";
+import { areDistinct, groupId, pageCursor, timeMs, trimmedText } from "../kernel/fields";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
 import { ContactUserIdSchema } from "./contacts/contacts";
 

@@ -1,12 +1,9 @@
 import { describe, expect, it } from "vitest";
 import { groupDetails, groupMember, OPERATION_ID } from "./groupFixtures";
+import { type GroupMemberPresence, PERMANENT_GROUP_MUTE_END_MS } from "./groupMembers";
 import { groupMutationMatches } from "./groupMutationMatching";
-import type { GroupManagementRequest } from "./groupPermissions";
-import {
-  type GroupDetails,
-  type GroupMemberPresence,
-  PERMANENT_GROUP_MUTE_END_MS,
-} from "./groupRecords";
+import type { GroupManagementRequest } from "./groupOperationInputs";
+import type { GroupDetails } from "./groupRecords";
 
 const operation = { groupId: "g", clientOperationId: OPERATION_ID };
 const target = { ...operation, userId: "u", joinedAtMs: 2000 };

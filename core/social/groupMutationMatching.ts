@@ -1,13 +1,13 @@
 import type { GroupAdmissionOutcome } from "./groupAdmission";
-import type { GroupManagementRequest, UpdateGroupInfoInput } from "./groupPermissions";
-import { sameGroupAvatar } from "./groupPhotoPointer";
 import {
-  type GroupDetails,
   type GroupMember,
   type GroupMemberPresence,
   isGroupMemberMuted,
   PERMANENT_GROUP_MUTE_END_MS,
-} from "./groupRecords";
+} from "./groupMembers";
+import type { GroupManagementRequest, UpdateGroupInfoInput } from "./groupOperationInputs";
+import { sameGroupAvatar } from "./groupPhotoPointer";
+import type { GroupDetails } from "./groupRecords";
 import { isSameGeneration, targetMember } from "./groupTargets";
 
 /** When an operation was sent, and when the call came back. */

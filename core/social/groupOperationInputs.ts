@@ -1,8 +1,10 @@
-import { areDistinct, boundedText, timeMs, trimmedText, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { areDistinct, boundedText, timeMs, trimmedText, uuid } from "../kernel/fields";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
 import { ContactUserIdSchema } from "./contacts/contacts";
+import { GroupIdSchema } from "./groupMembers";
 import { GroupAvatarPointerSchema } from "./groupPhotoPointer";
-import { GroupIdSchema, GroupJoinRuleSchema } from "./groupRecords";
+import { GroupJoinRuleSchema } from "./groupRecords";
 
 /** The most receipts of group operations and exits that one sign-in keeps. */
 export const MAX_GROUP_MUTATION_RECEIPTS = 1024;

@@ -1,5 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { groupDetails, groupMember, OPERATION_ID } from "./groupFixtures";
+import { type GroupMember, PERMANENT_GROUP_MUTE_END_MS } from "./groupMembers";
+import { type GroupManagementRequest, UpdateGroupInfoInputSchema } from "./groupOperationInputs";
 import {
   canManageGroup,
   canMuteGroupMember,
@@ -9,11 +11,9 @@ import {
   canSetGroupMemberNickname,
   canSetGroupMemberRole,
   canTransferGroupOwner,
-  type GroupManagementRequest,
   groupManagementAllowed,
-  UpdateGroupInfoInputSchema,
 } from "./groupPermissions";
-import { type GroupDetails, type GroupMember, PERMANENT_GROUP_MUTE_END_MS } from "./groupRecords";
+import type { GroupDetails } from "./groupRecords";
 
 const self = (role: GroupMember["role"]) => groupMember({ role });
 const other = (role: GroupMember["role"]) =>

@@ -1,14 +1,7 @@
+import { type GroupMember, type GroupMemberPresence, isGroupMemberMuted } from "./groupMembers";
 import type { GroupManagementRequest } from "./groupOperationInputs";
-import {
-  type GroupDetails,
-  type GroupMember,
-  type GroupMemberPresence,
-  isGroupMemberMuted,
-} from "./groupRecords";
+import type { GroupDetails } from "./groupRecords";
 import { isSameGeneration, targetMember } from "./groupTargets";
-
-export type { GroupOperationRequest } from "./groupAdmission";
-export * from "./groupOperationInputs";
 
 type Target = Pick<GroupMember, "groupId" | "userId" | "role">;
 

@@ -1,4 +1,5 @@
-import { positiveTimeMs, uuid, z } from "../kernel/fields";
+import { z } from "zod";
+import { positiveTimeMs, uuid } from "../kernel/fields";
 
 /** Names the private image that is a group's photo. It travels in the face URL of the group's record. */
 export const GroupAvatarPointerSchema = z

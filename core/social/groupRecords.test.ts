@@ -1,14 +1,13 @@
 import { describe, expect, it } from "vitest";
+import { CreateGroupInputSchema, groupIdForCreation } from "./createGroupInput";
 import { groupDetails, groupMember } from "./groupFixtures";
 import {
-  CreateGroupInputSchema,
-  GroupDetailsSchema,
-  GroupMembersRequestSchema,
-  groupIdForCreation,
   groupMemberPageExceedsDirectoryScope,
   groupMemberPagination,
   matchesGroupMemberQuery,
-} from "./groupRecords";
+} from "./groupMemberPages";
+import { GroupMembersRequestSchema } from "./groupMembers";
+import { GroupDetailsSchema } from "./groupRecords";
 
 const instanceId = "11111111-1111-4111-8111-111111111111";
 const noOwner = "Active group requires an actual owner";

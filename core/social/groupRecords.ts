@@ -1,11 +1,8 @@
-import { boundedText, countNumber, pageCursor, timeMs, trimmedText, z } from "../kernel/fields";
+import { z } from "zod";
+import { boundedText, countNumber, pageCursor, timeMs, trimmedText } from "../kernel/fields";
 import { ContactUserIdSchema } from "./contacts/contacts";
 import { GroupIdSchema, GroupMemberSchema } from "./groupMembers";
 import { GroupAvatarPointerSchema } from "./groupPhotoPointer";
-
-export * from "./createGroupInput";
-export * from "./groupMemberPages";
-export * from "./groupMembers";
 
 /**
  * "approval-required": join requests need an approval, people whom members invite join at once.

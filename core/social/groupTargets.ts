@@ -1,4 +1,5 @@
-import type { GroupDetails, GroupMember, GroupMemberPresence } from "./groupRecords";
+import type { GroupMember, GroupMemberPresence } from "./groupMembers";
+import type { GroupDetails } from "./groupRecords";
 
 /** An input that names no generation was prepared for whichever group has the id. */
 export function isSameGeneration(

@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../core/index";
+import type { ChatMessage } from "../../core/messages/chatMessage";
 import { useLocale } from "../i18n/LocaleContext";
 import { ChatDatePicker } from "./DatePicker";
 import type { ChatHistory } from "./state/ChatHistory";

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback } from "react";
 import type { TextInput, View } from "react-native";
-import { type GroupDetails, isForwardableMessage } from "../../core/index";
+import { isForwardableMessage } from "../../core/session/forwarding";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import { isDeletable } from "./actions/deleteMessages";
 import { SelectionBar } from "./actions/SelectionBar";
 import type { ChatSelection } from "./actions/useSelection";

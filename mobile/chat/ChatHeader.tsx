@@ -1,7 +1,7 @@
 import { createContext, memo, type ReactNode, useContext } from "react";
 import { Keyboard, Pressable, StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import type { ImRecipient } from "../../core/index";
+import type { ImRecipient } from "../../core/messages/recipient";
 import { Gradient } from "../../platform/Gradient";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import type { PinnedChatState } from "../../core/index";
+import type { PinnedChatState } from "../../core/messages/pins/pinnedChatState";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Feedback } from "../ui/feedback/feedback";

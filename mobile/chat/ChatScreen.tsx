@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from "react";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import {
-  type ChatMessage,
-  type ConversationSummary,
   findSnapshotConversation,
-  type SessionSnapshot,
-  selectChatMessages,
   snapshotUnreadCount,
-} from "../../core/index";
+} from "../../core/messages/chats/snapshotConversations";
+import { selectChatMessages } from "../../core/messages/history/selectChatMessages";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { ChatPageContext, useChatPageValue, useProduct } from "../ui/page/productContext";
 import { useStore } from "../ui/page/useStore";
 import { ChatContent } from "./ChatContent";

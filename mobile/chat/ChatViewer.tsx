@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../core/index";
+import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../core/messages/chatMessage";
 import { MediaViewer, type MediaViewerProps } from "./media/view/MediaViewer";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";

@@ -1,12 +1,13 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
+import { localDayBounds } from "../../core/i18n/messageTime";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { DialogWindow } from "../ui/feedback/DialogWindow";
-import { FeedbackCard } from "../ui/feedback/feedback";
+import { FeedbackCard } from "../ui/feedback/FeedbackCard";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { loadedChatDays, localDayBounds } from "./list/chatCalendar";
+import { loadedChatDays } from "./list/chatCalendar";
 import { monthGrid, monthStart, pickerCalendar, weekdayNames } from "./monthGrid";
 
 export interface ChatDatePickerProps {

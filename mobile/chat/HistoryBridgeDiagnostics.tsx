@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { Locale } from "../../core/index";
+import type { Locale } from "../../core/i18n/locale";
 import { useLocale } from "../i18n/LocaleContext";
 import { NativeIcon } from "../ui/icons/NativeIcon";
 import { useTheme } from "../ui/theme/ThemeContext";

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
-import { type ChatMessage, PinnedChat, selectChatMessages } from "../../core/index";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import { selectChatMessages } from "../../core/messages/history/selectChatMessages";
+import { PinnedChat } from "../../core/messages/pins/PinnedChat";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start, textOf } from "../im/peopleFixtures";
 import type { ChatPageValue } from "../ui/page/contracts";

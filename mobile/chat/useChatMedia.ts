@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from "react";
-import { canReadGroupMedia } from "../../core/index";
+import { canReadGroupMedia } from "../../core/social/groupPermissions";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { MediaMembership } from "./media/previewFile";
 import { MediaPreviewGrants, sharedMediaPreviewGrants } from "./media/view/MediaPreviewGrants";

@@ -1,5 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from "react";
-import type { ChatMessage, ConversationSummary, PinnedChat } from "../../core/index";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { PinnedChat } from "../../core/messages/pins/PinnedChat";
 import { appState } from "../../platform/appState";
 import type { ChatPageValue } from "../ui/page/contracts";
 import { useStore } from "../ui/page/useStore";

@@ -1,4 +1,6 @@
-import { type GroupDetails, presenceLabel, type UserPresence } from "../../core/index";
+import type { UserPresence } from "../../core/api/presenceRecords";
+import { presenceLabel } from "../../core/messages/presence/presenceLabel";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import { useLocale } from "../i18n/LocaleContext";
 import type { ChatPageValue } from "../ui/page/contracts";
 import { PHASE_LABELS } from "../ui/page/texts";

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { canReadGroupMedia } from "../../core/social/groupPermissions";
+import type { GroupDetails } from "../../core/social/groupRecords";
+import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
 import {
-  canReadGroupMedia,
-  type GroupDetails,
-  profilePreview,
-  readGroupProfile,
+  readNativeGroupProfile,
   rememberGroupProfile,
-} from "../../core/index";
+} from "../../core/social/workflows/profilePreviews";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { ChatMemory } from "./state/ChatMemory";
@@ -32,7 +32,7 @@ export function useGroupDetails(
   const { store } = useChatOrganization();
   const [reading, setReading] = useState<{ details?: GroupDetails | undefined; key?: string }>(
     () => {
-      const details = isGroup ? profilePreview(session).groups.get(groupId) : undefined;
+      const details = isGroup ? nativeProfilePreview(session).groups.get(groupId) : undefined;
       return details ? { details, key } : {};
     },
   );
@@ -51,7 +51,7 @@ export function useGroupDetails(
     const { entryGroup } = memory;
     memory.entryGroup = undefined;
     const read: Promise<GroupDetails | undefined> =
-      entryGroup?.owner === key ? entryGroup.read : readGroupProfile(session, groupId);
+      entryGroup?.owner === key ? entryGroup.read : readNativeGroupProfile(session, groupId);
     const fail = () => {
       if (!isCurrent) return;
       tellUnreadable();

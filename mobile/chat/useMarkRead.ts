@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from "react";
-import { findSnapshotConversation, VisibleConversationReadQueue } from "../../core/index";
+import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
+import { VisibleConversationReadQueue } from "../../core/session/chat/VisibleConversationReadQueue";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";

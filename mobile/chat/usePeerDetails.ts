@@ -1,9 +1,9 @@
 import { useEffect } from "react";
-import { type ImRecipient, rememberPeerProfile, type UserPresence } from "../../core/index";
-import {
-  useChatOrganization,
-  useOrganizationFriendNames,
-} from "../product/folders/OrganizationProvider";
+import type { UserPresence } from "../../core/api/presenceRecords";
+import type { ImRecipient } from "../../core/messages/recipient";
+import { rememberPeerProfile } from "../../core/social/workflows/profilePreviews";
+import { useChatOrganization } from "../product/folders/OrganizationProvider";
+import { useOrganizationFriendNames } from "../product/folders/useOrganizationFriendNames";
 import { usePresence } from "../ui/PresenceProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
 

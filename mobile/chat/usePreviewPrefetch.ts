@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { ChatMessage } from "../../core/index";
+import type { ChatMessage } from "../../core/messages/chatMessage";
 import { useChatPage } from "../ui/page/productContext";
 import type { RowStores } from "./list/RowStores";
 import { PreviewPrefetch, ROWS_AHEAD } from "./media/PreviewPrefetch";

@@ -8,15 +8,19 @@ import {
   Text,
   View,
 } from "react-native";
-import { bilingual } from "../../core/index";
+import { bilingual } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
-import { Header, Row, SearchField, s, useTheme } from "../ui/controls";
+import { Header } from "../ui/Header";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
+import { SearchField } from "../ui/lists/SearchField";
 import type { ProductRoute } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { Row } from "../ui/Row";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { findContact } from "./kit/findContact";
 import { typedUsername } from "./typedUsername";
 

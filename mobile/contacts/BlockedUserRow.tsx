@@ -1,9 +1,11 @@
 import { memo } from "react";
-import type { Contact } from "../../core/index";
+import type { Contact } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, HeaderButton, Row } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
+import { HeaderButton } from "../ui/HeaderButton";
 import { RowVisibility } from "../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../ui/lists/VisibleKeyStore";
+import { Row } from "../ui/Row";
 
 export interface BlockedUserRowProps {
   readonly item: Contact;

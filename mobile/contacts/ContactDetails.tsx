@@ -1,12 +1,14 @@
-import type { ConversationSummary, ImRecipient } from "../../core/index";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../core/messages/recipient";
 import { useLocale } from "../i18n/LocaleContext";
-import {
-  useOrganizationDirectory,
-  useOrganizationFriendNames,
-} from "../product/folders/OrganizationProvider";
+import { useOrganizationDirectory } from "../product/folders/OrganizationProvider";
 import { OrganizationStatus } from "../product/folders/OrganizationStatus";
-import { Feedback, IconBadge, ProfileRow, Section } from "../ui/controls";
+import { useOrganizationFriendNames } from "../product/folders/useOrganizationFriendNames";
+import { Feedback } from "../ui/feedback/feedback";
+import { IconBadge } from "../ui/icons/IconBadge";
 import { useProduct } from "../ui/page/productContext";
+import { ProfileRow } from "../ui/Row";
+import { Section } from "../ui/Section";
 import { FavoriteRow } from "./kit/FavoriteRow";
 
 export interface ContactDetailsProps {

@@ -1,8 +1,9 @@
 import { StyleSheet, Text, View } from "react-native";
-import type { PeerRelationship } from "../../core/index";
+import type { PeerRelationship } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, useTheme } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
 import { useProduct } from "../ui/page/productContext";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface ContactHeadProps {
   readonly userId: string;

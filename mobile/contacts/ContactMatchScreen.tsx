@@ -1,11 +1,17 @@
 import { Keyboard, ScrollView, StyleSheet, Text, View } from "react-native";
-import type { User } from "../../core/index";
+import type { User } from "../../core/kernel/signInRecords";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Avatar, Feedback, Field, Header, s, useTheme } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { Avatar } from "../ui/Avatar";
+import { Field } from "../ui/Field";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
 import type { FriendRequestDraft, ProductRoute } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 type ContactMatchRoute = Extract<ProductRoute, { kind: "contact-match" }>;
 

@@ -1,7 +1,8 @@
 import { memo, type RefObject } from "react";
-import type { Contact } from "../../core/index";
+import type { Contact } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, Row } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
+import { Row } from "../ui/Row";
 
 export interface ContactRowProps {
   readonly contact: Contact;

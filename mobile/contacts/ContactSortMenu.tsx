@@ -1,8 +1,12 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
 import { DialogWindow } from "../ui/feedback/DialogWindow";
-import { MainHeaderIcon } from "../ui/MainHeader";
+import { MainHeaderIcon } from "../ui/icons/MainHeaderIcon";
+import { NativeIcon } from "../ui/icons/NativeIcon";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface ContactSortMenuProps {
   readonly visible: boolean;

@@ -1,9 +1,12 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { useCreateChatFolder } from "../product/folders/useFolderWriting";
-import { IconBadge, Row, Section, useTheme } from "../ui/controls";
+import { IconBadge } from "../ui/icons/IconBadge";
 import { UnreadBadge } from "../ui/icons/UnreadBadge";
 import { useProduct } from "../ui/page/productContext";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface ContactsHeaderProps {
   /** How many friends the list below holds; none while it shows no rows. */

@@ -1,19 +1,24 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
-import type { Contact } from "../../core/index";
+import type { Contact } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
-import {
-  useOrganizationDirectory,
-  useRememberDirectoryPage,
-} from "../product/folders/OrganizationProvider";
-import { Feedback, Header, HeaderButton, NativeIcon, s, useTheme } from "../ui/controls";
-import { createSearchDraft, ListSearchField } from "../ui/lists/SearchPanes";
+import { useOrganizationDirectory } from "../product/folders/OrganizationProvider";
+import { useRememberDirectoryPage } from "../product/folders/useRememberDirectoryPage";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
+import { HeaderButton } from "../ui/HeaderButton";
+import { MainHeaderIcon } from "../ui/icons/MainHeaderIcon";
+import { NativeIcon } from "../ui/icons/NativeIcon";
+import { ListSearchField } from "../ui/lists/SearchPanes";
+import { createSearchDraft } from "../ui/lists/searchDraft";
 import { usePage } from "../ui/lists/usePage";
-import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../ui/MainHeader";
+import { MainHeader, MainHeaderButton } from "../ui/MainHeader";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { ContactRow } from "./ContactRow";
 import { ContactSortMenu } from "./ContactSortMenu";
 import { DirectoryHeader, PickerHeader } from "./ContactsHeader";

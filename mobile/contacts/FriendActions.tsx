@@ -1,6 +1,7 @@
 import type { Ref } from "react";
 import { StyleSheet, View } from "react-native";
-import type { ConversationSummary, ImRecipient } from "../../core/index";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../core/messages/recipient";
 import { useLocale } from "../i18n/LocaleContext";
 import type { ContactRouteTarget } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";

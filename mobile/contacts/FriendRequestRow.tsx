@@ -1,15 +1,20 @@
 import { memo, type RefObject } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import {
-  type FriendApplication,
-  type FriendApplicationsRequest,
-  friendRequestDismissKey,
-  type RespondFriendApplicationInput,
-} from "../../core/index";
+import type {
+  FriendApplication,
+  FriendApplicationsRequest,
+  RespondFriendApplicationInput,
+} from "../../core/social/contacts/contacts";
+import { friendRequestDismissKey } from "../../core/social/workflows/requestBadge";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, type GlyphName, NativeIcon, Row, s, useTheme } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
+import type { GlyphName } from "../ui/icons/glyphs";
+import { NativeIcon } from "../ui/icons/NativeIcon";
 import { RowVisibility } from "../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../ui/lists/VisibleKeyStore";
+import { Row } from "../ui/Row";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { SwipeDeleteRow } from "./SwipeDeleteRow";
 
 export type RequestDirection = FriendApplicationsRequest["direction"];

@@ -1,20 +1,24 @@
 import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { View } from "react-native";
-import {
-  type FriendApplication,
-  type RespondFriendApplicationInput,
-  selectPageRows,
-} from "../../core/index";
+import { selectPageRows } from "../../core/kernel/PageIndex";
+import type {
+  FriendApplication,
+  RespondFriendApplicationInput,
+} from "../../core/social/contacts/contacts";
 import { useScrollDrags } from "../../platform/scrollDrags";
-import { Empty, Feedback, Header, SegmentedControl, s } from "../ui/controls";
+import { Empty } from "../ui/Empty";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
 import { PullToRefresh } from "../ui/lists/refresh";
 import { useRowVisibility } from "../ui/lists/rowVisibility";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
+import { SegmentedControl } from "../ui/SegmentedControl";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
 import {
   dismissKeyOf,
   type FriendRequestActions,

@@ -1,4 +1,5 @@
-import type { Locale, PeerRelationship } from "../../core/index";
+import type { Locale } from "../../core/i18n/locale";
+import type { PeerRelationship } from "../../core/social/contacts/contacts";
 import type { ProfileMenuItem } from "./kit/ProfileMoreMenu";
 
 export interface ContactMenuInput {

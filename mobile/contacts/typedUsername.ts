@@ -1,4 +1,4 @@
-import { UsernameSchema } from "../../core/index";
+import { UsernameSchema } from "../../core/kernel/signInRecords";
 
 /** The username that a typed text names, or undefined. People also write it the way it is shown, with an "@". */
 export function typedUsername(text: string): string | undefined {

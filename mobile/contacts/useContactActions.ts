@@ -1,6 +1,7 @@
-import type { ConversationSummary, ImRecipient } from "../../core/index";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../core/messages/recipient";
 import { useLocale } from "../i18n/LocaleContext";
-import { usePrompt } from "../ui/feedback/feedback";
+import { usePrompt } from "../ui/feedback/prompt";
 import type { ContactRouteTarget } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import type { useAction } from "../ui/page/useAction";

@@ -3,9 +3,9 @@ import {
   matchesPeerRelationshipChange,
   type PeerRelationship,
   type PeerRelationshipChange,
-  profilePreview,
-  readPeerProfile,
-} from "../../core/index";
+} from "../../core/social/contacts/contacts";
+import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
+import { readNativePeerProfile } from "../../core/social/workflows/profilePreviews";
 import { useLocale } from "../i18n/LocaleContext";
 import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
@@ -29,7 +29,7 @@ export function useContactRelationship(userId: string, onConfirmed: (change: Cha
   const { generation, contactsRevision, recoveryRevision } = snapshot;
   const [reloads, setReloads] = useState(0);
   const [state, setState] = useState<ReadState>(() => ({
-    relationship: profilePreview(session).peers.get(userId),
+    relationship: nativeProfilePreview(session).peers.get(userId),
     confirmed: false,
     problem: undefined,
   }));
@@ -43,7 +43,7 @@ export function useContactRelationship(userId: string, onConfirmed: (change: Cha
     const expected = pending.current;
     let isCurrent = true;
     const isWanted = () => isCurrent && pending.current === expected;
-    readPeerProfile(api, session, userId).then(
+    readNativePeerProfile(api, session, userId).then(
       (relationship) => {
         if (!isWanted()) return;
         if (relationship.isFriend) latest.current.unmarkDeletedFriend(userId);

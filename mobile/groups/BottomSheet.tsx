@@ -4,9 +4,10 @@ import { GestureDetector, GestureHandlerRootView } from "react-native-gesture-ha
 import Animated from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useLocale } from "../i18n/LocaleContext";
-import { MotionModal, useTheme } from "../ui/controls";
+import { MotionModal } from "../ui/feedback/MotionModal";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
+import { useTheme } from "../ui/theme/ThemeContext";
 import type { useSheetMotion } from "./useSheetMotion";
 
 export interface BottomSheetProps {

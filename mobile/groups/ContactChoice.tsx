@@ -1,13 +1,14 @@
 import { memo } from "react";
 import { View } from "react-native";
-import {
-  type Contact,
-  type InvitationSendStatus,
-  invitationShareResultLabel,
-} from "../../core/index";
+import { invitationShareResultLabel } from "../../core/i18n/messageTexts";
+import type { Contact } from "../../core/social/contacts/contacts";
+import type { InvitationSendStatus } from "../../core/social/workflows/shareGroupInvitation";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, errorText, Row, s } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
 import { CheckCircle } from "../ui/icons/CheckCircle";
+import { errorText } from "../ui/page/texts";
+import { Row } from "../ui/Row";
+import { s } from "../ui/theme/styles";
 
 export interface ContactChoiceProps {
   readonly contact: Contact;

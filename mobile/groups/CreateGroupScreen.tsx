@@ -1,15 +1,17 @@
 import { useCallback, useEffect, useState } from "react";
 import { Keyboard, ScrollView, View } from "react-native";
-import {
-  type Contact,
-  type ConversationSummary,
-  MAX_INITIAL_GROUP_FRIENDS,
-} from "../../core/index";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { Contact } from "../../core/social/contacts/contacts";
+import { MAX_INITIAL_GROUP_FRIENDS } from "../../core/social/createGroupInput";
 import { digest } from "../../platform/digest";
-import { Action, Feedback, Field, Header, s } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { Field } from "../ui/Field";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
 import { type GroupCreationRequest, resolveNativeGroupCreation } from "./creationReceipt";
 import { GroupContactPicker } from "./GroupContactPicker";
 

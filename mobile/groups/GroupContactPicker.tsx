@@ -1,22 +1,26 @@
 import { useCallback, useMemo, useState } from "react";
 import { Keyboard, ScrollView, StyleSheet, View } from "react-native";
+import type { Contact } from "../../core/social/contacts/contacts";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import {
-  type Contact,
   canSendFriendInvite,
   friendInvitationSelection,
-  type GroupDetails,
-  type InvitationSendStatus,
   sendFriendInvitations,
-} from "../../core/index";
+} from "../../core/social/workflows/friendInvitations";
+import type { InvitationSendStatus } from "../../core/social/workflows/shareGroupInvitation";
 import type { RenderContact } from "../contacts/kit/ContactLayer";
 import { IndexedContacts } from "../contacts/kit/IndexedContacts";
 import { useContactTitle } from "../contacts/kit/useContactTitle";
 import { useLocale } from "../i18n/LocaleContext";
-import { Feedback, Header, HeaderButton, useTheme } from "../ui/controls";
-import { createSearchDraft, ListSearchField } from "../ui/lists/SearchPanes";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
+import { HeaderButton } from "../ui/HeaderButton";
+import { ListSearchField } from "../ui/lists/SearchPanes";
+import { createSearchDraft } from "../ui/lists/searchDraft";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { BottomSheet } from "./BottomSheet";
 import { ContactChoice } from "./ContactChoice";
 import { PickedContact } from "./PickedContact";

@@ -1,8 +1,9 @@
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
-import type { GroupSummary } from "../../core/index";
+import type { GroupSummary } from "../../core/social/groupRecords";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, Row } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
+import { Row } from "../ui/Row";
 
 export interface GroupDirectoryRowProps {
   readonly item: GroupSummary;

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { canReadGroupMembers, type GroupDetails } from "../../core/index";
+import { canReadGroupMembers } from "../../core/social/groupPermissions";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import { useLocale } from "../i18n/LocaleContext";
-import { Feedback } from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
 import { useProduct } from "../ui/page/productContext";
 import { GroupContactPicker } from "./GroupContactPicker";
 

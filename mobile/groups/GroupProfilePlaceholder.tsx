@@ -1,7 +1,8 @@
 import { StyleSheet, Text, View } from "react-native";
 import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
-import { Avatar, useTheme } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
 import { decoration } from "../ui/theme/hidden";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface GroupProfilePlaceholderProps {
   readonly name: string;

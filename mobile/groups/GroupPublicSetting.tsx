@@ -1,14 +1,15 @@
 import { useCallback, useEffect, useState } from "react";
-import {
-  bilingual,
-  canManageGroup,
-  type GroupDetails,
-  type GroupVisibility,
-} from "../../core/index";
+import { bilingual } from "../../core/i18n/localizedText";
+import type { GroupVisibility } from "../../core/social/groupHistoryRecords";
+import { canManageGroup } from "../../core/social/groupPermissions";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Feedback, PreferenceSwitch, ProfileRow } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { Feedback } from "../ui/feedback/feedback";
+import { PreferenceSwitch } from "../ui/PreferenceSwitch";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { ProfileRow } from "../ui/Row";
 
 /** Lists a group in the directory of its server, or takes it out. Only who manages the group sees it. */
 export function GroupPublicSetting({ details }: { readonly details: GroupDetails }) {

@@ -1,8 +1,12 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { Contact, ContactTitle } from "../../core/index";
+import type { ContactTitle } from "../../core/social/contacts/contactIndex";
+import type { Contact } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
-import { Avatar, NativeIcon, s, useTheme } from "../ui/controls";
+import { Avatar } from "../ui/Avatar";
+import { NativeIcon } from "../ui/icons/NativeIcon";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface PickedContactProps {
   readonly contact: Contact;

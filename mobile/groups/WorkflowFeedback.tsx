@@ -1,6 +1,8 @@
-import { canManageGroup } from "../../core/index";
+import { canManageGroup } from "../../core/social/groupPermissions";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Empty, Feedback } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { Empty } from "../ui/Empty";
+import { Feedback } from "../ui/feedback/feedback";
 import { useProduct } from "../ui/page/productContext";
 import type { GroupPreparation } from "./useGroupPreparation";
 import { GroupOperationFeedback } from "./workflow/GroupOperationFeedback";

@@ -1,5 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { CoreError, type CreateGroupInput, type GroupSummary } from "../../core/index";
+import { CoreError } from "../../core/kernel/CoreError";
+import type { CreateGroupInput } from "../../core/social/createGroupInput";
+import type { GroupSummary } from "../../core/social/groupRecords";
 import type { GroupCreationReceipt } from "../ui/page/contracts";
 import { type GroupCreationRequest, resolveNativeGroupCreation } from "./creationReceipt";
 

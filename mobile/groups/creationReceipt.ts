@@ -1,10 +1,7 @@
-import {
-  CoreError,
-  type CreateGroupInput,
-  type GroupSummary,
-  isContentPublicationRefusal,
-  type SessionController,
-} from "../../core/index";
+import { CoreError, isContentPublicationRefusal } from "../../core/kernel/CoreError";
+import type { SessionController } from "../../core/session/SessionController";
+import type { CreateGroupInput } from "../../core/social/createGroupInput";
+import type { GroupSummary } from "../../core/social/groupRecords";
 import type { GroupCreationReceipt, ProductContextValue } from "../ui/page/contracts";
 
 export type GroupCreationRequest =

@@ -1,11 +1,12 @@
 import { expect, it } from "vitest";
-import type { GroupInfoDraft, GroupMemberPresence } from "../../core/index";
 import {
   GROUP_CREATED_AT,
   groupDetails,
   groupMember,
   OPERATION_ID,
 } from "../../core/social/groupFixtures";
+import type { GroupMemberPresence } from "../../core/social/groupMembers";
+import type { GroupInfoDraft } from "../../core/social/workflows/GroupManagementDrafts";
 import { settleNativeGroupInfo } from "./groupInfoSubmission";
 import {
   nativeGroupMemberPresence,

@@ -1,4 +1,4 @@
-import type { GroupInfoDraft } from "../../core/index";
+import type { GroupInfoDraft } from "../../core/social/workflows/GroupManagementDrafts";
 
 /** An edit of name and announcement on its way. */
 export interface GroupInfoSubmission {

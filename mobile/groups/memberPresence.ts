@@ -1,11 +1,8 @@
-import {
-  CoreError,
-  type GroupDetails,
-  type GroupMember,
-  type GroupMemberPresence,
-  groupManagementAllowed,
-  type TransferGroupOwnerInput,
-} from "../../core/index";
+import { CoreError } from "../../core/kernel/CoreError";
+import type { GroupMember, GroupMemberPresence } from "../../core/social/groupMembers";
+import type { TransferGroupOwnerInput } from "../../core/social/groupOperationInputs";
+import { groupManagementAllowed } from "../../core/social/groupPermissions";
+import type { GroupDetails } from "../../core/social/groupRecords";
 
 /** The one answer of a lookup of one user; fails when it is anything else. */
 export function nativeGroupMemberPresence(

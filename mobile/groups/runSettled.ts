@@ -1,5 +1,5 @@
 import type { RefObject } from "react";
-import type { GroupOperationRequest } from "../../core/index";
+import type { GroupOperationRequest } from "../../core/social/groupAdmission";
 import type { IsStillCurrent } from "./useGroupPreparation";
 import type { NativeGroupWorkflowHandle } from "./workflow/useNativeGroupWorkflow";
 

@@ -1,7 +1,8 @@
 import { useMemo } from "react";
-import { isGroupReadRaceError } from "../../core/index";
+import { isGroupReadRaceError } from "../../core/social/groupReadRaces";
 import { useHeld } from "../contacts/kit/useHeld";
-import { type PageLoader, usePage } from "../ui/lists/usePage";
+import type { PageLoader } from "../ui/lists/ListPager";
+import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
 import { useDelayedBusy } from "../ui/useDelayedBusy";

@@ -1,11 +1,7 @@
 import { createContext, use, useContext, useDeferredValue, useEffect, useState } from "react";
-import {
-  type AccountLanguage,
-  type Locale,
-  loadTranslations,
-  localeOf,
-  resolveAccountLanguage,
-} from "../../core";
+import { type Locale, localeOf } from "../../core/i18n/locale";
+import { loadTranslations } from "../../core/i18n/translationSource";
+import { type AccountLanguage, resolveAccountLanguage } from "../../core/kernel/languages";
 import { showPageLanguage } from "../../platform/pageLanguage";
 
 /** How long nothing is drawn because the texts of the first language are still on their way. */

@@ -1,10 +1,7 @@
-import type {
-  GroupManagementRequest,
-  ImClient,
-  ImClientEvent,
-  MessageReceptionReceipt,
-  OpenImLoader,
-} from "../../core";
+import type { MessageReceptionReceipt } from "../../core/notifications/MessageReceptionGate";
+import type { OpenImLoader } from "../../core/openim/library/library";
+import type { ImClient, ImClientEvent } from "../../core/session/state/ImClient";
+import type { GroupManagementRequest } from "../../core/social/groupOperationInputs";
 import { logout, recoverConnection } from "./connection";
 import * as conversations from "./conversations";
 import * as deletions from "./deletions";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { OpenImMessage } from "../../core";
+import type { OpenImMessage } from "../../core/openim/library/records";
 import { ClientFixture, rawConversation, rawText } from "./fixtures";
 
 const known = rawText("known", { seq: 10 });

@@ -1,12 +1,8 @@
-import {
-  type ConversationSummary,
-  type ImClientEvent,
-  isWireRecord,
-  receptionKey,
-  sameRecipient,
-  type WireRecord,
-  wireRecord,
-} from "../../core";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import { sameRecipient } from "../../core/messages/recipient";
+import { receptionKey } from "../../core/openim/messageRecords";
+import { isWireRecord, type WireRecord, wireRecord } from "../../core/openim/wireChecks";
+import type { ImClientEvent } from "../../core/session/state/ImClient";
 import { readHistoryPage } from "./history";
 import { recipientOf } from "./messages";
 import { receiveMessages } from "./reception";

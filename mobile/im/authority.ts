@@ -1,10 +1,10 @@
+import type { ChatMessage } from "../../core/messages/chatMessage";
 import {
   authorityRecentSequenceRanges,
   authoritySequenceRanges,
-  type ChatMessage,
-  type ImLoginRequest,
-  MessageAuthoritySession,
-} from "../../core";
+} from "../../core/openim/authorityUpdates";
+import { MessageAuthoritySession } from "../../core/openim/MessageAuthoritySession";
+import type { ImLoginRequest } from "../../core/session/state/ImClient";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";
 

@@ -1,11 +1,11 @@
 import {
-  type ClearedHistory,
   type ConversationTarget,
   isNotificationConversation,
-  isWireRecord,
   parseOpenImClearBoundaries,
   readConversationTarget,
-} from "../../core";
+} from "../../core/openim/conversationRecords";
+import { isWireRecord } from "../../core/openim/wireChecks";
+import type { ClearedHistory } from "../../core/session/state/ImClient";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";
 

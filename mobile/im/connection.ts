@@ -1,4 +1,6 @@
-import { LoginStatus, refusedOutcome, withDeadline } from "../../core";
+import { withDeadline } from "../../core/kernel/deadline";
+import { LoginStatus } from "../../core/openim/library/values";
+import { refusedOutcome } from "../../core/openim/wireChecks";
 import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
 
 /** Asks the library to look at its connection now. Progress follows as events. */

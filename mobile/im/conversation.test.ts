@@ -5,7 +5,7 @@ import {
   createReplyReference,
   type ImageMessage,
   type TextMessage,
-} from "../../core";
+} from "../../core/messages/chatMessage";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start, textOf } from "./peopleFixtures";
 

@@ -1,16 +1,13 @@
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../core/messages/recipient";
 import {
-  type ConversationSummary,
   conversationIdOf,
-  type ImRecipient,
   isNotificationConversation,
-  isWireRecord,
   readConversationRow,
   readConversationTarget,
-  receptionKey,
-  type WireRecord,
-  wireRecord,
-  wireText,
-} from "../../core";
+} from "../../core/openim/conversationRecords";
+import { receptionKey } from "../../core/openim/messageRecords";
+import { isWireRecord, type WireRecord, wireRecord, wireText } from "../../core/openim/wireChecks";
 import { readMissingBoundaries } from "./clearBoundaries";
 import { normalizeMessage, prepareQuotes } from "./messages";
 import type { AdapterCore } from "./state/AdapterCore";

@@ -1,9 +1,8 @@
 import {
   conversationIdOf,
   isNotificationConversation,
-  isWireRecord,
-  type WireRecord,
-} from "../../core";
+} from "../../core/openim/conversationRecords";
+import { isWireRecord, type WireRecord } from "../../core/openim/wireChecks";
 import type { ConversationRecordPage } from "./conversations";
 import type { AdapterCore } from "./state/AdapterCore";
 

@@ -1,24 +1,28 @@
+import { CoreError } from "../../core/kernel/CoreError";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../core/messages/recipient";
 import {
-  assertConversationReadCurrent,
-  type ConversationOptionsInput,
-  type ConversationSummary,
-  type ConversationsRequest,
-  CoreError,
   conversationIdOf,
   ImConversationOptionsSchema,
-  type ImRecipient,
   isConversationWith,
   isNotificationConversation,
-  isWireRecord,
-  MessageReceiveOptType,
   readConversationId,
-  refusedOutcome,
-  type SessionPage,
   sessionTypeFor,
+} from "../../core/openim/conversationRecords";
+import { MessageReceiveOptType } from "../../core/openim/library/values";
+import {
+  isWireRecord,
+  refusedOutcome,
   validateLimit,
   type WireRecord,
   wireRecord,
-} from "../../core";
+} from "../../core/openim/wireChecks";
+import { assertConversationReadCurrent } from "../../core/session/state/ConversationRevisions";
+import type {
+  ConversationOptionsInput,
+  ConversationsRequest,
+} from "../../core/session/state/ImClient";
+import type { SessionPage } from "../../core/session/state/SessionSnapshot";
 import { normalizeConversation, prepareConversationQuotes, recipientKey } from "./conversationRows";
 import { searchConversationPage } from "./conversationSearch";
 import type { AdapterCore } from "./state/AdapterCore";

@@ -1,10 +1,6 @@
-import {
-  type ClearedHistory,
-  ImDeleteMessageSchema,
-  type MessageKey,
-  parseOpenImDeletion,
-  sameRecipient,
-} from "../../core";
+import { sameRecipient } from "../../core/messages/recipient";
+import { ImDeleteMessageSchema, parseOpenImDeletion } from "../../core/openim/conversationRecords";
+import type { ClearedHistory, MessageKey } from "../../core/session/state/ImClient";
 import { readConversationClearBoundaries } from "./clearBoundaries";
 import { loadedRecipient, resolveConversation } from "./conversations";
 import { findRawMessage } from "./messages";

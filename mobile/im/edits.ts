@@ -1,16 +1,16 @@
+import { CoreError } from "../../core/kernel/CoreError";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { ImRecipient } from "../../core/messages/recipient";
+import type { OpenImMessage } from "../../core/openim/library/records";
+import { MESSAGE_EDIT_EXTENSION } from "../../core/openim/library/values";
 import {
-  type ChatMessage,
-  CoreError,
   confirmedTextEdit,
   editRejected,
-  type ImRecipient,
-  MESSAGE_EDIT_EXTENSION,
   messageEditCommand,
-  type OpenImMessage,
-  refusedOutcome,
-  type TextEditRequest,
   textEditRefusal,
-} from "../../core";
+} from "../../core/openim/messageEdits";
+import { refusedOutcome } from "../../core/openim/wireChecks";
+import type { TextEditRequest } from "../../core/session/state/textEditJournal";
 import { getGroupDetails } from "./groups/groups";
 import { findRawMessage } from "./messages";
 import type { AdapterCore } from "./state/AdapterCore";

@@ -1,14 +1,9 @@
-import {
-  createAccountScope,
-  type ImClientEvent,
-  type ImLoginRequest,
-  MessageType,
-  type OpenImConversation,
-  type OpenImEventName,
-  type OpenImLibrary,
-  type OpenImMessage,
-  SessionType,
-} from "../../core";
+import { createAccountScope } from "../../core/kernel/accountScope";
+import type { OpenImEventName } from "../../core/openim/library/events";
+import type { OpenImLibrary } from "../../core/openim/library/library";
+import type { OpenImConversation, OpenImMessage } from "../../core/openim/library/records";
+import { MessageType, SessionType } from "../../core/openim/library/values";
+import type { ImClientEvent, ImLoginRequest } from "../../core/session/state/ImClient";
 import { NativeImClient } from "./NativeImClient";
 import type { AdapterDevice } from "./state/AdapterCore";
 

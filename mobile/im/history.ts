@@ -1,23 +1,22 @@
+import { CoreError } from "../../core/kernel/CoreError";
+import { withDeadline } from "../../core/kernel/deadline";
 import {
-  authoritativeMessageUpdates,
   type ChatMessage,
-  CoreError,
   normalizeMessage as checkedMessage,
+} from "../../core/messages/chatMessage";
+import type { MessageWindowRequest } from "../../core/messages/pinRecords";
+import { authoritativeMessageUpdates } from "../../core/openim/authorityUpdates";
+import type { OpenImHistoryPage } from "../../core/openim/library/calls";
+import { SessionType, ViewType } from "../../core/openim/library/values";
+import {
   type HistoryCursorRow,
-  type HistoryRequest,
-  type MessageWindow,
-  type MessageWindowRequest,
-  type OpenImHistoryPage,
   oldestRow,
   readCursorRow,
   readOpenImMessageWindow,
-  type SessionPage,
-  SessionType,
-  ViewType,
-  validateLimit,
-  wireRecord,
-  withDeadline,
-} from "../../core";
+} from "../../core/openim/messageWindows";
+import { validateLimit, wireRecord } from "../../core/openim/wireChecks";
+import type { HistoryRequest, MessageWindow } from "../../core/session/state/ImClient";
+import type { SessionPage } from "../../core/session/state/SessionSnapshot";
 import {
   keepFailedText,
   normalizeMessage,

@@ -1,4 +1,6 @@
-import type { ImClientEvent, MessageRevocation, OpenImEventName } from "../../core";
+import type { MessageRevocation } from "../../core/messages/MessageRevocationRegistry";
+import type { OpenImEventName } from "../../core/openim/library/events";
+import type { ImClientEvent } from "../../core/session/state/ImClient";
 import { receiveDeletedMessage } from "./deletions";
 import { noticeFriendApplication, noticeGroupApplication } from "./groups/applicationNotices";
 import { receiveConversations, receiveDelivery } from "./reception";

@@ -1,4 +1,6 @@
-import { type ImLoginRequest, LogLevel, type OpenImLibrary } from "../../core";
+import type { OpenImLibrary } from "../../core/openim/library/library";
+import { LogLevel } from "../../core/openim/library/values";
+import type { ImLoginRequest } from "../../core/session/state/ImClient";
 import { createAuthority } from "./authority";
 import { recoverConnection } from "./connection";
 import { bindLibraryEvents } from "./libraryEvents";

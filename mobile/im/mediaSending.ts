@@ -1,24 +1,24 @@
+import type { PrivateAttachmentReference } from "../../core/messages/attachments";
 import {
   type AttachmentMessage,
   AttachmentMessageSchema,
   type ChatMessage,
   type ImageMessage,
   ImageMessageSchema,
-  type ImRecipient,
-  type OpenImMessage,
-  type PrivateAttachmentReference,
-  type PrivateImageReference,
+} from "../../core/messages/chatMessage";
+import type { PrivateImageReference } from "../../core/messages/images";
+import {
   type PrivateMediaContext,
   privateAttachmentExtension,
   privateImageExtension,
-  type SendAttachmentInput,
-  type SendImageInput,
   samePrivateAttachmentReference,
   samePrivateImageReference,
-  sameRecipient,
   validatePrivateAttachmentReference,
   validatePrivateImageReference,
-} from "../../core";
+} from "../../core/messages/mediaPayloads";
+import { type ImRecipient, sameRecipient } from "../../core/messages/recipient";
+import type { OpenImMessage } from "../../core/openim/library/records";
+import type { SendAttachmentInput, SendImageInput } from "../../core/session/state/ImClient";
 import { findRawMessage, normalizeMessage } from "./messages";
 import {
   createdRecord,

@@ -1,24 +1,29 @@
 import {
   type ChatMessage,
   createReplyReference,
-  type FoundMessage,
-  type ImRecipient,
-  isWireRecord,
-  MessageType,
+  type TextMessage,
+} from "../../core/messages/chatMessage";
+import { type ImRecipient, sameRecipient } from "../../core/messages/recipient";
+import {
+  type ReplyReference,
+  ReplyReferenceSchema,
+  sameReplyReference,
+} from "../../core/messages/replyReference";
+import type { OpenImMessage } from "../../core/openim/library/records";
+import { MessageType } from "../../core/openim/library/values";
+import {
   messageRecipient,
-  type OpenImMessage,
+  readMessage,
+  receptionKey,
+  textRecord,
+} from "../../core/openim/messageRecords";
+import {
+  type FoundMessage,
   type QuoteLookup,
   quoteLookup,
   quoteLookupResult,
-  type ReplyReference,
-  ReplyReferenceSchema,
-  readMessage,
-  receptionKey,
-  sameRecipient,
-  sameReplyReference,
-  type TextMessage,
-  textRecord,
-} from "../../core";
+} from "../../core/openim/quotes";
+import { isWireRecord } from "../../core/openim/wireChecks";
 import type { AdapterCore } from "./state/AdapterCore";
 
 export interface NormalizeOptions {

@@ -1,5 +1,9 @@
 import { expect, it } from "vitest";
-import { applyHistoryPlacement, type ChatMessage, mergeSessionHistory } from "../../core";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import {
+  applyHistoryPlacement,
+  mergeSessionHistory,
+} from "../../core/messages/history/sessionHistory";
 import {
   createNativeHistoryWorker,
   type PlannerRow,

@@ -1,10 +1,8 @@
-import {
-  type ChatMessage,
-  type HistoryWorker,
-  hasHistoryRowIndex,
-  historyInsertionIndex,
-  historyPageDirection,
-} from "../../core";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { HistoryWorker } from "../../core/messages/history/HistoryWorker";
+import { historyInsertionIndex } from "../../core/messages/history/historyOrder";
+import { historyPageDirection } from "../../core/messages/history/historyPageOrder";
+import { hasHistoryRowIndex } from "../../core/messages/history/sessionHistory";
 
 /** What a planner needs to know of a message: sent time, scope, chat, client id, server id. */
 export type PlannerRow = [number, string, string, string, string | null];

@@ -1,12 +1,10 @@
-import type {
-  ApiClient,
-  AuthSession,
-  ChatMessage,
-  InstanceDescriptor,
-  SessionSnapshot,
-} from "../../core";
 import { createApiClient } from "../../core/api/apiClient";
+import type { ApiClient } from "../../core/api/contract";
+import type { InstanceDescriptor } from "../../core/kernel/instance";
+import type { AuthSession } from "../../core/kernel/signInRecords";
+import type { ChatMessage } from "../../core/messages/chatMessage";
 import { SessionController } from "../../core/session/SessionController";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { MemoryGroupJoinJournal } from "../../core/session/testing/MemoryGroupJoinJournal";
 import { MemoryTextEditJournal } from "../../core/session/testing/MemoryTextEditJournal";
 import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../../e2e/testService";

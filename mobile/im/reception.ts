@@ -1,12 +1,8 @@
-import {
-  type ChatMessage,
-  type ClearedHistory,
-  isNotificationConversation,
-  isWireRecord,
-  SessionType,
-  type WireRecord,
-  wireRecord,
-} from "../../core";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import { isNotificationConversation } from "../../core/openim/conversationRecords";
+import { SessionType } from "../../core/openim/library/values";
+import { isWireRecord, type WireRecord, wireRecord } from "../../core/openim/wireChecks";
+import type { ClearedHistory } from "../../core/session/state/ImClient";
 import { prepareConversationQuotes } from "./conversationRows";
 import { identifiedRows, readRow, resolveConversation } from "./conversations";
 import {

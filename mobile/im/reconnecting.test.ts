@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { TextMessage } from "../../core";
+import type { TextMessage } from "../../core/messages/chatMessage";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start, textOf } from "./peopleFixtures";
 

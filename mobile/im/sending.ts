@@ -1,26 +1,20 @@
-import {
-  type AttachmentMessage,
-  type ChatMessage,
-  type ImageMessage,
-  type ImRecipient,
-  type MessageKey,
-  MessageStatus,
-  MessageType,
-  type OpenImMessage,
-  openImMentionParams,
-  parseOpenImAtText,
-  readMaxSequence,
-  readOpenImMessageWindow,
-  refusedOutcome,
-  type SendTextInput,
-  sameGroupMentions,
-  sameRecipient,
-  sameReplyReference,
-  sessionTypeFor,
-  type TextMessage,
-  wireRecord,
-  wireText,
-} from "../../core";
+import type {
+  AttachmentMessage,
+  ChatMessage,
+  ImageMessage,
+  TextMessage,
+} from "../../core/messages/chatMessage";
+import { sameGroupMentions } from "../../core/messages/mentionRecords";
+import { openImMentionParams, parseOpenImAtText } from "../../core/messages/mentionText";
+import { type ImRecipient, sameRecipient } from "../../core/messages/recipient";
+import { sameReplyReference } from "../../core/messages/replyReference";
+import { readMaxSequence } from "../../core/openim/authorityUpdates";
+import { sessionTypeFor } from "../../core/openim/conversationRecords";
+import type { OpenImMessage } from "../../core/openim/library/records";
+import { MessageStatus, MessageType } from "../../core/openim/library/values";
+import { readOpenImMessageWindow } from "../../core/openim/messageWindows";
+import { refusedOutcome, wireRecord, wireText } from "../../core/openim/wireChecks";
+import type { MessageKey, SendTextInput } from "../../core/session/state/ImClient";
 import { findRawMessage, normalizeMessage, prepareQuotes, quoteSource } from "./messages";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";

@@ -1,9 +1,11 @@
 import { deviceFacts } from "../../platform/deviceFacts";
 import { systemSettings } from "../../platform/systemSettings";
 import { useLocale } from "../i18n/LocaleContext";
-import { Feedback, IconBadge, Row } from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
+import { IconBadge } from "../ui/icons/IconBadge";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { Row } from "../ui/Row";
 import { asksForAutostart, openNotificationGuideSettings } from "./guideSettings";
 
 const { phone } = deviceFacts;

@@ -1,9 +1,11 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { NativeIcon, s, useTheme } from "../ui/controls";
+import { NativeIcon } from "../ui/icons/NativeIcon";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
 import { useProduct } from "../ui/page/productContext";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { useBackgroundPowerState } from "./background/useBackgroundPowerState";
 import { explainsBackgroundDelivery } from "./notificationBuild";
 

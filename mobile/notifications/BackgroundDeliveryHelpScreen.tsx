@@ -1,10 +1,15 @@
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { systemSettings } from "../../platform/systemSettings";
 import { useLocale } from "../i18n/LocaleContext";
-import { Feedback, Header, Row, Section, s, useTheme } from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { useBackgroundPowerState } from "./background/useBackgroundPowerState";
 import { explainsBackgroundDelivery } from "./notificationBuild";
 

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type ConversationSummary, createAccountScope, type TextMessage } from "../../core";
+import { createAccountScope } from "../../core/kernel/accountScope";
+import type { TextMessage } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { FakePhone, preferences, SignedIn, scope } from "./notificationFixtures";
 
 beforeEach(() => {

@@ -1,4 +1,5 @@
-import { findSnapshotConversation, selectMutedConversationKey } from "../../core";
+import { selectMutedConversationKey } from "../../core/messages/chats/mutedConversationKey";
+import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import { type InputStep, InputSteps, sameInputs } from "../../lib/InputSteps";
 import type {
   DeviceNotification,

@@ -1,4 +1,4 @@
-import type { SessionController } from "../../core";
+import type { SessionController } from "../../core/session/SessionController";
 import type { AppStateDoor } from "../../platform/doors";
 import type { NotificationsDoor } from "../../platform/notificationsDoor";
 import type {

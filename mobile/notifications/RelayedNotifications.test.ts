@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { RelayEnvelope } from "../../core";
+import type { RelayEnvelope } from "../../core/api/relayRecords";
 import { DEFAULT_TAP } from "../../platform/notificationsDoor";
 import type { NotificationRelayAuthorization } from "./messages/relayAuthorization";
 import { SignedIn, scope } from "./notificationFixtures";

@@ -1,4 +1,4 @@
-import type { BrowserApplicationTarget } from "../../core";
+import type { BrowserApplicationTarget } from "../../core/api/presenceRecords";
 import type { DeviceNotification, NotificationTap } from "../../platform/notificationsDoor";
 import type {
   MessageNotificationsDevice,

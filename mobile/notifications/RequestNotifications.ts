@@ -1,4 +1,6 @@
-import { localize, resolveAccountLanguage, translate } from "../../core";
+import { localize } from "../../core/i18n/localize";
+import { translate } from "../../core/i18n/localizedText";
+import { resolveAccountLanguage } from "../../core/kernel/languages";
 import { jsonKey } from "../../lib/jsonKey";
 import { DEFAULT_TAP, type NotificationTap } from "../../platform/notificationsDoor";
 import type { ApplicationReceipt } from "../im/state/MessageReceptionSource";

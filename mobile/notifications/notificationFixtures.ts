@@ -1,12 +1,10 @@
-import {
-  type AccountPreferences,
-  type ConversationSummary,
-  createAccountScope,
-  type MessageReceptionReceipt,
-  type SessionController,
-  type SessionSnapshot,
-  type TextMessage,
-} from "../../core";
+import type { AccountPreferences } from "../../core/api/accountRecords";
+import { createAccountScope } from "../../core/kernel/accountScope";
+import type { TextMessage } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { MessageReceptionReceipt } from "../../core/notifications/MessageReceptionGate";
+import type { SessionController } from "../../core/session/SessionController";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import {
   DEFAULT_TAP,
   type NewNotification,

@@ -1,4 +1,4 @@
-import { withDeadline } from "../../core";
+import { withDeadline } from "../../core/kernel/deadline";
 import type { SecureStoreDoor } from "../../platform/doors";
 import type { BackgroundRelayCleanup } from "./relay/BackgroundRelayCleanup";
 import { LEDGER_KEY } from "./relay/storedLedger";

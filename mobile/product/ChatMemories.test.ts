@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { type ConversationSummary, createReplyReference } from "../../core";
+import { createReplyReference } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp } from "../im/peopleFixtures";
 import { ChatMemories } from "./ChatMemories";

@@ -1,10 +1,7 @@
-import {
-  type ConversationSummary,
-  readGroupProfile,
-  type SessionController,
-  type SessionPhase,
-  type SessionSnapshot,
-} from "../../core/index";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { SessionController } from "../../core/session/SessionController";
+import type { SessionPhase, SessionSnapshot } from "../../core/session/state/SessionSnapshot";
+import { readNativeGroupProfile } from "../../core/social/workflows/profilePreviews";
 import type { AppStateDoor } from "../../platform/doors";
 import type { ChatMemory } from "../chat/state/ChatMemory";
 import {
@@ -94,7 +91,7 @@ export class ChatMemories {
     if (recipient.kind !== "group" || !this.#canRead(phase)) return;
     this.of(id).entryGroup = {
       owner: JSON.stringify([id, generation, groupsRevision, recoveryRevision]),
-      read: readGroupProfile(session, recipient.id).catch(() => undefined),
+      read: readNativeGroupProfile(session, recipient.id).catch(() => undefined),
     };
   }
 

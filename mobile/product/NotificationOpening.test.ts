@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { createAccountScope } from "../../core";
+import { createAccountScope } from "../../core/kernel/accountScope";
 import type { NavigationAction, NotificationChat } from "../ui/page/contracts";
 import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
 

@@ -1,4 +1,6 @@
-import type { ConversationSummary, SessionController, SessionSnapshot } from "../../core/index";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { SessionController } from "../../core/session/SessionController";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import type { NotificationChat, ProductContextValue } from "../ui/page/contracts";
 import type { NavigationStore } from "./NavigationStore";
 

@@ -3,14 +3,15 @@ import { Keyboard, type LayoutChangeEvent, StyleSheet, View } from "react-native
 import { GestureDetector } from "react-native-gesture-handler";
 import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { canBrowseCachedHistory, isRtlLanguage } from "../../core/index";
+import { isRtlLanguage } from "../../core/kernel/languages";
+import { canBrowseCachedHistory } from "../../core/session/chat/cachedHistory";
 import { whenIdle } from "../../platform/idle";
 import { MessageForwardSheet } from "../chat/actions/MessageForwardSheet";
 import { ForwardSheet } from "../chat/media/view/ForwardSheet";
 import { NativeGroupWorkflowProvider } from "../groups/workflow/NativeGroupWorkflowProvider";
 import { LocaleContext, usePageLanguage } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
-import { AvatarProvider } from "../ui/Avatar";
+import { AvatarProvider } from "../ui/AvatarProvider";
 import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../ui/GlassTabBar";
 import { PresenceProvider } from "../ui/PresenceProvider";
 import type { GroupCreationReceipt, ProductAppProps, Tab } from "../ui/page/contracts";

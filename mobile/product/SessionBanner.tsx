@@ -1,8 +1,9 @@
-import type { SessionSnapshot } from "../../core";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { jsonKey } from "../../lib/jsonKey";
 import { useLocale } from "../i18n/LocaleContext";
-import { errorText, Feedback } from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
 import type { SessionFailure } from "../ui/page/contracts";
+import { errorText } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
 
 export interface SessionFeedbackProps {

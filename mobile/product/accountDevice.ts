@@ -1,9 +1,7 @@
-import {
-  type ApiClient,
-  createSyncTiming,
-  type OpenImLibrary,
-  SessionController,
-} from "../../core";
+import type { ApiClient } from "../../core/api/contract";
+import type { OpenImLibrary } from "../../core/openim/library/library";
+import { createSyncTiming } from "../../core/openim/syncTiming";
+import { SessionController } from "../../core/session/SessionController";
 import { apiFetch } from "../../platform/apiFetch";
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";

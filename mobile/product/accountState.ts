@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from "react";
-import { selectUnreadExcludingUsers, snapshotUnreadCount } from "../../core/index";
+import { snapshotUnreadCount } from "../../core/messages/chats/snapshotConversations";
+import { selectUnreadExcludingUsers } from "../../core/messages/chats/unreadCounts";
 import { useLoadedLanguage, useLocale } from "../i18n/LocaleContext";
 import type { ProductAppProps, ProductContextValue } from "../ui/page/contracts";
 import { useStore } from "../ui/page/useStore";

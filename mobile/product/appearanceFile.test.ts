@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { type Appearance, DEFAULT_APPEARANCE } from "../../core";
+import { type Appearance, DEFAULT_APPEARANCE } from "../../core/kernel/appearance";
 import { readAppearance, writeAppearance } from "./appearanceFile";
 
 function filesWith(text?: string) {

@@ -1,4 +1,4 @@
-import { type Appearance, DEFAULT_APPEARANCE, parseAppearance } from "../../core";
+import { type Appearance, DEFAULT_APPEARANCE, parseAppearance } from "../../core/kernel/appearance";
 import type { FilesDoor } from "../../platform/doors";
 
 type AppearanceFiles = Pick<FilesDoor, "documentDirectory" | "readText" | "writeText">;

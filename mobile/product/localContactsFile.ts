@@ -1,7 +1,5 @@
 import type { DigestDoor, FilesDoor } from "../../platform/doors";
 
-export { countPendingIncomingFriendRequests, friendRequestDismissKey } from "../../core/index";
-
 /** What an account remembers on this device about its contacts, the oldest entries first. */
 export interface ContactLocalState {
   readonly deletedFriends: readonly string[];

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { ConversationSummary } from "../../core";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import type { NavigationAction, NavigationState, ProductRoute, Tab } from "../ui/page/contracts";
 import { NavigationStore } from "./NavigationStore";
 import { initialNavigation, navigate, pageLayers, showsTabBar } from "./navigation";

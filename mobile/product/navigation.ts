@@ -6,13 +6,6 @@ import type {
   Tab,
 } from "../ui/page/contracts";
 
-export type {
-  NavigationAction,
-  NavigationState,
-  PageEntry,
-  PageMotion,
-} from "../ui/page/contracts";
-
 /** From left to right; a step to the right is a step forward. */
 export const TABS = ["chats", "contacts", "settings"] as const satisfies readonly Tab[];
 

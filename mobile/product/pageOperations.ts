@@ -1,10 +1,10 @@
+import type { ApiClient } from "../../core/api/contract";
+import type { SessionController } from "../../core/session/SessionController";
 import {
-  type ApiClient,
-  readAccountProfile,
-  readGroupProfile,
-  readPeerProfile,
-  type SessionController,
-} from "../../core/index";
+  readNativeAccountProfile,
+  readNativeGroupProfile,
+  readNativePeerProfile,
+} from "../../core/social/workflows/profilePreviews";
 import type { ProductContextValue, ProductRoute } from "../ui/page/contracts";
 import type { ChatMemories } from "./ChatMemories";
 import type { NavigationStore } from "./NavigationStore";
@@ -76,10 +76,10 @@ function warmProfile(
   // The page reads again what could not be read here.
   const ignore = () => undefined;
   if ("groupId" in route && route.groupId !== undefined) {
-    readGroupProfile(session, route.groupId).catch(ignore);
+    readNativeGroupProfile(session, route.groupId).catch(ignore);
   } else if (route.kind === "contact") {
-    readPeerProfile(api, session, route.contact.userId).catch(ignore);
+    readNativePeerProfile(api, session, route.contact.userId).catch(ignore);
   } else if (route.kind === "profile") {
-    readAccountProfile(api, session).catch(ignore);
+    readNativeAccountProfile(api, session).catch(ignore);
   }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { ChatMessage, SessionSnapshot } from "../../core";
+import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { subscribeAndroidSessionView } from "./snapshotFeed";
 
 const first: SessionSnapshot = {

@@ -1,4 +1,5 @@
-import type { SessionController, SessionSnapshot } from "../../core";
+import type { SessionController } from "../../core/session/SessionController";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 
 const GATHERING_MS = 200;
 

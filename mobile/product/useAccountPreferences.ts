@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
-import type { AccountPreferences, ApiClient, SessionSnapshot } from "../../core/index";
+import type { AccountPreferences } from "../../core/api/accountRecords";
+import type { ApiClient } from "../../core/api/contract";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { useLatest } from "../ui/page/useLatest";
 
 interface LoadedPreferences {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
+import type { SessionController } from "../../core/session/SessionController";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import {
   type FriendRequestBadgeState,
   readPendingFriendRequestKeys,
-  type SessionController,
-  type SessionSnapshot,
   updateFriendRequestBadge,
   visibleFriendRequestCount,
-} from "../../core/index";
+} from "../../core/social/workflows/requestBadge";
 import { appState } from "../../platform/appState";
 
 /** How many friend requests wait for an answer. */

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useState } from "react";
-import { findSnapshotConversation } from "../../core/index";
+import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import type { MessageNotificationsInput } from "../notifications/MessageNotificationsInput";
 import type { RelayNotifications } from "../notifications/relay/RemoteNotifications";
 import { useBackgroundOnline } from "../notifications/useBackgroundOnline";

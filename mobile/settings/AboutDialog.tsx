@@ -1,8 +1,11 @@
 import { StyleSheet, Text, View } from "react-native";
-import { bilingual, type LocalizedText, renderLocalizedText } from "../../core/index";
+import type { LocalizedText } from "../../core/i18n/localize";
+import { bilingual, renderLocalizedText } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, FeedbackCard, useTheme } from "../ui/controls";
+import { Action } from "../ui/Action";
 import { DialogWindow } from "../ui/feedback/DialogWindow";
+import { FeedbackCard } from "../ui/feedback/FeedbackCard";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface AboutDialogProps {
   readonly visible: boolean;

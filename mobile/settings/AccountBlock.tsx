@@ -1,8 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { User } from "../../core/index";
+import type { User } from "../../core/kernel/signInRecords";
 import { ProfileAvatar } from "../contacts/kit/ProfileAvatar";
 import { useLocale } from "../i18n/LocaleContext";
-import { s, useTheme } from "../ui/controls";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface AccountBlockProps {
   readonly user: User;

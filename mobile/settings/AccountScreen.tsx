@@ -2,19 +2,17 @@ import { useEffect, useEffectEvent } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { ProfileAvatar } from "../contacts/kit/ProfileAvatar";
 import { useLocale } from "../i18n/LocaleContext";
-import {
-  Feedback,
-  Header,
-  IconBadge,
-  PHASE_LABELS,
-  Row,
-  Section,
-  s,
-  useTheme,
-} from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
+import { IconBadge } from "../ui/icons/IconBadge";
 import { useProduct } from "../ui/page/productContext";
+import { PHASE_LABELS } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { ServerRow } from "./ServerRow";
 import { useConfirmLogout } from "./useConfirmLogout";
 

@@ -1,10 +1,15 @@
 import { useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { ConnectionTiming, SessionController } from "../../core/index";
+import type { SessionController } from "../../core/session/SessionController";
+import type { ConnectionTiming } from "../../core/session/state/connectionTiming";
 import { useLocale } from "../i18n/LocaleContext";
 import { initialSyncDiagnosticText, recoveryDiagnosticText } from "../shell/device/clock";
-import { IconBadge, Row, Section, s, useTheme } from "../ui/controls";
+import { IconBadge } from "../ui/icons/IconBadge";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 interface Timings {
   /** Of the first synchronisation after the sign-in. */

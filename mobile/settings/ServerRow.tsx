@@ -1,5 +1,6 @@
-import { IconBadge, Row } from "../ui/controls";
+import { IconBadge } from "../ui/icons/IconBadge";
 import type { ProductContextValue } from "../ui/page/contracts";
+import { Row } from "../ui/Row";
 
 export interface ServerRowProps {
   readonly name: string;

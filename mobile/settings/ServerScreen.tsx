@@ -1,10 +1,16 @@
 import { ScrollView, View } from "react-native";
-import type { SessionPhase } from "../../core/index";
+import type { SessionPhase } from "../../core/session/state/SessionSnapshot";
 import { useLocale } from "../i18n/LocaleContext";
-import { Feedback, Header, IconBadge, PHASE_LABELS, Row, Section, s } from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
+import { Header } from "../ui/Header";
+import { IconBadge } from "../ui/icons/IconBadge";
 import { useProduct } from "../ui/page/productContext";
+import { PHASE_LABELS } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
 import { ConnectionDiagnostics } from "./ConnectionDiagnostics";
 
 const RECOVERABLE: ReadonlySet<SessionPhase> = new Set(["ready", "reconnecting", "syncing"]);

@@ -1,24 +1,29 @@
 import { memo, useEffect, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import {
-  type ApiClient,
-  type InstanceDescriptor,
-  profilePreview,
-  readAccountProfile,
-  type User,
-} from "../../core/index";
+import type { ApiClient } from "../../core/api/contract";
+import type { InstanceDescriptor } from "../../core/kernel/instance";
+import type { User } from "../../core/kernel/signInRecords";
+import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
+import { readNativeAccountProfile } from "../../core/social/workflows/profilePreviews";
 import { deviceFacts } from "../../platform/deviceFacts";
 import { useLocale } from "../i18n/LocaleContext";
 import { BackgroundDeliveryBanner } from "../notifications/BackgroundDeliveryBanner";
 import { StoreUpdateSettingsRow } from "../product/updates/StoreUpdate";
 import { updateStore } from "../product/updates/updateStore";
-import { Feedback, IconBadge, NativeIcon, Row, Section, s, useTheme } from "../ui/controls";
+import { Feedback } from "../ui/feedback/feedback";
+import { IconBadge } from "../ui/icons/IconBadge";
+import { MainHeaderIcon } from "../ui/icons/MainHeaderIcon";
+import { NativeIcon } from "../ui/icons/NativeIcon";
 import { ClientPrivacyLink } from "../ui/links";
-import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../ui/MainHeader";
+import { MainHeader, MainHeaderButton } from "../ui/MainHeader";
 import type { ProductContextValue } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
+import { Row } from "../ui/Row";
+import { Section } from "../ui/Section";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { AboutDialog } from "./AboutDialog";
 import { AccountBlock } from "./AccountBlock";
 import { ServerRow } from "./ServerRow";
@@ -34,9 +39,9 @@ export function SettingsScreen({ bottomInset = 0 }: { readonly bottomInset?: num
   // Read ahead, so that the profile opens complete.
   // Once for every login.
   useEffect(() => {
-    if (!active || !ready || profilePreview(session).profile) return;
+    if (!active || !ready || nativeProfilePreview(session).profile) return;
     // The profile page reads again and tells what is wrong.
-    readAccountProfile(api, session).catch(() => undefined);
+    readNativeAccountProfile(api, session).catch(() => undefined);
   }, [api, session, active, ready, generation]);
 
   const latest = useLatest({ push: product.push, confirmLogout: useConfirmLogout() });

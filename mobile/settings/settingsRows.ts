@@ -1,12 +1,8 @@
-import {
-  type AccountPreferences,
-  APPEARANCE_THEMES,
-  type Appearance,
-  COLOR_SCHEMES,
-  LANGUAGE_NAMES,
-  type Locale,
-} from "../../core/index";
-import type { GlyphName } from "../ui/controls";
+import type { AccountPreferences } from "../../core/api/accountRecords";
+import type { Locale } from "../../core/i18n/locale";
+import { APPEARANCE_THEMES, type Appearance, COLOR_SCHEMES } from "../../core/kernel/appearance";
+import { LANGUAGE_NAMES } from "../../core/kernel/languages";
+import type { GlyphName } from "../ui/icons/glyphs";
 import type { ProductRoute } from "../ui/page/contracts";
 
 export interface SettingsRow {

@@ -1,5 +1,5 @@
 import { useLocale } from "../i18n/LocaleContext";
-import { usePrompt } from "../ui/feedback/feedback";
+import { usePrompt } from "../ui/feedback/prompt";
 import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
 import { createLogoutConfirmation } from "./logoutConfirmation";

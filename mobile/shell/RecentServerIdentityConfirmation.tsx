@@ -1,7 +1,8 @@
 import { StyleSheet, Text, View } from "react-native";
-import type { RecentServer } from "../../core";
+import type { RecentServer } from "../../core/kernel/recentServers";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, useTheme } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface RecentServerIdentityConfirmationProps {
   readonly previous: RecentServer;

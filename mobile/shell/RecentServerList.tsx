@@ -1,7 +1,10 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { RecentServer } from "../../core";
+import type { RecentServer } from "../../core/kernel/recentServers";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, NativeIcon, s, useTheme } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { NativeIcon } from "../ui/icons/NativeIcon";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import type { RecentServerView } from "./account/RecentServerHistory";
 
 export interface RecentServerListProps {

@@ -1,7 +1,8 @@
 import { useEffect, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { s, useTheme } from "../ui/controls";
+import { s } from "../ui/theme/styles";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { Logo } from "./SignInIntro";
 
 const QUIET_MS = 250;

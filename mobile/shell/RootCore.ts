@@ -1,11 +1,8 @@
-import {
-  type ApiClient,
-  type Appearance,
-  type RecentServer,
-  type SessionController,
-  type SessionRevocationCapture,
-  withDeadline,
-} from "../../core";
+import type { ApiClient, SessionRevocationCapture } from "../../core/api/contract";
+import type { Appearance } from "../../core/kernel/appearance";
+import { withDeadline } from "../../core/kernel/deadline";
+import type { RecentServer } from "../../core/kernel/recentServers";
+import type { SessionController } from "../../core/session/SessionController";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
 import type { RemotePushSession } from "../notifications/push/remotePushSession";

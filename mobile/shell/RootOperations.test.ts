@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { productErrorMessage } from "../../core";
+import { productErrorMessage } from "../../core/i18n/failureTexts";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import { publishPolicy } from "../../server/home/safety";
 import { revokeSession } from "../../server/home/sessions";

@@ -1,4 +1,7 @@
-import type { Appearance, RecentServer, SessionSnapshot, User } from "../../core";
+import type { Appearance } from "../../core/kernel/appearance";
+import type { RecentServer } from "../../core/kernel/recentServers";
+import type { User } from "../../core/kernel/signInRecords";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import type { RelayParts } from "../notifications/relay/relayParts";
 import type { SelectedServer } from "../ui/page/contracts";
 import * as authentication from "./authenticate";

@@ -1,12 +1,8 @@
-import {
-  type ApiClient,
-  type Appearance,
-  DEFAULT_APPEARANCE,
-  type PublicSafetyPolicy,
-  type SessionRevocationCapture,
-  type SessionSnapshot,
-  type User,
-} from "../../core";
+import type { ApiClient, SessionRevocationCapture } from "../../core/api/contract";
+import type { PublicSafetyPolicy } from "../../core/api/safetyRecords";
+import { type Appearance, DEFAULT_APPEARANCE } from "../../core/kernel/appearance";
+import type { User } from "../../core/kernel/signInRecords";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import type { RelaySessionView } from "../notifications/relay/RelaySessionState";
 import type { SelectedServer, SessionFailure } from "../ui/page/contracts";
 import type { RecentServerView } from "./account/RecentServerHistory";

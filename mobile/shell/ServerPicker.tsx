@@ -1,7 +1,10 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action, Field, PreferenceSwitch, useTheme } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { Field } from "../ui/Field";
 import { FormNotice } from "../ui/feedback/FormNotice";
+import { PreferenceSwitch } from "../ui/PreferenceSwitch";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { isLeaving } from "./account/recentServersFile";
 import { RecentServerList } from "./RecentServerList";
 import type { RootOperations } from "./RootOperations";

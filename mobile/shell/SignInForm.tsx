@@ -2,9 +2,11 @@ import { Pressable, StyleSheet, Text, View } from "react-native";
 import { links } from "../../platform/links";
 import { useLocale } from "../i18n/LocaleContext";
 import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/safety/SafetyConsent";
-import { Action, Field, useTheme } from "../ui/controls";
+import { Action } from "../ui/Action";
+import { Field } from "../ui/Field";
 import { FormNotice } from "../ui/feedback/FormNotice";
 import type { SelectedServer } from "../ui/page/contracts";
+import { useTheme } from "../ui/theme/ThemeContext";
 import { canSubmit, registrationHint, type SignInRules, signInRules } from "./authenticate";
 import { type RootViewProps, SwitchRow } from "./ServerPicker";
 

@@ -2,9 +2,9 @@ import { memo } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import type { BundledPicture } from "../../platform/doors";
 import { useLocale } from "../i18n/LocaleContext";
-import { useTheme } from "../ui/controls";
 import { NativeImage } from "../ui/icons/NativeImage";
 import type { SelectedServer } from "../ui/page/contracts";
+import { useTheme } from "../ui/theme/ThemeContext";
 
 const logo: BundledPicture = require("../../assets/branding/logo.png");
 

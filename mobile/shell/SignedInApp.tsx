@@ -1,5 +1,6 @@
 import { Suspense, useCallback, useMemo } from "react";
-import type { SessionSnapshot, User } from "../../core";
+import type { User } from "../../core/kernel/signInRecords";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
 import type { SignedInProps } from "../product/useProductNotifications";

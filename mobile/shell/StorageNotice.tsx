@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { storageTrouble } from "../../platform/storageTrouble";
 import { useLocale } from "../i18n/LocaleContext";
-import { FeedbackNotice } from "../ui/feedback/feedback";
+import { FeedbackNotice } from "../ui/feedback/FeedbackNotice";
 import { useStore } from "../ui/page/useStore";
 
 const READING_MS = 8000;

@@ -1,4 +1,6 @@
-import { type ApiClient, type ApiClientOptions, type ApiFetch, createApiClient } from "../../core";
+import { createApiClient } from "../../core/api/apiClient";
+import type { ApiClient, ApiClientOptions } from "../../core/api/contract";
+import type { ApiFetch } from "../../core/api/http";
 import { apiFetch } from "../../platform/apiFetch";
 import { uploadNativeMedia } from "./device/uploadNativeMedia";
 

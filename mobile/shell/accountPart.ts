@@ -1,4 +1,5 @@
-import { CoreError, withDeadline } from "../../core";
+import { CoreError } from "../../core/kernel/CoreError";
+import { withDeadline } from "../../core/kernel/deadline";
 import { LazyPart } from "../../lib/LazyPart";
 
 /** All that is needed once a server is chosen. A browser fetches it while the person looks at the first screen. */

@@ -1,10 +1,10 @@
+import { createAccountScope } from "../../core/kernel/accountScope";
+import type { InstanceDescriptor } from "../../core/kernel/instance";
 import {
   type AuthSession,
-  createAccountScope,
-  type InstanceDescriptor,
   LoginIdentifierSchema,
   UsernameSchema,
-} from "../../core";
+} from "../../core/kernel/signInRecords";
 import type { SelectedServer } from "../ui/page/contracts";
 import {
   type AuthenticationOutcome,

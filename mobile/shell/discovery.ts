@@ -1,11 +1,10 @@
+import type { ApiClient } from "../../core/api/contract";
+import { type InstanceDescriptor, parseServerAddressInput } from "../../core/kernel/instance";
 import {
-  type ApiClient,
   changedRecentServerIdentity,
   createRecentServer,
-  type InstanceDescriptor,
-  parseServerAddressInput,
   type RecentServer,
-} from "../../core";
+} from "../../core/kernel/recentServers";
 import type { SelectedServer } from "../ui/page/contracts";
 import { clearNativeLoginBeforeServerSelection } from "./loginCleanup";
 import type { RootCore, RootOperation } from "./RootCore";

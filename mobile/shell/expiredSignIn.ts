@@ -1,4 +1,5 @@
-import { CoreError, type User } from "../../core";
+import { CoreError } from "../../core/kernel/CoreError";
+import type { User } from "../../core/kernel/signInRecords";
 import type { SelectedServer } from "../ui/page/contracts";
 import type { RootCore, RootOperation } from "./RootCore";
 

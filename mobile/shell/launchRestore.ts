@@ -1,11 +1,9 @@
-import {
-  type ApiClient,
-  CoreError,
-  createAccountScope,
-  type SessionSnapshot,
-  type User,
-  withDeadline,
-} from "../../core";
+import type { ApiClient } from "../../core/api/contract";
+import { createAccountScope } from "../../core/kernel/accountScope";
+import { CoreError } from "../../core/kernel/CoreError";
+import { withDeadline } from "../../core/kernel/deadline";
+import type { User } from "../../core/kernel/signInRecords";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";

@@ -1,18 +1,16 @@
+import type { ApiClient, SessionRevocationCapture } from "../../core/api/contract";
+import { isSessionRevocationCaptureFor } from "../../core/api/sessionRevocation";
+import type { AccountScope } from "../../core/kernel/accountScope";
 import {
-  type AccountScope,
-  type ApiClient,
-  type AuthSession,
   CoreError,
-  type InstanceDescriptor,
   isRegistrationPreparationFailure,
   isRegistrationResultUnknown,
-  isSessionRevocationCaptureFor,
-  type SessionController,
-  type SessionRevocationCapture,
-  type SessionSnapshot,
-  type User,
-  withDeadline,
-} from "../../core";
+} from "../../core/kernel/CoreError";
+import { withDeadline } from "../../core/kernel/deadline";
+import type { InstanceDescriptor } from "../../core/kernel/instance";
+import type { AuthSession, User } from "../../core/kernel/signInRecords";
+import type { SessionController } from "../../core/session/SessionController";
+import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { SelectedServer } from "../ui/page/contracts";
 import { canRetryFailedChat } from "./account/accountAccess";

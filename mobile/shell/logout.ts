@@ -1,4 +1,4 @@
-import { CoreError } from "../../core";
+import { CoreError } from "../../core/kernel/CoreError";
 import type { NativeRelaySession } from "../notifications/relay/NativeRelaySession";
 import type { SelectedServer } from "../ui/page/contracts";
 import {

@@ -1,4 +1,4 @@
-import { CoreError } from "../../core";
+import { CoreError } from "../../core/kernel/CoreError";
 import { sameInputs } from "../../lib/InputSteps";
 import type { RelaySyncInput } from "../notifications/relay/RelaySessionState";
 import type { SelectedServer } from "../ui/page/contracts";

@@ -1,5 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
-import { type ApiFetch, createApiClient, SessionController } from "../../core";
+import { createApiClient } from "../../core/api/apiClient";
+import type { ApiFetch } from "../../core/api/http";
+import { SessionController } from "../../core/session/SessionController";
 import type { TestService } from "../../e2e/testService";
 import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
 import { NativeImClient } from "../im/NativeImClient";

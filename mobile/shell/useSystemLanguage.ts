@@ -1,5 +1,9 @@
 import { useMemo } from "react";
-import { type AccountLanguage, type LanguagePreference, resolveAccountLanguage } from "../../core";
+import {
+  type AccountLanguage,
+  type LanguagePreference,
+  resolveAccountLanguage,
+} from "../../core/kernel/languages";
 import { deviceFacts } from "../../platform/deviceFacts";
 import { useStore } from "../ui/page/useStore";
 

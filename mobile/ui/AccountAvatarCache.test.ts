@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { CoreError } from "../../core/index";
-import { AccountAvatarCache, type AvatarApi, groupKey } from "./AccountAvatarCache";
+import { CoreError } from "../../core/kernel/CoreError";
+import { AccountAvatarCache, groupKey } from "./AccountAvatarCache";
+import type { AvatarApi } from "./avatarReads";
 
 const INSTANCE = "0b0f5a52-2f5c-4c38-8a34-1d6f0a7f1c11";
 type Photo = Awaited<ReturnType<AvatarApi["getAvatar"]>>;

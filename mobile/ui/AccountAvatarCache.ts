@@ -1,4 +1,4 @@
-import { CoreError } from "../../core/index";
+import { CoreError } from "../../core/kernel/CoreError";
 import {
   type AvatarApi,
   type AvatarDownload,
@@ -8,8 +8,6 @@ import {
   readPersonAvatar,
 } from "./avatarReads";
 import { ChatRowSubscriptions } from "./lists/ChatRowSubscriptions";
-
-export type { AvatarApi, AvatarEntry } from "./avatarReads";
 
 export interface AvatarDevice {
   readonly download: AvatarDownload;

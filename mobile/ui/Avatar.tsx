@@ -10,9 +10,6 @@ import { usePresence } from "./PresenceProvider";
 import { decoration } from "./theme/hidden";
 import { useTheme } from "./theme/ThemeContext";
 
-export { AvatarProvider, type AvatarProviderProps, usePrivateAvatar } from "./AvatarProvider";
-export { avatarGradient } from "./avatarGradient";
-
 export interface AvatarProps {
   readonly name: string;
   readonly size?: number;

@@ -7,12 +7,13 @@ import {
   useMemo,
   useState,
 } from "react";
-import type { ApiClient } from "../../core/index";
+import type { ApiClient } from "../../core/api/contract";
 import { digest } from "../../platform/digest";
 import { MediaCacheScope } from "../chat/media/MediaCacheScope";
 import { downloadPrivateToCache } from "../chat/media/privateFiles";
 import { avatarCacheDiagnostic } from "../shell/device/deviceGates";
-import { AccountAvatarCache, type AvatarEntry } from "./AccountAvatarCache";
+import { AccountAvatarCache } from "./AccountAvatarCache";
+import type { AvatarEntry } from "./avatarReads";
 import { useLatest } from "./page/useLatest";
 import { useStore } from "./page/useStore";
 

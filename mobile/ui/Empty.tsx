@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { type GlyphName, NativeIcon } from "./icons/NativeIcon";
+import type { GlyphName } from "./icons/glyphs";
+import { NativeIcon } from "./icons/NativeIcon";
 import { useTheme } from "./theme/ThemeContext";
 
 export interface EmptyProps {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Pressable, type StyleProp, StyleSheet, Text, type TextStyle, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { translateLabel } from "../../core/index";
+import { translateLabel } from "../../core/i18n/localizedText";
 import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { NavigationGlyph } from "./icons/NavigationGlyph";

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { type GlyphName, NativeIcon } from "./icons/NativeIcon";
+import type { GlyphName } from "./icons/glyphs";
+import { NativeIcon } from "./icons/NativeIcon";
 import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";

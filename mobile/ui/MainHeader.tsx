@@ -1,17 +1,13 @@
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { translateLabel } from "../../core/index";
+import { translateLabel } from "../../core/i18n/localizedText";
 import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { UpdatingIcon } from "./icons/UpdatingIcon";
 import { GlassMaterial } from "./theme/GlassMaterial";
 import { useTheme } from "./theme/ThemeContext";
 import { useDelayedBusy } from "./useDelayedBusy";
-
-export { MainHeaderIcon } from "./icons/MainHeaderIcon";
-export { UpdatingIcon } from "./icons/UpdatingIcon";
-export { useDelayedBusy } from "./useDelayedBusy";
 
 export interface MainHeaderProps {
   readonly title: string;

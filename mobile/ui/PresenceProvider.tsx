@@ -1,5 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
-import { type ApiClient, type UserPresence, VisiblePresence } from "../../core/index";
+import type { ApiClient } from "../../core/api/contract";
+import type { UserPresence } from "../../core/api/presenceRecords";
+import { VisiblePresence } from "../../core/messages/presence/VisiblePresence";
 import { appState } from "../../platform/appState";
 import { useStore } from "./page/useStore";
 

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext } from "react";
 import { PixelRatio, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
-import { translateLabel } from "../../core/index";
+import { translateLabel } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { NativeIcon } from "./icons/NativeIcon";
 import { NavigationGlyph } from "./icons/NavigationGlyph";

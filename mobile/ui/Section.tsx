@@ -1,6 +1,6 @@
 import { Children, Fragment, isValidElement, type ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { translateLabel } from "../../core/index";
+import { translateLabel } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { RowDividerContext } from "./Row";
 import { GlassMaterial } from "./theme/GlassMaterial";

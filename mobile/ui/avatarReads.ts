@@ -1,4 +1,4 @@
-import type { ApiClient } from "../../core/index";
+import type { ApiClient } from "../../core/api/contract";
 
 export interface AvatarEntry {
   /** Absent after a failure, which is remembered as well. */

@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text } from "react-native";
 import { clipboard } from "../../platform/clipboard";
 import { links } from "../../platform/links";
 import { useLocale } from "../i18n/LocaleContext";
-import { usePrompt } from "./feedback/feedback";
+import { usePrompt } from "./feedback/prompt";
 import { IconBadge } from "./icons/IconBadge";
 import { Row } from "./Row";
 import { useTheme } from "./theme/ThemeContext";

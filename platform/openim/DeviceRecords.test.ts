@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { directConversationID } from "../../core/index";
+import { directConversationID } from "../../core/openim/library/conversationIds";
 import { createTestService, type TestService, type TestUser } from "../../e2e/testService";
 import { deviceFolder, memoryDeviceStore, type OpenImDeviceStore } from "./DeviceRecords";
 

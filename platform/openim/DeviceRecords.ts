@@ -1,10 +1,10 @@
 import {
   directConversationID,
   groupConversationID,
-  isWireRecord,
-  MessageStatus,
-  type OpenImMessage,
-} from "../../core/index";
+} from "../../core/openim/library/conversationIds";
+import type { OpenImMessage } from "../../core/openim/library/records";
+import { MessageStatus } from "../../core/openim/library/values";
+import { isWireRecord } from "../../core/openim/wireChecks";
 import { SerialQueue } from "../../lib/serialQueue";
 
 /**

@@ -1,4 +1,8 @@
-import type { OpenImEvent, OpenImEventHandler, OpenImEventName } from "../../core/index";
+import type {
+  OpenImEvent,
+  OpenImEventHandler,
+  OpenImEventName,
+} from "../../core/openim/library/events";
 
 /** The handlers of the library's events. A handler bound twice is held once. */
 export class EventHandlers {

@@ -1,10 +1,10 @@
+import { OpenIMApiError } from "../../core/openim/library/library";
+import { OpenImErrorCode } from "../../core/openim/library/values";
 import {
   OPENIM_CHANGES,
-  OpenIMApiError,
   type OpenImClientFrame,
-  OpenImErrorCode,
   type OpenImServerFrame,
-} from "../../core/index";
+} from "../../core/openim/library/wire";
 
 /** Below the 12 s after which the app would give up its whole session. */
 const READ_TIMEOUT_MS = 8000;

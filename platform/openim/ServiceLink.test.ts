@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { OpenImConnectionHandlers, OpenImServerFrame } from "../../core/index";
+import type { OpenImConnectionHandlers, OpenImServerFrame } from "../../core/openim/library/wire";
 import { ServiceLink } from "./ServiceLink";
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,13 +1,12 @@
-import {
-  OpenIMApiError,
-  type OpenImConnection,
-  OpenImErrorCode,
-  type OpenImEvent,
-  type OpenImEventName,
-  type OpenImRemoteCallName,
-  type OpenImServerFrame,
-  type OpenImTransport,
-} from "../../core/index";
+import type { OpenImEvent, OpenImEventName } from "../../core/openim/library/events";
+import { OpenIMApiError } from "../../core/openim/library/library";
+import { OpenImErrorCode } from "../../core/openim/library/values";
+import type {
+  OpenImConnection,
+  OpenImRemoteCallName,
+  OpenImServerFrame,
+  OpenImTransport,
+} from "../../core/openim/library/wire";
 import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 

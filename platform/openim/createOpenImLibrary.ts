@@ -1,10 +1,7 @@
-import {
-  LoginStatus,
-  type OpenImLibrary,
-  type OpenImLocalCalls,
-  type OpenImRemoteCallName,
-  type OpenImTransport,
-} from "../../core/index";
+import type { OpenImLocalCalls } from "../../core/openim/library/calls";
+import type { OpenImLibrary } from "../../core/openim/library/library";
+import { LoginStatus } from "../../core/openim/library/values";
+import type { OpenImRemoteCallName, OpenImTransport } from "../../core/openim/library/wire";
 import { DeviceRecords, memoryDeviceStore, type OpenImDeviceStore } from "./DeviceRecords";
 import { EventHandlers } from "./EventHandlers";
 import {

@@ -1,11 +1,10 @@
-import {
-  MessageStatus,
-  MessageType,
-  type OpenImAtUserInfo,
-  type OpenImCustomElem,
-  type OpenImMessage,
-  withoutQuote,
-} from "../../core/index";
+import { withoutQuote } from "../../core/openim/library/elements";
+import type {
+  OpenImAtUserInfo,
+  OpenImCustomElem,
+  OpenImMessage,
+} from "../../core/openim/library/records";
+import { MessageStatus, MessageType } from "../../core/openim/library/values";
 
 /** What it takes to make a new message. */
 export interface NewMessageOptions {

@@ -1,14 +1,8 @@
-import {
-  MessageStatus,
-  OpenIMApiError,
-  OpenImErrorCode,
-  type OpenImFindResult,
-  type OpenImHistoryPage,
-  type OpenImLibrary,
-  type OpenImMessage,
-  type OpenImRemoteCallName,
-  SessionType,
-} from "../../core/index";
+import type { OpenImFindResult, OpenImHistoryPage } from "../../core/openim/library/calls";
+import { OpenIMApiError, type OpenImLibrary } from "../../core/openim/library/library";
+import type { OpenImMessage } from "../../core/openim/library/records";
+import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/openim/library/values";
+import type { OpenImRemoteCallName } from "../../core/openim/library/wire";
 import type { DeviceRecords } from "./DeviceRecords";
 
 /** The calls to the service. */

@@ -1,4 +1,4 @@
-import type { OpenImServerFrame, OpenImTransport } from "../../core/index";
+import type { OpenImServerFrame, OpenImTransport } from "../../core/openim/library/wire";
 
 /** The part of a socket that is used here; browsers, phones and the `ws` package all have it. */
 interface Socket {

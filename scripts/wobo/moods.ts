@@ -1,4 +1,4 @@
-import type { WOBO_STICKER_IDS } from "../../core/index";
+import type { WOBO_STICKER_IDS } from "../../core/messages/stickers";
 import * as faces from "./faces";
 import { figure } from "./figure";
 import {

@@ -4,7 +4,7 @@ import {
   applyAccountPreference,
   ChangePasswordInputSchema,
   ProfileInputSchema,
-} from "../../core/index";
+} from "../../core/api/accountRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";

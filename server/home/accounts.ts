@@ -1,5 +1,6 @@
 import { randomBytes, randomInt, randomUUID } from "node:crypto";
-import { DEFAULT_ACCOUNT_PREFERENCES, DEFAULT_USERNAME_RULE, type User } from "../../core/index";
+import { DEFAULT_ACCOUNT_PREFERENCES } from "../../core/api/accountRecords";
+import { DEFAULT_USERNAME_RULE, type User } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import type { AccountRow, Stored } from "../store/records";

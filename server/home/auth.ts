@@ -4,7 +4,7 @@ import {
   GeneratedRegisterInputSchema,
   LoginInputSchema,
   RegisterInputSchema,
-} from "../../core/index";
+} from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { hashPassword, isPassword } from "../secrets";

@@ -1,4 +1,5 @@
-import { AvatarInputSchema, type User } from "../../core/index";
+import { AvatarInputSchema } from "../../core/api/accountRecords";
+import type { User } from "../../core/kernel/signInRecords";
 import { SerialQueue } from "../../lib/serialQueue";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";

@@ -1,4 +1,5 @@
-import { type Contact, UsernameSchema } from "../../core/index";
+import { UsernameSchema } from "../../core/kernel/signInRecords";
+import type { Contact } from "../../core/social/contacts/contacts";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { memberOf } from "../im/groupMembers";

@@ -1,4 +1,6 @@
-import { GroupStatus, type GroupSummary, parseGroupAvatarFaceUrl } from "../../core/index";
+import { GroupStatus } from "../../core/openim/library/values";
+import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
+import type { GroupSummary } from "../../core/social/groupRecords";
 import type { Hub } from "../Hub";
 import { groupOf, memberIDs } from "../im/groupMembers";
 

@@ -2,7 +2,7 @@ import {
   GroupHistorySettingsSchema,
   PublicGroupPageRequestSchema,
   SetGroupVisibilitySchema,
-} from "../../core/index";
+} from "../../core/social/groupHistoryRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { canManage, memberOf } from "../im/groupMembers";

@@ -1,12 +1,10 @@
 import { readFile } from "node:fs/promises";
 import { resolve } from "node:path";
 import { z } from "zod";
-import {
-  PreparePrivateAttachmentInputSchema,
-  PreparePrivateImageInputSchema,
-  parseGroupAvatarFaceUrl,
-  RetainBuiltinStickerInputSchema,
-} from "../../core/index";
+import { PreparePrivateAttachmentInputSchema } from "../../core/messages/attachments";
+import { PreparePrivateImageInputSchema } from "../../core/messages/images";
+import { RetainBuiltinStickerInputSchema } from "../../core/messages/stickers";
+import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import { HomeError } from "../failures";
 import { fileAnswer, mediaAddress, readAtAddress } from "./mediaAddresses";
 import {

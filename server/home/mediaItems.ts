@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { GroupStatus, parseGroupAvatarFaceUrl } from "../../core/index";
+import { GroupStatus } from "../../core/openim/library/values";
+import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { isManager, memberOf } from "../im/groupMembers";

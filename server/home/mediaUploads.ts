@@ -1,4 +1,5 @@
-import { MAX_PRIVATE_VIDEO_DURATION_MS, voiceWaveform } from "../../core/index";
+import { MAX_PRIVATE_VIDEO_DURATION_MS } from "../../core/messages/mediaLimits";
+import { voiceWaveform } from "../../core/session/chat/voiceWaveform";
 import { SingleFlight } from "../../lib/singleFlight";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";

@@ -1,9 +1,9 @@
+import { CoreError } from "../../core/kernel/CoreError";
+import { applyChatOrganizationChange } from "../../core/messages/chats/chatOrganization";
 import {
-  applyChatOrganizationChange,
   type ChatOrganization,
   ChatOrganizationMutationSchema,
-  CoreError,
-} from "../../core/index";
+} from "../../core/messages/organizationRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { keepReceipt } from "../receipts";

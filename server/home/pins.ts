@@ -1,13 +1,12 @@
 import { randomUUID } from "node:crypto";
 import {
   type MessagePin,
-  MessageType,
   type PinConversation,
   PinConversationSchema,
   RemoveMessagePinSchema,
-  SessionType,
   SetMessagePinSchema,
-} from "../../core/index";
+} from "../../core/messages/pinRecords";
+import { MessageType, SessionType } from "../../core/openim/library/values";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace, groupPlace, type Place, visibility } from "../im/conversations";

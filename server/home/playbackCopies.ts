@@ -2,7 +2,7 @@ import {
   MAX_PRIVATE_ATTACHMENT_BYTES,
   MAX_PRIVATE_VIDEO_DURATION_MS,
   MAX_VOICE_PLAYBACK_BYTES,
-} from "../../core/index";
+} from "../../core/messages/mediaLimits";
 import { SingleFlight } from "../../lib/singleFlight";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";

@@ -1,9 +1,9 @@
+import { ClientMetricsBatchSchema } from "../../core/api/ClientMetrics";
 import {
-  ClientMetricsBatchSchema,
   PresenceQuerySchema,
   type PresenceResult,
   type UserPresence,
-} from "../../core/index";
+} from "../../core/api/presenceRecords";
 import type { Hub } from "../Hub";
 import { accountRoute, type Route, readBody } from "./route";
 

@@ -7,7 +7,7 @@ import {
   PushDeviceRegistrationSchema,
   type PushDeviceRevocation,
   PushDeviceRevocationSchema,
-} from "../../core/index";
+} from "../../core/api/pushRecords";
 import { HomeError } from "../failures";
 import { keepReceipt } from "../receipts";
 import { sha256 } from "../secrets";

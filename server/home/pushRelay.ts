@@ -1,7 +1,5 @@
 import { randomUUID } from "node:crypto";
 import {
-  notificationSlotEventId,
-  notificationSlotInput,
   type RelayBindingName,
   RelayConfirmRequestSchema,
   type RelayEvent,
@@ -11,7 +9,11 @@ import {
   type RelayLocator,
   RelayRevocationRequestSchema,
   RelayStatusRequestSchema,
-} from "../../core/index";
+} from "../../core/api/relayRecords";
+import {
+  notificationSlotEventId,
+  notificationSlotInput,
+} from "../../core/notifications/notificationSlot";
 import { HomeError } from "../failures";
 import { ownPlace, visibility } from "../im/conversations";
 import { managedApplications } from "../im/groupApplications";

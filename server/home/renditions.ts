@@ -3,7 +3,7 @@ import {
   MAX_PRIVATE_GIF_FRAMES,
   MAX_PRIVATE_IMAGE_BYTES,
   MAX_PRIVATE_IMAGE_PIXELS,
-} from "../../core/index";
+} from "../../core/messages/mediaLimits";
 import { SerialQueue } from "../../lib/serialQueue";
 import { type MadeRendition, SMALL_SIDE, webp } from "./webp";
 

@@ -9,7 +9,7 @@ import {
   RequestDeletionSchema,
   type SafetyPolicy,
   type SafetyReport,
-} from "../../core/index";
+} from "../../core/api/safetyRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { sha256 } from "../secrets";

@@ -1,9 +1,7 @@
 import { z } from "zod";
-import type { OpenImRemoteCallName, OpenImRemoteCalls } from "../../core/index";
+import type { OpenImRemoteCallName, OpenImRemoteCalls } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
 import type { Hub } from "../Hub";
-
-export { z };
 
 /** Who asks. Requests over plain HTTP have no connection. */
 export interface Caller {

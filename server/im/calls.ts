@@ -1,4 +1,4 @@
-import { OPENIM_CHANGES, type OpenImRemoteCallName } from "../../core/index";
+import { OPENIM_CHANGES, type OpenImRemoteCallName } from "../../core/openim/library/wire";
 import { badArgument } from "../failures";
 import type { Hub } from "../Hub";
 import { keepReceipt } from "../receipts";

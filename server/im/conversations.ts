@@ -1,15 +1,16 @@
+import { z } from "zod";
+import type { OpenImSource } from "../../core/openim/library/calls";
 import {
   directConversationID,
   groupConversationID,
-  type OpenImConversation,
-  type OpenImSource,
-  SessionType,
-} from "../../core/index";
+} from "../../core/openim/library/conversationIds";
+import type { OpenImConversation } from "../../core/openim/library/records";
+import { SessionType } from "../../core/openim/library/values";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import { LOST_MESSAGE, type MessageRow, type Stored, type ViewRow } from "../store/records";
 import { AnswerBound } from "./answerBound";
-import { type CallTable, conversationID, page, text, z } from "./callTable";
+import { type CallTable, conversationID, page, text } from "./callTable";
 import { messageRecord } from "./messageRecords";
 
 /** A conversation as its id names it. */

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { SessionType } from "../../core/index";
+import { SessionType } from "../../core/openim/library/values";
 import type { ServiceConnection } from "../Connections";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";

@@ -1,10 +1,11 @@
-import { MessageType, SessionType } from "../../core/index";
+import { z } from "zod";
+import { MessageType, SessionType } from "../../core/openim/library/values";
 import { badArgument, noPermission } from "../failures";
 import type { Hub } from "../Hub";
 import { dropMediaOf } from "../home/mediaItems";
 import { parseJson } from "../json";
 import type { MessageRow, Stored } from "../store/records";
-import { type Caller, type CallTable, conversationID, text, z } from "./callTable";
+import { type Caller, type CallTable, conversationID, text } from "./callTable";
 import { ownPlace, type Place, participants } from "./conversations";
 import { assertMember } from "./groupMembers";
 import { serverMsgID } from "./messageRecords";

@@ -1,22 +1,10 @@
-import {
-  ApplicationHandleResult,
-  MessageType,
-  type OpenImFriend,
-  type OpenImFriendApplication,
-} from "../../core/index";
+import { z } from "zod";
+import type { OpenImFriend, OpenImFriendApplication } from "../../core/openim/library/records";
+import { ApplicationHandleResult, MessageType } from "../../core/openim/library/values";
 import { badArgument, noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { ContactNewsRow } from "../store/records";
-import {
-  type Caller,
-  type CallTable,
-  page,
-  pageFields,
-  text,
-  userID,
-  userIDs,
-  z,
-} from "./callTable";
+import { type Caller, type CallTable, page, pageFields, text, userID, userIDs } from "./callTable";
 import { directPlace } from "./conversations";
 import { addNotice } from "./delivery";
 

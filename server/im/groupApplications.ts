@@ -1,16 +1,17 @@
 import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { GROUP_RESPONSE_KIND } from "../../core/openim/groupApplications";
+import type { OpenImGroupApplication } from "../../core/openim/library/records";
 import {
   ApplicationHandleResult,
-  GROUP_RESPONSE_KIND,
   GroupVerification,
   MessageType,
-  type OpenImGroupApplication,
-} from "../../core/index";
+} from "../../core/openim/library/values";
 import { badArgument, noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import { parseJson } from "../json";
 import type { GroupApplicationRow } from "../store/records";
-import { type Caller, type CallTable, groupID, pageFields, text, userID, z } from "./callTable";
+import { type Caller, type CallTable, groupID, pageFields, text, userID } from "./callTable";
 import { welcome } from "./groupChanges";
 import { assertManager, canManage, groupOf, isActive, managerIDs, memberOf } from "./groupMembers";
 

@@ -1,15 +1,16 @@
+import { z } from "zod";
 import {
   GroupMemberRole,
   GroupStatus,
   GroupVerification,
   MessageType,
   OpenImErrorCode,
-  PERMANENT_GROUP_MUTE_END_MS,
-} from "../../core/index";
+} from "../../core/openim/library/values";
+import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow } from "../store/records";
-import { type CallTable, groupID, text, userID, userIDs, z } from "./callTable";
+import { type CallTable, groupID, text, userID, userIDs } from "./callTable";
 import { groupPlace } from "./conversations";
 import { addNotice } from "./delivery";
 import { settleApplication } from "./groupApplications";

@@ -1,9 +1,6 @@
-import {
-  type GroupHistoryPolicy,
-  GroupMemberRole,
-  GroupStatus,
-  type OpenImGroupMember,
-} from "../../core/index";
+import type { OpenImGroupMember } from "../../core/openim/library/records";
+import { GroupMemberRole, GroupStatus } from "../../core/openim/library/values";
+import type { GroupHistoryPolicy } from "../../core/social/groupHistoryRecords";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow, Stored } from "../store/records";

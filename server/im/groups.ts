@@ -1,6 +1,8 @@
-import { GroupMemberFilter, GroupMemberRole, GroupType, type OpenImGroup } from "../../core/index";
+import { z } from "zod";
+import type { OpenImGroup } from "../../core/openim/library/records";
+import { GroupMemberFilter, GroupMemberRole, GroupType } from "../../core/openim/library/values";
 import type { Hub } from "../Hub";
-import { type CallTable, groupID, page, pageFields, text, userIDs, z } from "./callTable";
+import { type CallTable, groupID, page, pageFields, text, userIDs } from "./callTable";
 import {
   assertMember,
   groupOf,

@@ -1,9 +1,11 @@
-import { type OpenImMessage, type OpenImReadReceipt, SessionType } from "../../core/index";
+import { z } from "zod";
+import type { OpenImMessage, OpenImReadReceipt } from "../../core/openim/library/records";
+import { SessionType } from "../../core/openim/library/values";
 import { notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
 import { AnswerBound } from "./answerBound";
-import { type CallTable, conversationID, text, z } from "./callTable";
+import { type CallTable, conversationID, text } from "./callTable";
 import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
 import { messageRecord } from "./messageRecords";
 

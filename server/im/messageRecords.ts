@@ -1,11 +1,6 @@
-import {
-  elementField,
-  MessageStatus,
-  MessageType,
-  type OpenImMessage,
-  type OpenImMessageDeletion,
-  SessionType,
-} from "../../core/index";
+import { elementField } from "../../core/openim/library/elements";
+import type { OpenImMessage, OpenImMessageDeletion } from "../../core/openim/library/records";
+import { MessageStatus, MessageType, SessionType } from "../../core/openim/library/values";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
 import type { Place } from "./conversations";

@@ -1,10 +1,10 @@
+import type { OpenImEvent } from "../../core/openim/library/events";
+import type { OpenImRevocation } from "../../core/openim/library/records";
 import {
   ApplicationHandleResult,
   MessageType,
-  type OpenImEvent,
-  type OpenImRevocation,
   SessionType,
-} from "../../core/index";
+} from "../../core/openim/library/values";
 import type { Hub } from "../Hub";
 import type { MessageLog } from "../store/MessageTable";
 import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";

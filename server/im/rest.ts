@@ -1,11 +1,12 @@
-import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/index";
+import { z } from "zod";
+import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/openim/library/values";
 import { badArgument, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
 import type { MessageRow } from "../store/records";
 import { AnswerBound } from "./answerBound";
-import { conversationID, groupID, text, userID, z } from "./callTable";
+import { conversationID, groupID, text, userID } from "./callTable";
 import {
   changeView,
   lastSeq,

@@ -1,18 +1,18 @@
+import { z } from "zod";
+import { elementField, withoutQuote } from "../../core/openim/library/elements";
+import type { OpenImMessage } from "../../core/openim/library/records";
 import {
-  elementField,
   GroupMemberRole,
   GroupStatus,
   MESSAGE_EDIT_EXTENSION,
   MessageType,
   OpenImErrorCode,
-  type OpenImMessage,
   SessionType,
-  withoutQuote,
-} from "../../core/index";
+} from "../../core/openim/library/values";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow } from "../store/records";
-import { type CallTable, text, z } from "./callTable";
+import { type CallTable, text } from "./callTable";
 import { directPlace, groupPlace, type Place, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";

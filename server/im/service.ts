@@ -1,13 +1,13 @@
 import { z } from "zod";
-import {
-  type OpenImClientFrame,
-  type OpenImConnectionHandlers,
-  OpenImErrorCode,
-  type OpenImEvent,
-  type OpenImRemoteCallName,
-  type OpenImServerFrame,
-  type OpenImTransport,
-} from "../../core/index";
+import type { OpenImEvent } from "../../core/openim/library/events";
+import { OpenImErrorCode } from "../../core/openim/library/values";
+import type {
+  OpenImClientFrame,
+  OpenImConnectionHandlers,
+  OpenImRemoteCallName,
+  OpenImServerFrame,
+  OpenImTransport,
+} from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
 import { HomeError, ServiceError } from "../failures";
 import type { Hub } from "../Hub";

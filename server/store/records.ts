@@ -1,12 +1,12 @@
+import type { AccountPreferences } from "../../core/api/accountRecords";
+import type { PushDeviceBinding } from "../../core/api/pushRecords";
 import type {
-  AccountPreferences,
-  ChatOrganization,
   DeletionStatus,
-  GroupHistoryPolicy,
   PublicSafetyPolicy,
-  PushDeviceBinding,
   SafetyReport,
-} from "../../core/index";
+} from "../../core/api/safetyRecords";
+import type { ChatOrganization } from "../../core/messages/organizationRecords";
+import type { GroupHistoryPolicy } from "../../core/social/groupHistoryRecords";
 
 /** What the server keeps. Rows are never changed in place, but replaced. */
 

@@ -1,10 +1,10 @@
-import { targetKey } from "../organizationRecords";
 import {
   type ChatOrganization,
   type ChatOrganizationFolder,
   type ChatOrganizationTarget,
-  organizationTargetKey,
-} from "./chatOrganization";
+  targetKey,
+} from "../organizationRecords";
+import { organizationTargetKey } from "./chatOrganization";
 
 interface WithRecipient {
   readonly recipient: ChatOrganizationTarget;

@@ -1,5 +1,7 @@
-import { boundedText, countNumber, z } from "../../kernel/fields";
-import { type ChatMessage, type ImRecipient, ImRecipientSchema } from "../chatMessage";
+import { z } from "zod";
+import { boundedText, countNumber } from "../../kernel/fields";
+import type { ChatMessage } from "../chatMessage";
+import { type ImRecipient, ImRecipientSchema } from "../recipient";
 
 /** One row of the session's list of chats. Rows are never edited; a change makes a new row. */
 export interface ConversationSummary {

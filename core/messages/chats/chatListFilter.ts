@@ -1,11 +1,11 @@
+import type {
+  ChatOrganization,
+  ChatOrganizationChange,
+  ChatOrganizationTarget,
+} from "../organizationRecords";
 import type { ChatOrganizationLookup } from "./ChatOrganizationLookup";
 import type { ConversationSummary } from "./ConversationSummary";
-import {
-  type ChatOrganization,
-  type ChatOrganizationChange,
-  type ChatOrganizationTarget,
-  organizationTargetKey,
-} from "./chatOrganization";
+import { organizationTargetKey } from "./chatOrganization";
 
 export const CHAT_LIST_FILTERS = ["all", "unread", "attention", "groups", "folders"] as const;
 export type BuiltinChatListFilter = (typeof CHAT_LIST_FILTERS)[number];

@@ -1,13 +1,15 @@
 import { describe, expect, it } from "vitest";
-import { createChatOrganizationLookup, organizationTitle } from "./ChatOrganizationLookup";
 import {
-  applyChatOrganizationChange,
   type ChatOrganization,
   type ChatOrganizationChange,
   ChatOrganizationMutationResultSchema,
   type ChatOrganizationTarget,
-  canUseNewFolderName,
   FolderIconSchema,
+} from "../organizationRecords";
+import { createChatOrganizationLookup, organizationTitle } from "./ChatOrganizationLookup";
+import {
+  applyChatOrganizationChange,
+  canUseNewFolderName,
   organizationTargetKey,
   sameChatOrganization,
 } from "./chatOrganization";

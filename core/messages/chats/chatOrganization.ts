@@ -14,30 +14,6 @@ import {
   targetKey,
 } from "../organizationRecords";
 
-export {
-  type ChatOrganization,
-  type ChatOrganizationChange,
-  ChatOrganizationChangeSchema,
-  type ChatOrganizationFolder,
-  ChatOrganizationFolderSchema,
-  type ChatOrganizationMutation,
-  type ChatOrganizationMutationResult,
-  ChatOrganizationMutationResultSchema,
-  ChatOrganizationMutationSchema,
-  type ChatOrganizationNote,
-  ChatOrganizationNoteSchema,
-  ChatOrganizationSchema,
-  type ChatOrganizationTarget,
-  ChatOrganizationTargetSchema,
-  FolderIconSchema,
-  MAX_CHAT_FOLDER_TARGETS,
-  MAX_CHAT_FOLDERS,
-  MAX_CHAT_NOTES,
-  MAX_FOLDER_ICON_BYTES,
-  type PreparedFolderIcon,
-  PreparedFolderIconSchema,
-} from "../organizationRecords";
-
 /** Names a chat throughout folders and notes. */
 export function organizationTargetKey(target: ChatOrganizationTarget): string {
   return targetKey(checkOrganization(ChatOrganizationTargetSchema, target));

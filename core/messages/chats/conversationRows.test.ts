@@ -3,22 +3,14 @@ import { seededRandom } from "../../../lib/seededRandom";
 import { text } from "../messageFixtures";
 import { createChatOrganizationLookup } from "./ChatOrganizationLookup";
 import type { ConversationSummary } from "./ConversationSummary";
+import { ATTENTION_FOLDER_ID, attentionChange, matchesChatListFilter } from "./chatListFilter";
 import { chatRowChanges, moveRow } from "./chatRowChanges";
-import {
-  ATTENTION_FOLDER_ID,
-  attentionChange,
-  type LatestMessageOverrides,
-  matchesChatListFilter,
-  selectConversationRows,
-  selectRecipientConversation,
-  updateConversationLatest,
-} from "./conversationRows";
-import {
-  selectChatRowFilter,
-  selectChatRowKeys,
-  selectChatRowPositions,
-  selectChatRowsWithFolders,
-} from "./rowSelectors";
+import { selectChatRowKeys } from "./chatRowKeys";
+import { selectChatRowPositions } from "./chatRowPositions";
+import { selectConversationRows } from "./conversationRows";
+import { type LatestMessageOverrides, updateConversationLatest } from "./latestMessageOverrides";
+import { selectRecipientConversation } from "./recipientConversation";
+import { selectChatRowFilter, selectChatRowsWithFolders } from "./rowSelectors";
 import { rememberAppendedConversations, rememberSingleConversation } from "./snapshotConversations";
 
 type Conversations = readonly ConversationSummary[];

@@ -13,10 +13,6 @@ import {
 } from "./latestMessageOverrides";
 import { compareSlots, hasRow, type Slot, SortedSlots } from "./sortedSlots";
 
-export * from "./chatListFilter";
-export { type LatestMessageOverrides, updateConversationLatest } from "./latestMessageOverrides";
-export { selectRecipientConversation } from "./recipientConversation";
-
 type Conversations = readonly ConversationSummary[];
 
 /** The row of a chat, or undefined to hide the chat. */

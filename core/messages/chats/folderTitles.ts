@@ -1,10 +1,7 @@
+import type { ChatOrganizationFolder, ChatOrganizationTarget } from "../organizationRecords";
 import { sameRecipient } from "../recipient";
 import type { ConversationSummary } from "./ConversationSummary";
-import {
-  type ChatOrganizationFolder,
-  type ChatOrganizationTarget,
-  organizationTargetKey,
-} from "./chatOrganization";
+import { organizationTargetKey } from "./chatOrganization";
 import { conversationChange, conversationPageAppended } from "./conversationChanges";
 
 type Conversations = readonly ConversationSummary[];

@@ -1,7 +1,8 @@
+import type { ChatOrganizationFolder } from "../organizationRecords";
 import { sameRecipient } from "../recipient";
 import type { ChatOrganizationLookup } from "./ChatOrganizationLookup";
 import type { ConversationSummary } from "./ConversationSummary";
-import { type ChatOrganizationFolder, organizationTargetKey } from "./chatOrganization";
+import { organizationTargetKey } from "./chatOrganization";
 import {
   type ConversationChange,
   conversationChange,

@@ -2,12 +2,11 @@ import { describe, expect, it } from "vitest";
 import { text } from "../messageFixtures";
 import type { ConversationSummary } from "./ConversationSummary";
 import {
-  type ConversationPage,
   conversationReadOperation,
   markAllConversationsRead,
   markConversationBatchRead,
-  recentConversations,
-} from "./recentConversations";
+} from "./conversationBatchRead";
+import { type ConversationPage, recentConversations } from "./recentConversations";
 
 function chat(id: string, fields: Partial<ConversationSummary> = {}): ConversationSummary {
   return { id, title: id, unreadCount: 0, recipient: { kind: "user", id }, ...fields };

@@ -1,13 +1,5 @@
 import type { ConversationSummary } from "./ConversationSummary";
 
-export {
-  type BatchReadResult,
-  type ConversationReadOperation,
-  conversationReadOperation,
-  markAllConversationsRead,
-  markConversationBatchRead,
-} from "./conversationBatchRead";
-
 const RECENT_LIMIT = 10;
 
 export interface ConversationPage {

@@ -1,10 +1,10 @@
+import type { ChatOrganizationFolder, ChatOrganizationTarget } from "../organizationRecords";
 import type { ConversationSummary } from "./ConversationSummary";
 import {
   type ChatListFilter,
   type FolderMembership,
   matchesChatListFilter,
 } from "./chatListFilter";
-import type { ChatOrganizationFolder, ChatOrganizationTarget } from "./chatOrganization";
 import {
   type ChatRowChange,
   type ChatRowMove,
@@ -12,9 +12,6 @@ import {
   movedRows,
   withRowChange,
 } from "./chatRowChanges";
-
-export { selectChatRowKeys, selectChatRowOrder } from "./chatRowKeys";
-export { type ChatRowPositions, selectChatRowPositions } from "./chatRowPositions";
 
 type Selector<Row, Result> = (rows: readonly Row[]) => Result;
 

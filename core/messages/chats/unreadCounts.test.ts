@@ -1,18 +1,13 @@
 import { describe, expect, it } from "vitest";
 import { seededRandom } from "../../../lib/seededRandom";
+import type { ChatOrganizationFolder } from "../organizationRecords";
 import { createChatOrganizationLookup } from "./ChatOrganizationLookup";
 import type { ConversationSummary } from "./ConversationSummary";
-import type { ChatOrganizationFolder } from "./chatOrganization";
+import { folderHasChanges, selectFolderTitles } from "./folderTitles";
+import { folderUnreadCounts, selectFolderUnreadCounts } from "./folderUnreadCounts";
+import { selectMutedConversationKey } from "./mutedConversationKey";
 import { rememberAppendedConversations, rememberSingleConversation } from "./snapshotConversations";
-import {
-  folderHasChanges,
-  folderUnreadCounts,
-  selectFolderTitles,
-  selectFolderUnreadCounts,
-  selectMutedConversationKey,
-  selectUnmutedUnreadCount,
-  selectUnreadExcludingUsers,
-} from "./unreadCounts";
+import { selectUnmutedUnreadCount, selectUnreadExcludingUsers } from "./unreadCounts";
 
 type Conversations = readonly ConversationSummary[];
 type Random = (below: number) => number;

@@ -1,10 +1,6 @@
 import type { ConversationSummary } from "./ConversationSummary";
 import { selectRunningTotal } from "./runningTotal";
 
-export * from "./folderTitles";
-export * from "./folderUnreadCounts";
-export * from "./mutedConversationKey";
-
 type UnreadSelector = (conversations: readonly ConversationSummary[]) => number;
 
 /** All unread messages but those of the direct chats with the given users. */

@@ -1,14 +1,11 @@
 import { describe, expect, it } from "vitest";
 import { PageIndex } from "../../kernel/PageIndex";
+import { conversationAssetsPagination } from "../assetRecords";
 import { type ChatMessage, toRevokedMessage } from "../chatMessage";
 import { imageMessage, text } from "../messageFixtures";
-import {
-  type ConversationAsset,
-  conversationAssetSources,
-  conversationAssetsPagination,
-  extractMessageLinks,
-  selectConversationAssets,
-} from "./conversationAssets";
+import { type ConversationAsset, conversationAssetSources } from "./assetEntries";
+import { selectConversationAssets } from "./conversationAssets";
+import { extractMessageLinks } from "./messageLinks";
 import { mergeKnownHistoryRows, mergeSessionHistory } from "./sessionHistory";
 
 it.each([

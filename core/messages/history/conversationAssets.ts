@@ -8,10 +8,6 @@ import {
 } from "./assetEntries";
 import { chatMessageChangeRange, selectChatMessages } from "./selectChatMessages";
 
-export * from "../assetRecords";
-export * from "./assetEntries";
-export { extractMessageLinks } from "./messageLinks";
-
 type Messages = readonly ChatMessage[];
 type Assets = readonly ConversationAsset[];
 

@@ -2,12 +2,6 @@ import { SideTable } from "../../../lib/sideTable";
 import type { ChatMessage } from "../chatMessage";
 import { carryEditedTexts } from "./editedTexts";
 
-export {
-  type ChatMessageChangeRange,
-  changedChatRows,
-  chatMessageChangeRange,
-  selectChatMessages,
-} from "./selectChatMessages";
 export type HistoryRows = readonly ChatMessage[];
 
 export interface HistoryInsertion {

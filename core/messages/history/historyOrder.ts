@@ -9,8 +9,6 @@ import {
   messageServerKey,
 } from "./messageKeys";
 
-export { mergeMessage, sameReplay } from "./mergeMessage";
-
 /** Oldest first. Messages of the same time go by their sequence, and those without one by their key. */
 export function historyOrder(a: ChatMessage, b: ChatMessage): number {
   if (a.sentAtMs !== b.sentAtMs) return a.sentAtMs - b.sentAtMs;

@@ -1,4 +1,5 @@
-import { type ChatMessage, sameRecipient } from "../chatMessage";
+import type { ChatMessage } from "../chatMessage";
+import { sameRecipient } from "../recipient";
 import {
   addHistoryKeys,
   dropHistoryFacts,

@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { createReplyReference, toRevokedMessage } from "../chatMessage";
 import { imageMessage, text } from "../messageFixtures";
-import { mergeMessage, mergeNormalizedMessages, sameReplay } from "./historyOrder";
+import { mergeNormalizedMessages } from "./historyOrder";
+import { mergeMessage, sameReplay } from "./mergeMessage";
 
 describe("mergeMessage", () => {
   const quote = createReplyReference(text({ clientMsgId: "q" }));

@@ -1,6 +1,8 @@
-import { type ChatMessage, type ReplyReference, revokedForm, sameRecipient } from "../chatMessage";
+import { type ChatMessage, revokedForm } from "../chatMessage";
 import { samePrivateAttachmentReference, samePrivateImageReference } from "../mediaPayloads";
 import { sameGroupMentions } from "../mentionRecords";
+import { sameRecipient } from "../recipient";
+import type { ReplyReference } from "../replyReference";
 
 /** One record from two copies of one message; the incoming copy is the later one. */
 export function mergeMessage(existing: ChatMessage, incoming: ChatMessage): ChatMessage {

@@ -12,7 +12,7 @@ import {
 } from "./historyIndex";
 import { type HistoryRows, rememberHistoryChange } from "./historyLog";
 import { type HistoryRowCache, historyRowIndex, mergeNormalizedMessages } from "./historyOrder";
-import { historyPageDirection, orderedHistoryPage } from "./historyPageOrder";
+import { orderedHistoryPage } from "./historyPageOrder";
 import {
   confirmPendingRow,
   insertHistoryRows,
@@ -21,9 +21,6 @@ import {
 } from "./historyPages";
 import { mergeMessage, sameReplay } from "./mergeMessage";
 import { clientKey, type MessageKey } from "./messageKeys";
-
-export type { HistoryPlacement } from "./HistoryWorker";
-export { historyPageDirection };
 
 /** True when the list is in history order, each message once, and no newer list was made from it. */
 export function isCanonicalHistory(history: HistoryRows): boolean {

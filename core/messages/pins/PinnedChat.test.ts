@@ -4,7 +4,8 @@ import type { ChatMessage } from "../chatMessage";
 import { mergeKnownHistoryRows, mergeSessionHistory } from "../history/sessionHistory";
 import { text } from "../messageFixtures";
 import type { MessagePin, MessageWindowRequest } from "../pinRecords";
-import { PinnedChat, selectPinnedWindow } from "./PinnedChat";
+import { PinnedChat } from "./PinnedChat";
+import { selectPinnedWindow } from "./pinnedWindow";
 
 const recipient = { kind: "user" as const, id: "peer" };
 const target = { conversationId: "chat", recipient };

@@ -20,9 +20,6 @@ import {
   unreachable,
 } from "./pinnedChatState";
 
-export type { PinnedChatState } from "./pinnedChatState";
-export { selectPinnedWindow } from "./pinnedWindow";
-
 export interface PinPreviewCache {
   read(): readonly MessagePin[] | undefined;
   save(pins: readonly MessagePin[]): void;

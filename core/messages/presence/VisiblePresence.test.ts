@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PresenceResult, UserPresence } from "../../api/presenceRecords";
-import { presenceLabel, profileHasChanges, VisiblePresence } from "./VisiblePresence";
+import { presenceLabel } from "./presenceLabel";
+import { profileHasChanges } from "./profileChanges";
+import { VisiblePresence } from "./VisiblePresence";
 
 const user = (index: number) => index.toString(16).padStart(64, "0");
 const online = (userId: string): UserPresence => ({ userId, status: "online" });

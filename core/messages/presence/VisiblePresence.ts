@@ -3,9 +3,6 @@ import type { ApiClient } from "../../api/contract";
 import type { UserPresence } from "../../api/presenceRecords";
 import { ManagedUserIdSchema } from "../../api/safetyRecords";
 
-export { presenceLabel } from "./presenceLabel";
-export { profileHasChanges } from "./profileChanges";
-
 type PresenceMap = ReadonlyMap<string, UserPresence>;
 
 const FIRST_POLL_MS = 180;

@@ -1,14 +1,6 @@
 import type { OpenImLocalCalls, OpenImServiceCalls } from "./calls";
 import type { OpenImEventHandler, OpenImEventName } from "./events";
 
-export * from "./calls";
-export * from "./conversationIds";
-export * from "./elements";
-export * from "./events";
-export * from "./records";
-export * from "./values";
-export * from "./wire";
-
 /**
  * The client library of the messaging service. Every call takes its arguments and, last, an
  * optional operation id; without one the library makes a fresh UUID.

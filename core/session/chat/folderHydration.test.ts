@@ -2,10 +2,9 @@ import { describe, expect, it } from "vitest";
 import { createReadySession } from "../testing/account";
 import {
   type FolderHydrationProgress,
-  missingFolderTargets,
   OrganizationFolderHydrationScheduler,
-  selectMissingFolderTargets,
 } from "./folderHydration";
+import { missingFolderTargets, selectMissingFolderTargets } from "./missingFolderTargets";
 
 const users = (count: number, from = 0) =>
   Array.from({ length: count }, (_, index) => ({ kind: "user" as const, id: `u${from + index}` }));

@@ -1,12 +1,10 @@
 import { CoreError } from "../../kernel/CoreError";
 import { MAX_CHAT_FOLDERS } from "../../kernel/limits";
+import { organizationTargetKey } from "../../messages/chats/chatOrganization";
 import {
   type ChatOrganizationTarget,
   MAX_CHAT_FOLDER_TARGETS,
-  organizationTargetKey,
-} from "../../messages/chats/chatOrganization";
-
-export { missingFolderTargets, selectMissingFolderTargets } from "./missingFolderTargets";
+} from "../../messages/organizationRecords";
 
 const MAX_OPENS = 2;
 

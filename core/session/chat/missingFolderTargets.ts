@@ -1,12 +1,10 @@
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
-import {
-  type ChatOrganizationTarget,
-  organizationTargetKey,
-} from "../../messages/chats/chatOrganization";
+import { organizationTargetKey } from "../../messages/chats/chatOrganization";
 import {
   conversationChange,
   conversationPageAppended,
 } from "../../messages/chats/conversationChanges";
+import type { ChatOrganizationTarget } from "../../messages/organizationRecords";
 import { sameRecipient } from "../../messages/recipient";
 
 type Targets = readonly ChatOrganizationTarget[];

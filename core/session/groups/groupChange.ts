@@ -1,5 +1,5 @@
+import type { z } from "zod";
 import { CoreError, toCoreError } from "../../kernel/CoreError";
-import type { z } from "../../kernel/fields";
 import type { SessionLease } from "../../kernel/SessionScope";
 import type { PendingGroupChange } from "../state/ConnectionState";
 import type { SessionCore } from "../state/SessionCore";

@@ -3,10 +3,9 @@ import { CoreError } from "../../kernel/CoreError";
 import {
   type CreateGroupInput,
   CreateGroupInputSchema,
-  type GroupSummary,
-  GroupSummarySchema,
   groupIdForCreation,
-} from "../../social/groupRecords";
+} from "../../social/createGroupInput";
+import { type GroupSummary, GroupSummarySchema } from "../../social/groupRecords";
 import type { SessionCore } from "../state/SessionCore";
 import { mutateGroup } from "./groupChange";
 import { assertGroupRevision } from "./groupReads";

@@ -1,5 +1,5 @@
+import { z } from "zod";
 import { CoreError, toCoreError } from "../../kernel/CoreError";
-import { z } from "../../kernel/fields";
 import type { SessionLease } from "../../kernel/SessionScope";
 import {
   cloneGroupExitRequest,
@@ -12,8 +12,9 @@ import {
   type ReconcileGroupExitInput,
   ReconcileGroupExitInputSchema,
 } from "../../social/groupExit";
+import { GroupIdSchema } from "../../social/groupMembers";
 import { readSettled } from "../../social/groupReadRaces";
-import { type GroupDetails, GroupDetailsSchema, GroupIdSchema } from "../../social/groupRecords";
+import { type GroupDetails, GroupDetailsSchema } from "../../social/groupRecords";
 import type { GroupExitCheck, GroupExitReceipt, GroupExitState } from "../state/groupReceipts";
 import type { SessionCore } from "../state/SessionCore";
 import { mutateGroup } from "./groupChange";

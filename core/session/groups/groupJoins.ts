@@ -1,5 +1,5 @@
+import { z } from "zod";
 import { CoreError, toCoreError } from "../../kernel/CoreError";
-import { z } from "../../kernel/fields";
 import type { SessionLease } from "../../kernel/SessionScope";
 import type { GroupOperationRequest } from "../../social/groupAdmission";
 import { MAX_PENDING_GROUP_JOINS, PersistedGroupJoinSchema } from "../state/groupJoinJournal";

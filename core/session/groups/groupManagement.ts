@@ -1,14 +1,14 @@
+import type { z } from "zod";
 import { CoreError, toCoreError } from "../../kernel/CoreError";
 import { withDeadline } from "../../kernel/deadline";
-import type { z } from "../../kernel/fields";
+import { type GroupOperationRequest, groupOperationMatches } from "../../social/groupAdmission";
 import {
-  type GroupOperationRequest,
-  groupOperationMatches,
   type RequestJoinGroupInput,
   RequestJoinGroupInputSchema,
   type RespondGroupApplicationInput,
   RespondGroupApplicationInputSchema,
-} from "../../social/groupAdmission";
+} from "../../social/groupApplicationRecords";
+import { GroupIdSchema } from "../../social/groupMembers";
 import {
   type InviteGroupMembersInput,
   InviteGroupMembersInputSchema,
@@ -29,8 +29,7 @@ import {
   TransferGroupOwnerInputSchema,
   type UpdateGroupInfoInput,
   UpdateGroupInfoInputSchema,
-} from "../../social/groupPermissions";
-import { GroupIdSchema } from "../../social/groupRecords";
+} from "../../social/groupOperationInputs";
 import { type PersistedGroupJoin, PersistedGroupJoinSchema } from "../state/groupJoinJournal";
 import type {
   GroupMutationCheck,

@@ -1,6 +1,6 @@
 import type { SessionLease } from "../../kernel/SessionScope";
-import type { ImRecipient } from "../../messages/chatMessage";
 import { projectHistoryRows } from "../../messages/history/sessionHistory";
+import type { ImRecipient } from "../../messages/recipient";
 import { mapRows } from "../state/removals";
 import type { SessionCore } from "../state/SessionCore";
 

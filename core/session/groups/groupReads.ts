@@ -1,6 +1,6 @@
+import type { z } from "zod";
 import { jsonKey } from "../../../lib/jsonKey";
 import { CoreError } from "../../kernel/CoreError";
-import type { z } from "../../kernel/fields";
 import type { SessionLease } from "../../kernel/SessionScope";
 import {
   type GroupApplication,
@@ -11,12 +11,9 @@ import {
   GroupApplicationSchema,
   type GroupApplicationsRequest,
   GroupApplicationsRequestSchema,
-} from "../../social/groupAdmission";
-import { canManageGroup } from "../../social/groupPermissions";
-import { GroupReadRaceError } from "../../social/groupReadRaces";
+} from "../../social/groupApplicationRecords";
+import { matchesGroupMemberFilter, matchesGroupMemberQuery } from "../../social/groupMemberPages";
 import {
-  type GroupDetails,
-  GroupDetailsSchema,
   GroupIdSchema,
   type GroupMemberLookupRequest,
   GroupMemberLookupRequestSchema,
@@ -26,18 +23,20 @@ import {
   GroupMemberPresenceListSchema,
   type GroupMembersRequest,
   GroupMembersRequestSchema,
+} from "../../social/groupMembers";
+import { canManageGroup } from "../../social/groupPermissions";
+import { GroupReadRaceError } from "../../social/groupReadRaces";
+import {
+  type GroupDetails,
+  GroupDetailsSchema,
   type GroupPage,
   type GroupPageRequest,
   GroupPageRequestSchema,
   GroupPageSchema,
-  matchesGroupMemberFilter,
-  matchesGroupMemberQuery,
 } from "../../social/groupRecords";
 import type { SessionCore } from "../state/SessionCore";
 import { invalidateGroupHistory, restoreJoinedGroup } from "./groupMembership";
 import { groupInput, groupResponse } from "./groupRecordChecks";
-
-export { createGroup, reconcileGroupCreation } from "./groupCreation";
 
 /** A group change during a read makes its result a mixture of old and new: the caller reads again. */
 export function assertGroupRevision(

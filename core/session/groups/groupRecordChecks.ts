@@ -1,5 +1,5 @@
+import type { z } from "zod";
 import { CoreError } from "../../kernel/CoreError";
-import type { z } from "../../kernel/fields";
 
 type Schema<Output> = z.ZodType<Output, z.ZodTypeDef, unknown>;
 

@@ -1,5 +1,5 @@
 import { CoreError } from "../../kernel/CoreError";
-import type { ImRecipient } from "../../messages/chatMessage";
+import type { ImRecipient } from "../../messages/recipient";
 import type { GroupHistoryWindow } from "../../social/groupHistoryRecords";
 
 type ReadWindow = (groupId: string, signal: AbortSignal) => Promise<GroupHistoryWindow | undefined>;

@@ -6,8 +6,6 @@ import type {
   AttachmentMessage,
   ChatMessage,
   ImageMessage,
-  ImRecipient,
-  ReplyReference,
   TextMessage,
 } from "../../messages/chatMessage";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
@@ -15,6 +13,8 @@ import type { PrivateImageReference } from "../../messages/images";
 import type { MessageRevocation } from "../../messages/MessageRevocationRegistry";
 import type { GroupMentions } from "../../messages/mentionRecords";
 import type { MessageWindowRequest } from "../../messages/pinRecords";
+import type { ImRecipient } from "../../messages/recipient";
+import type { ReplyReference } from "../../messages/replyReference";
 import type {
   Contact,
   ContactPage,
@@ -23,6 +23,7 @@ import type {
   RequestFriendInput,
   RespondFriendApplicationInput,
 } from "../../social/contacts/contacts";
+import type { CreateGroupInput } from "../../social/createGroupInput";
 import type {
   GroupApplication,
   GroupApplicationLookup,
@@ -30,7 +31,13 @@ import type {
   GroupApplicationsRequest,
   RequestJoinGroupInput,
   RespondGroupApplicationInput,
-} from "../../social/groupAdmission";
+} from "../../social/groupApplicationRecords";
+import type {
+  GroupMemberLookupRequest,
+  GroupMemberPage,
+  GroupMemberPresence,
+  GroupMembersRequest,
+} from "../../social/groupMembers";
 import type {
   InviteGroupMembersInput,
   RemoveGroupMemberInput,
@@ -40,14 +47,9 @@ import type {
   SetGroupMuteInput,
   TransferGroupOwnerInput,
   UpdateGroupInfoInput,
-} from "../../social/groupPermissions";
+} from "../../social/groupOperationInputs";
 import type {
-  CreateGroupInput,
   GroupDetails,
-  GroupMemberLookupRequest,
-  GroupMemberPage,
-  GroupMemberPresence,
-  GroupMembersRequest,
   GroupPage,
   GroupPageRequest,
   GroupSummary,

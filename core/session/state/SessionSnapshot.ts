@@ -1,7 +1,8 @@
+import { z } from "zod";
 import type { ClientMetricsReporter } from "../../api/ClientMetrics";
 import type { AccountScope } from "../../kernel/accountScope";
 import type { CoreError } from "../../kernel/CoreError";
-import { pageCursor, z } from "../../kernel/fields";
+import { pageCursor } from "../../kernel/fields";
 import type { ChatMessage } from "../../messages/chatMessage";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { HistoryWorker } from "../../messages/history/HistoryWorker";

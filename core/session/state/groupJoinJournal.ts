@@ -1,6 +1,7 @@
+import { z } from "zod";
 import type { AccountScope } from "../../kernel/accountScope";
-import { boundedText, idText, timeMs, userId, z } from "../../kernel/fields";
-import { RequestJoinGroupInputSchema } from "../../social/groupAdmission";
+import { boundedText, idText, timeMs, userId } from "../../kernel/fields";
+import { RequestJoinGroupInputSchema } from "../../social/groupApplicationRecords";
 
 /** The most unconfirmed join requests one account may have. */
 export const MAX_PENDING_GROUP_JOINS = 32;

@@ -1,11 +1,9 @@
 import type { SessionLease } from "../../kernel/SessionScope";
-import type {
-  GroupApplication,
-  GroupOperationRequest,
-  groupOperationMatches,
-} from "../../social/groupAdmission";
+import type { GroupOperationRequest, groupOperationMatches } from "../../social/groupAdmission";
+import type { GroupApplication } from "../../social/groupApplicationRecords";
 import type { GroupExitInput, GroupExitOutcome } from "../../social/groupExit";
-import type { GroupDetails, GroupMemberPresence } from "../../social/groupRecords";
+import type { GroupMemberPresence } from "../../social/groupMembers";
+import type { GroupDetails } from "../../social/groupRecords";
 
 /** How far an operation whose outcome may be unknown has come. */
 export type GroupReceiptState = "pending" | "confirmed" | "unconfirmed" | "uncertain";

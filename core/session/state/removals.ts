@@ -1,6 +1,7 @@
+import { z } from "zod";
 import { jsonKey } from "../../../lib/jsonKey";
 import { CoreError } from "../../kernel/CoreError";
-import { boundedText, countNumber, idText, z } from "../../kernel/fields";
+import { boundedText, countNumber, idText } from "../../kernel/fields";
 import type { SessionLease } from "../../kernel/SessionScope";
 import { ConversationIdSchema } from "../../messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../../messages/chats/snapshotConversations";

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import type { AccountScope } from "../../kernel/accountScope";
-import { boundedText, countNumber, idText, positiveNumber, uuid, z } from "../../kernel/fields";
+import { boundedText, countNumber, idText, positiveNumber, uuid } from "../../kernel/fields";
 import { type TextMessage, TextMessageSchema } from "../../messages/chatMessage";
 
 /** The most unconfirmed edits one account may have. */

@@ -1,13 +1,14 @@
 import { jsonKey } from "../../../lib/jsonKey";
 import { CoreError } from "../../kernel/CoreError";
 import type { SessionLease } from "../../kernel/SessionScope";
-import type { ChatMessage, ReplyReference } from "../../messages/chatMessage";
+import type { ChatMessage } from "../../messages/chatMessage";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../../messages/chats/snapshotConversations";
 import { mergeNormalizedMessages } from "../../messages/history/historyOrder";
 import { projectHistoryRows } from "../../messages/history/sessionHistory";
 import { privateMediaMatches } from "../../messages/mediaPayloads";
 import { sameRecipient } from "../../messages/recipient";
+import type { ReplyReference } from "../../messages/replyReference";
 import type { SessionCore } from "./SessionCore";
 
 /** The message as this account may see it, or undefined when it is hidden. */

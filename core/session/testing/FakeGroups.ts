@@ -1,26 +1,27 @@
+import { type CreateGroupInput, groupIdForCreation } from "../../social/createGroupInput";
 import type {
   GroupApplication,
   GroupApplicationLookup,
   GroupApplicationPage,
   RequestJoinGroupInput,
-} from "../../social/groupAdmission";
+} from "../../social/groupApplicationRecords";
+import type {
+  GroupMember,
+  GroupMemberLookupRequest,
+  GroupMemberPage,
+  GroupMemberPresence,
+  GroupMembersRequest,
+} from "../../social/groupMembers";
 import type {
   SetGroupMemberMuteInput,
   SetGroupMuteInput,
   UpdateGroupInfoInput,
-} from "../../social/groupPermissions";
-import {
-  type CreateGroupInput,
-  type GroupDetails,
-  type GroupMember,
-  type GroupMemberLookupRequest,
-  type GroupMemberPage,
-  type GroupMemberPresence,
-  type GroupMembersRequest,
-  type GroupPage,
-  type GroupPageRequest,
-  type GroupSummary,
-  groupIdForCreation,
+} from "../../social/groupOperationInputs";
+import type {
+  GroupDetails,
+  GroupPage,
+  GroupPageRequest,
+  GroupSummary,
 } from "../../social/groupRecords";
 
 interface StoredGroup {

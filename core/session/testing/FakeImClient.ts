@@ -2,11 +2,11 @@ import type {
   AttachmentMessage,
   ChatMessage,
   ImageMessage,
-  ImRecipient,
   TextMessage,
 } from "../../messages/chatMessage";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { MessageWindowRequest } from "../../messages/pinRecords";
+import type { ImRecipient } from "../../messages/recipient";
 import type {
   Contact,
   ContactPage,

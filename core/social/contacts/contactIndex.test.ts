@@ -1,12 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { seededRandom } from "../../../lib/seededRandom";
 import { mergePagesBy, PageIndex } from "../../kernel/PageIndex";
-import {
-  contactInitial,
-  createPagedContactSearch,
-  indexContacts,
-  prepareContactSearch,
-} from "./contactIndex";
+import { createPagedContactSearch, indexContacts, prepareContactSearch } from "./contactIndex";
+import { contactInitial } from "./contactOrder";
 import type { Contact } from "./contacts";
 
 const contact = (userId: string, displayName = userId): Contact => ({ userId, displayName });

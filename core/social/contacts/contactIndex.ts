@@ -9,9 +9,6 @@ import {
 import type { Contact } from "./contacts";
 import { createListSearch } from "./listSearch";
 
-export { type ContactRow, contactAlphabet, contactInitial } from "./contactOrder";
-export { createListSearch, createSubstringFilter } from "./listSearch";
-
 /** The contact list in its order, with the position where each section begins. */
 export interface ContactIndex {
   readonly rows: readonly ContactRow[];

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import {
   areDistinct,
   boundedText,
@@ -6,7 +7,6 @@ import {
   pageCursor,
   timeMs,
   trimmedText,
-  z,
 } from "../../kernel/fields";
 
 /** The most user ids in one friend lookup. */

@@ -1,5 +1,6 @@
+import { z } from "zod";
 import type { CoreError } from "../../kernel/CoreError";
-import { groupId, positiveNumber, trimmedText, uuid, z } from "../../kernel/fields";
+import { groupId, positiveNumber, trimmedText, uuid } from "../../kernel/fields";
 import { readAppLink, writeAppLink } from "./appLinks";
 
 /** Leads to one generation of a group: a later group with the same id is another one. */

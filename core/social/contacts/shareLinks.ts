@@ -1,9 +1,8 @@
-import { trimmedText, uuid, z } from "../../kernel/fields";
+import { z } from "zod";
+import { trimmedText, uuid } from "../../kernel/fields";
 import { readAppLink, writeAppLink } from "./appLinks";
 import { ContactUserIdSchema } from "./contacts";
 import { type GroupInvitation, parseGroupInvitation } from "./groupInvitationLink";
-
-export { parseGroupInvitation };
 
 /** A contact that is handed on to another chat, as a link in a text message. */
 export const ContactShareSchema = z

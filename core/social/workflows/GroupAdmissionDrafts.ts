@@ -1,7 +1,7 @@
 import { jsonKey } from "../../../lib/jsonKey";
 import { mergePagesBy } from "../../kernel/PageIndex";
 import type { GroupInvitation } from "../contacts/groupInvitationLink";
-import type { GroupApplication } from "../groupAdmission";
+import type { GroupApplication } from "../groupApplicationRecords";
 import type { GroupDetails, GroupJoinRule } from "../groupRecords";
 
 /** What the user prepared about joining one group, or about the requests to join it. */

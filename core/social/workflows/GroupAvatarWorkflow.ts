@@ -17,12 +17,6 @@ import type {
 } from "./groupAvatarState";
 import { stageGroupAvatar } from "./groupAvatarUpload";
 
-export type {
-  GroupAvatarEditorState,
-  GroupAvatarImage,
-  GroupAvatarState,
-} from "./groupAvatarState";
-
 type AvatarApi = Pick<
   ApiClient,
   | "getPrivateImage"

@@ -1,7 +1,7 @@
 import { Subscribable } from "../../../lib/subscribable";
 import { isGroupMemberPageChanged } from "../../kernel/CoreError";
+import type { GroupMember, GroupMemberPage, GroupMembersRequest } from "../groupMembers";
 import { isGroupReadRaceError } from "../groupReadRaces";
-import type { GroupMember, GroupMemberPage, GroupMembersRequest } from "../groupRecords";
 import { memberListChanged } from "./serverMemberSearch";
 
 export interface GroupMentionSearchSnapshot {

@@ -30,7 +30,7 @@ type Session = Pick<SessionController, "snapshot">;
 const caches = new WeakMap<Session, ProfilePreviewCache>();
 
 /** The cache of the session's present sign-in; it begins empty with every new one. */
-export function profilePreview(session: Session): ProfilePreviewCache {
+export function nativeProfilePreview(session: Session): ProfilePreviewCache {
   const { scope, generation } = session.snapshot;
   const name = JSON.stringify([scope?.scopeKey ?? null, generation]);
   const known = caches.get(session);

@@ -1,4 +1,5 @@
-import type { ApiClient, ProgressListener } from "../../api/contract";
+import type { ApiClient } from "../../api/contract";
+import type { ProgressListener } from "../../api/http";
 import { CoreError } from "../../kernel/CoreError";
 import {
   type PreparePrivateImageInput,

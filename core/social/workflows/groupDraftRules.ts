@@ -1,4 +1,4 @@
-import type { UpdateGroupInfoInput } from "../groupPermissions";
+import type { UpdateGroupInfoInput } from "../groupOperationInputs";
 import type { GroupDetails } from "../groupRecords";
 import type { GroupInfoDraft, GroupManagementDraft } from "./GroupManagementDrafts";
 

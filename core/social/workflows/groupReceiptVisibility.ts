@@ -1,5 +1,5 @@
-import { type GroupApplication, sameGroupApplication } from "../groupAdmission";
-import type { GroupMember } from "../groupRecords";
+import { type GroupApplication, sameGroupApplication } from "../groupApplicationRecords";
+import type { GroupMember } from "../groupMembers";
 import type { GroupOperationRecord } from "./GroupManagementDrafts";
 
 export interface GroupAdmissionReceiptView {

@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
 import type { ImLoginRequest } from "../../session/state/ImClient";
 import { groupMember } from "../groupFixtures";
+import type { GroupMemberPage, GroupMembersRequest } from "../groupMembers";
 import { GroupReadRaceError } from "../groupReadRaces";
-import type { GroupMemberPage, GroupMembersRequest } from "../groupRecords";
 import { GroupMentionSearch } from "./GroupMentionSearch";
 import { readServerGroupMemberSearch } from "./serverMemberSearch";
 

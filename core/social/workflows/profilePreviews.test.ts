@@ -3,10 +3,10 @@ import type { AccountProfile } from "../../api/accountRecords";
 import type { SessionController } from "../../session/SessionController";
 import { groupDetails } from "../groupFixtures";
 import type { GroupDetails } from "../groupRecords";
+import { nativeProfilePreview } from "./ProfilePreviewCache";
 import {
-  profilePreview,
-  readAccountProfile,
-  readGroupProfile,
+  readNativeAccountProfile,
+  readNativeGroupProfile,
   rememberGroupProfile,
 } from "./profilePreviews";
 
@@ -26,27 +26,27 @@ function create() {
 
 it("reads a group once for everybody who asks", async () => {
   const { session, answers } = create();
-  const reads = [readGroupProfile(session, "g"), readGroupProfile(session, "g")];
+  const reads = [readNativeGroupProfile(session, "g"), readNativeGroupProfile(session, "g")];
   expect(answers).toHaveLength(1);
   answers[0]?.(groupDetails());
   expect(await Promise.all(reads)).toEqual([groupDetails(), groupDetails()]);
-  expect(profilePreview(session).groups.get("g")).toEqual(groupDetails());
-  void readGroupProfile(session, "g");
+  expect(nativeProfilePreview(session).groups.get("g")).toEqual(groupDetails());
+  void readNativeGroupProfile(session, "g");
   expect(answers).toHaveLength(2);
 });
 
 it("drops what a change or another sign-in has overtaken", async () => {
   const { session, snapshot, answers } = create();
-  const changed = readGroupProfile(session, "g");
+  const changed = readNativeGroupProfile(session, "g");
   snapshot.groupsRevision += 1;
-  const fresh = readGroupProfile(session, "g");
+  const fresh = readNativeGroupProfile(session, "g");
   answers[0]?.(groupDetails());
   await expect(changed).rejects.toThrow("群资料已变化，请重新读取。");
-  expect(profilePreview(session).groups.size).toBe(0);
+  expect(nativeProfilePreview(session).groups.size).toBe(0);
   snapshot.generation += 1;
   answers[1]?.(groupDetails());
   await expect(fresh).rejects.toThrow("资料读取已失效。");
-  expect(profilePreview(session).groups.size).toBe(0);
+  expect(nativeProfilePreview(session).groups.size).toBe(0);
 });
 
 it("keeps 80 groups, and lets the first one go first", () => {
@@ -56,7 +56,7 @@ it("keeps 80 groups, and lets the first one go first", () => {
   for (let index = 0; index < 80; index += 1) remember(index);
   remember(0);
   remember(80);
-  const { groups } = profilePreview(session);
+  const { groups } = nativeProfilePreview(session);
   expect([groups.size, groups.has("g0"), groups.has("g1")]).toEqual([80, false, true]);
 });
 
@@ -80,10 +80,10 @@ it("never puts an old name back over a saved one", async () => {
       });
     },
   };
-  const reading = readAccountProfile(api, session);
-  expect(readAccountProfile(api, session)).toBe(reading);
-  profilePreview(session).profile = profile("New");
+  const reading = readNativeAccountProfile(api, session);
+  expect(readNativeAccountProfile(api, session)).toBe(reading);
+  nativeProfilePreview(session).profile = profile("New");
   answer(profile("Old"));
   expect(await reading).toEqual(profile("New"));
-  expect([reads, profilePreview(session).profile]).toEqual([1, profile("New")]);
+  expect([reads, nativeProfilePreview(session).profile]).toEqual([1, profile("New")]);
 });

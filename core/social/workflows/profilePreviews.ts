@@ -4,16 +4,14 @@ import { CoreError } from "../../kernel/CoreError";
 import type { SessionController } from "../../session/SessionController";
 import type { PeerRelationship } from "../contacts/contacts";
 import type { GroupDetails } from "../groupRecords";
-import { profilePreview } from "./ProfilePreviewCache";
-
-export { ProfilePreviewCache, profilePreview } from "./ProfilePreviewCache";
+import { nativeProfilePreview } from "./ProfilePreviewCache";
 
 type Session = Pick<SessionController, "snapshot">;
 
 const MAX_PREVIEWS = 80;
 
 export function rememberGroupProfile(session: Session, details: GroupDetails): void {
-  remember(profilePreview(session).groups, details.id, details);
+  remember(nativeProfilePreview(session).groups, details.id, details);
 }
 
 export function rememberPeerProfile(
@@ -21,7 +19,7 @@ export function rememberPeerProfile(
   userId: string,
   relationship: PeerRelationship,
 ): void {
-  remember(profilePreview(session).peers, userId, relationship);
+  remember(nativeProfilePreview(session).peers, userId, relationship);
 }
 
 /** The entry that came first goes first, however often it was renewed. */
@@ -34,34 +32,34 @@ function remember<Value>(entries: Map<string, Value>, key: string, value: Value)
 }
 
 /** Reads a group's details; callers that ask for the same state of the group share one read. */
-export function readGroupProfile(
+export function readNativeGroupProfile(
   session: Pick<SessionController, "snapshot" | "getGroupDetails">,
   groupId: string,
 ): Promise<GroupDetails> {
-  const cache = profilePreview(session);
+  const cache = nativeProfilePreview(session);
   return shareRead({
     reads: cache.groupReads,
     key: groupId,
     revision: () => revisionText(session, "groupsRevision"),
     read: () => session.getGroupDetails(groupId),
-    isCurrent: () => profilePreview(session) === cache,
+    isCurrent: () => nativeProfilePreview(session) === cache,
     changed: "群资料已变化，请重新读取。",
     store: (details) => rememberGroupProfile(session, details),
   });
 }
 
-export function readPeerProfile(
+export function readNativePeerProfile(
   api: Pick<ApiClient, "getPeerRelationship">,
   session: Session,
   userId: string,
 ): Promise<PeerRelationship> {
-  const cache = profilePreview(session);
+  const cache = nativeProfilePreview(session);
   return shareRead({
     reads: cache.peerReads,
     key: userId,
     revision: () => revisionText(session, "contactsRevision"),
     read: () => api.getPeerRelationship(userId),
-    isCurrent: () => profilePreview(session) === cache,
+    isCurrent: () => nativeProfilePreview(session) === cache,
     changed: "关系资料已变化，请重新读取。",
     store: (relationship) => rememberPeerProfile(session, userId, relationship),
   });
@@ -105,14 +103,14 @@ function shareRead<Value>(options: SharedRead<Value>): Promise<Value> {
   return started;
 }
 
-export function readAccountProfile(
+export function readNativeAccountProfile(
   api: Pick<ApiClient, "getAccountProfile">,
   session: Session,
 ): Promise<AccountProfile> {
-  const cache = profilePreview(session);
+  const cache = nativeProfilePreview(session);
   if (cache.profileRead) return cache.profileRead;
   const started = api.getAccountProfile().then((profile) => {
-    if (profilePreview(session) !== cache) throw stale("资料读取已失效。");
+    if (nativeProfilePreview(session) !== cache) throw stale("资料读取已失效。");
     // The user saved the profile meanwhile, so the answer is older than what is known.
     if (cache.profileRead !== started) return cache.profile ?? profile;
     cache.profile = profile;
@@ -129,10 +127,3 @@ export function readAccountProfile(
 function stale(message: string): CoreError {
   return new CoreError("STALE_SESSION", message);
 }
-
-export {
-  profilePreview as nativeProfilePreview,
-  readAccountProfile as readNativeAccountProfile,
-  readGroupProfile as readNativeGroupProfile,
-  readPeerProfile as readNativePeerProfile,
-};

@@ -1,8 +1,8 @@
+import { z } from "zod";
 import { type OpenImUserRequest, requestOpenImUser } from "../../api/openImRest";
 import { CoreError } from "../../kernel/CoreError";
-import { z } from "../../kernel/fields";
 import type { ImLoginRequest } from "../../session/state/ImClient";
-import { GroupIdSchema, GroupMemberSearchQuerySchema } from "../groupRecords";
+import { GroupIdSchema, GroupMemberSearchQuerySchema } from "../groupMembers";
 
 export interface ServerMemberSearch
   extends Pick<OpenImUserRequest, "transport" | "assertCurrent" | "operationId"> {

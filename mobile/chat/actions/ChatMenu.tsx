@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { useChatKeyboard } from "../composer/keyboardArea";
 import type { ChatPage } from "../state/ChatPage";
 import type { ChatState } from "../state/chatState";

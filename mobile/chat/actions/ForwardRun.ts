@@ -1,10 +1,7 @@
-import {
-  type ChatMessage,
-  type ConversationSummary,
-  type ForwardResult,
-  type SessionController,
-  sortMessagesForForward,
-} from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { type ForwardResult, sortMessagesForForward } from "../../../core/session/forwarding";
+import type { SessionController } from "../../../core/session/SessionController";
 import { Subscribable } from "../../../lib/subscribable";
 import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import type { ForwardNativeOptions } from "./forwardNativeMessages";

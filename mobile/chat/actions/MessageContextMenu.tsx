@@ -11,7 +11,7 @@ import { scheduleOnRN } from "react-native-worklets";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import { ignoreHeldFinger } from "../../../platform/heldFinger";
 import { useLocale } from "../../i18n/LocaleContext";
-import { FeedbackCard } from "../../ui/feedback/feedback";
+import { FeedbackCard } from "../../ui/feedback/FeedbackCard";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import { MenuActionIcon, type MenuActionIconName } from "../../ui/icons/MenuActionIcon";
@@ -23,8 +23,6 @@ import {
   type ContextMenuPlace,
   computeContextMenuPosition,
 } from "../state/contextMenuPosition";
-
-export { computeContextMenuPosition } from "../state/contextMenuPosition";
 
 export interface MessageMenuItem {
   readonly key: string;

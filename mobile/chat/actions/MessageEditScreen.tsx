@@ -1,6 +1,8 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { Keyboard, ScrollView, StyleSheet, Text, TextInput, View } from "react-native";
-import { bilingual, type ConversationSummary, type TextMessage } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { TextMessage } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";

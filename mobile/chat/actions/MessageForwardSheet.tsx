@@ -16,9 +16,10 @@ import Animated, {
 } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { scheduleOnRN } from "react-native-worklets";
-import { sortMessagesForForward } from "../../../core/index";
+import { sortMessagesForForward } from "../../../core/session/forwarding";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
-import { type ShareTarget, useShareTargets } from "../../contacts/sharing/useShareTargets";
+import type { ShareTarget } from "../../contacts/sharing/shareTargets";
+import { useShareTargets } from "../../contacts/sharing/useShareTargets";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Empty } from "../../ui/Empty";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";

@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import type { ChatPage } from "../state/ChatPage";
 import type { MessageActionContext, MessageActionKey } from "../state/messageActionRules";
 

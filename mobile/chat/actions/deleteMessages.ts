@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { EXIT_DELAY_MS, EXIT_MS } from "../list/exitTiming";
 import type { ChatPage } from "../state/ChatPage";
 

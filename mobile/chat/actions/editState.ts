@@ -1,4 +1,5 @@
-import type { TextEditReceipt, TextMessage } from "../../../core/index";
+import type { TextMessage } from "../../../core/messages/chatMessage";
+import type { TextEditReceipt } from "../../../core/session/state/textEditJournal";
 
 export interface EditInput {
   /** What is known of an earlier edit of the message. */

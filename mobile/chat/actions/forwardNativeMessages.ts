@@ -1,11 +1,10 @@
+import type { ApiClient } from "../../../core/api/contract";
+import type { AttachmentMessage, ImageMessage } from "../../../core/messages/chatMessage";
 import {
-  type ApiClient,
-  type AttachmentMessage,
   type ForwardOptions,
   type ForwardResult,
   forwardMessages,
-  type ImageMessage,
-} from "../../../core/index";
+} from "../../../core/session/forwarding";
 import { digest } from "../../../platform/digest";
 import { readFileBytes } from "../../../platform/fileBytes";
 import { downloadPrivateToCache } from "../media/privateFiles";

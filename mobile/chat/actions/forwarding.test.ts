@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import type { ConversationSummary, ForwardResult } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { text } from "../../../core/messages/messageFixtures";
+import type { ForwardResult } from "../../../core/session/forwarding";
 import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { ForwardRun } from "./ForwardRun";
 import type { ForwardNativeOptions } from "./forwardNativeMessages";

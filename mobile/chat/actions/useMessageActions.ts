@@ -1,17 +1,13 @@
 import { useMemo } from "react";
 import { Keyboard } from "react-native";
-import {
-  bilingual,
-  type ChatMessage,
-  type ConversationSummary,
-  createReplyReference,
-  type ForwardResult,
-  isForwardableMessage,
-  pinnableMessage,
-} from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import { type ChatMessage, createReplyReference } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { pinnableMessage } from "../../../core/messages/pinRecords";
+import { type ForwardResult, isForwardableMessage } from "../../../core/session/forwarding";
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
-import { usePrompt } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";

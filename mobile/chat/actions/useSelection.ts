@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo } from "react";
-import { type ChatMessage, createChatSelection } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { createChatSelection } from "../../../core/session/chat/chatSelection";
 import { backButton } from "../../../platform/backButton";
 import type { ChatPage } from "../state/ChatPage";
 import { type ChatState, NOTHING_SELECTED } from "../state/chatState";

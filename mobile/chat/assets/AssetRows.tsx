@@ -1,12 +1,15 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import { type AttachmentMessage, fileTypeBadgeMeta, formatFileSize } from "../../../core/index";
+import type { AttachmentMessage } from "../../../core/messages/chatMessage";
+import { fileTypeBadgeMeta, formatFileSize } from "../../../core/messages/fileDisplay";
 import { useLocale } from "../../i18n/LocaleContext";
-import { NativeIcon, s, useTheme } from "../../ui/controls";
 import { svgUri } from "../../ui/icons/encodeSvg";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { NativeImage } from "../../ui/icons/NativeImage";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { MediaBubble } from "../media/view/MediaBubble";
 import type { MediaMessage } from "./assetRows";
 

@@ -1,22 +1,26 @@
 import { FlashList } from "@shopify/flash-list";
 import { useMemo, useRef, useState } from "react";
 import { Linking, Pressable, StyleSheet, Text, View } from "react-native";
-import {
-  type ConversationAsset,
-  type ConversationSummary,
-  CoreError,
-  type GroupSummary,
-  selectConversationAssets,
-} from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
+import { selectConversationAssets } from "../../../core/messages/history/conversationAssets";
+import type { GroupSummary } from "../../../core/social/groupRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Avatar, Feedback, Header, Row, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { usePage } from "../../ui/lists/usePage";
 import { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import type { AssetCategory } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatMediaPreviews } from "../media/view/ChatMediaPreviews";
 import { MediaViewer } from "../media/view/MediaViewer";
 import { FileRow, LinkRow, MediaTile } from "./AssetRows";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { ConversationAsset } from "../../../core/index";
+import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
 import { assetRows } from "./assetRows";
 
 const media = (id: number) =>

@@ -1,9 +1,6 @@
-import type {
-  AttachmentMessage,
-  ConversationAsset,
-  GroupSummary,
-  ImageMessage,
-} from "../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../core/messages/chatMessage";
+import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
+import type { GroupSummary } from "../../../core/social/groupRecords";
 
 export type MediaMessage = ImageMessage | AttachmentMessage;
 

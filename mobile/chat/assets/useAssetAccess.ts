@@ -1,9 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
-import {
-  type ConversationSummary,
-  canReadGroupMedia,
-  readNativeGroupProfile,
-} from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { canReadGroupMedia } from "../../../core/social/groupPermissions";
+import { readNativeGroupProfile } from "../../../core/social/workflows/profilePreviews";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { MediaPreviewGrants, sharedMediaPreviewGrants } from "../media/view/MediaPreviewGrants";

@@ -9,11 +9,9 @@ import {
   useState,
 } from "react";
 import { Keyboard, StyleSheet, type TextInput, View } from "react-native";
-import {
-  type ConversationSummary,
-  draftGroupMentions,
-  type GroupDetails,
-} from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { draftGroupMentions } from "../../../core/messages/mentionSpans";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { backButton } from "../../../platform/backButton";
 import { useHeight } from "../../../platform/useHeight";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -27,8 +25,9 @@ import type { ComposerEvents } from "../state/ChatSending";
 import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
 import { AttachmentsButton, LatestButton, SendButton } from "./DockButtons";
-import { NativeGroupMentionPicker, NativeMentionTargets } from "./MentionPicker";
+import { NativeGroupMentionPicker } from "./MentionPicker";
 import { CameraSheet } from "./media/CameraSheet";
+import { NativeMentionTargets } from "./mentionChips";
 import { ReplyBar } from "./ReplyBar";
 import { TextFieldPill } from "./TextFieldPill";
 import { useComposerMedia } from "./useComposerMedia";
@@ -37,8 +36,6 @@ import { useFieldCaret } from "./useFieldCaret";
 import { useMentionPicker } from "./useMentionPicker";
 import { useReadyField } from "./useReadyField";
 import { WritingNotice } from "./WritingNotice";
-
-export { DraftRecoveryNotice } from "./DraftRecoveryNotice";
 
 export interface ChatComposerProps {
   readonly conversation: Pick<ConversationSummary, "id" | "recipient">;

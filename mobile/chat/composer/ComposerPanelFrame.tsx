@@ -13,12 +13,8 @@ import { scheduleOnRN } from "react-native-worklets";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import { useLatest } from "../../ui/page/useLatest";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import {
-  IOS_KEYBOARD_EASING,
-  inputAreaHeight,
-  KEYBOARD_ANIMATION_MS,
-  useChatKeyboard,
-} from "./keyboardArea";
+import { inputAreaHeight, KEYBOARD_ANIMATION_MS } from "./inputHeights";
+import { IOS_KEYBOARD_EASING, useChatKeyboard } from "./keyboardArea";
 
 /** What stands in the keyboard's place; "draft" has a height of its own and stands above the keyboard. */
 export type ComposerPanel = "emoji" | "gif" | "attachments" | "draft";

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { type GlyphName, NativeIcon } from "../../ui/icons/NativeIcon";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "./GlassPill";

@@ -1,20 +1,15 @@
 import { useEffect, useState } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
-import {
-  type GroupMention,
-  GroupMentionSearch,
-  isGroupMemberPageChanged,
-  mentionKey,
-  type SessionController,
-} from "../../../core/index";
+import { isGroupMemberPageChanged } from "../../../core/kernel/CoreError";
+import { type GroupMention, mentionKey } from "../../../core/messages/mentionRecords";
+import type { SessionController } from "../../../core/session/SessionController";
+import { GroupMentionSearch } from "../../../core/social/workflows/GroupMentionSearch";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useStore } from "../../ui/page/useStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { mentionChoices } from "./mentionChoices";
-
-export { NativeMentionTargets } from "./mentionChips";
 
 export interface NativeGroupMentionPickerProps {
   readonly session: Pick<SessionController, "listGroupMembers">;

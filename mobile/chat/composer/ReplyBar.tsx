@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
-import type { ReplyReference } from "../../../core/index";
+import type { ReplyReference } from "../../../core/messages/replyReference";
 import { useLocale } from "../../i18n/LocaleContext";
 import { HeaderButton } from "../../ui/HeaderButton";
 import { useTheme } from "../../ui/theme/ThemeContext";

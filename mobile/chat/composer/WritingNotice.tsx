@@ -1,5 +1,5 @@
 import { StyleSheet, Text } from "react-native";
-import type { GroupDetails } from "../../../core/index";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "./GlassPill";

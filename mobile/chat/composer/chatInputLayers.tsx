@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import { FeedbackLayer } from "../../ui/feedback/feedback";
+import { FeedbackLayer } from "../../ui/feedback/FeedbackLayer";
 import type { ChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import { useStore } from "../../ui/page/useStore";
 

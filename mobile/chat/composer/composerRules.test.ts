@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
-import type { GroupMentionSearchSnapshot, TextEditReceipt } from "../../../core/index";
 import { text } from "../../../core/messages/messageFixtures";
+import type { TextEditReceipt } from "../../../core/session/state/textEditJournal";
+import type { GroupMentionSearchSnapshot } from "../../../core/social/workflows/GroupMentionSearch";
 import { editState } from "../actions/editState";
 import { selectionFrameHeight } from "./inputHeights";
 import { mentionChoices } from "./mentionChoices";

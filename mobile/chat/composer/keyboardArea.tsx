@@ -5,12 +5,6 @@ import { keyboard } from "../../../platform/keyboard";
 import { secureStore } from "../../../platform/secureStore";
 import { selectionFrameHeight } from "./inputHeights";
 
-export {
-  inputAreaHeight,
-  KEYBOARD_ANIMATION_MS,
-  selectionFrameHeight,
-} from "./inputHeights";
-
 const curve = Easing.bezierFn(0.22, 0.92, 0.28, 1);
 
 /** An animation that begins within a long frame starts below zero, where the curve goes the other way. */

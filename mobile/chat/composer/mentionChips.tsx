@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
-import { type GroupMention, mentionKey } from "../../../core/index";
+import { type GroupMention, mentionKey } from "../../../core/messages/mentionRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
 

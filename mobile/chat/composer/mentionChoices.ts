@@ -1,4 +1,5 @@
-import type { GroupMention, GroupMentionSearchSnapshot } from "../../../core/index";
+import type { GroupMention } from "../../../core/messages/mentionRecords";
+import type { GroupMentionSearchSnapshot } from "../../../core/social/workflows/GroupMentionSearch";
 
 export interface MentionChoicesInput {
   readonly selfId: string;

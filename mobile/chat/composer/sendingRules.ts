@@ -1,9 +1,7 @@
-import {
-  canSendGroupText,
-  type GroupDetails,
-  type ImRecipient,
-  supportsGroupMedia,
-} from "../../../core/index";
+import { supportsGroupMedia } from "../../../core/kernel/instance";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import { canSendGroupText } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import type { ChatPageValue } from "../../ui/page/contracts";
 
 export interface SendingRules {

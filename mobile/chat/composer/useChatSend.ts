@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import type { ChatPage } from "../state/ChatPage";
 import type { ChatScroll } from "../state/ChatScroll";
 import { ChatSending } from "../state/ChatSending";

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback } from "react";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { canReadGroupMedia, type GroupDetails } from "../../../core/index";
+import { canReadGroupMedia } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { digest } from "../../../platform/digest";
 import { useChatPage } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";

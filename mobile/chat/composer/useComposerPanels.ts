@@ -1,6 +1,6 @@
 import { type RefObject, useRef, useState } from "react";
 import { Keyboard, type TextInput } from "react-native";
-import { insertEmoji } from "../../../core/index";
+import { insertEmoji } from "../../../core/session/chat/insertEmoji";
 import { textField } from "../../../platform/textField";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
 import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";

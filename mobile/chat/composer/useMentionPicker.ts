@@ -1,5 +1,7 @@
 import { useState } from "react";
-import { bilingual, type GroupMention, mentionQueryAt } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { GroupMention } from "../../../core/messages/mentionRecords";
+import { mentionQueryAt } from "../../../core/messages/mentionSpans";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useChatPage } from "../../ui/page/productContext";
 import type { ComposerEvents } from "../state/ChatSending";

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
-import { type ChatMessage, createReplyReference, sameReplyReference } from "../../../core/index";
+import { type ChatMessage, createReplyReference } from "../../../core/messages/chatMessage";
+import { sameReplyReference } from "../../../core/messages/replyReference";
 import { useStore } from "../../ui/page/useStore";
 import { findMessageNearTime } from "../state/messageActionRules";
 import { canBeQuoted, type NativeDraftStore } from "../state/NativeDraftStore";

@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo } from "react";
 import { View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { MessageList, type MessageListProps, type RowInfo } from "../../../platform/MessageList";
+import { MessageList } from "../../../platform/MessageList";
+import type { MessageListProps, RowInfo } from "../../../platform/messageListTypes";
 import { useChatPage } from "../../ui/page/productContext";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { useTheme } from "../../ui/theme/ThemeContext";

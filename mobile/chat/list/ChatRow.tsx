@@ -4,8 +4,8 @@ import type {
   AttachmentMessage,
   ChatMessage,
   ImageMessage,
-  ImRecipient,
-} from "../../../core/index";
+} from "../../../core/messages/chatMessage";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import type { Store } from "../../../lib/subscribable";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";

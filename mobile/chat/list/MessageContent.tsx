@@ -1,10 +1,10 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { ReplyReference } from "../../../core/index";
+import type { ReplyReference } from "../../../core/messages/replyReference";
 import { GroupInvitationMessage } from "../../contacts/sharing/GroupInvitationMessage";
 import { useLocale } from "../../i18n/LocaleContext";
 import { messageText } from "../../ui/page/texts";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { NativeMentionTargets } from "../composer/MentionPicker";
+import { NativeMentionTargets } from "../composer/mentionChips";
 import { isMessageRow, mediaLook } from "../state/rowKinds";
 import { chatCalendar } from "./chatCalendar";
 import { MediaContent } from "./MediaContent";

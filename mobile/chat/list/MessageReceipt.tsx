@@ -1,8 +1,8 @@
 import { memo } from "react";
 import { Pressable, View } from "react-native";
-import type { AccountLanguage } from "../../../core/index";
+import type { AccountLanguage } from "../../../core/kernel/languages";
 import { useLocale } from "../../i18n/LocaleContext";
-import { usePrompt } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useBubbleWindowMetric } from "../../ui/lists/windowMetric";
 import { useStore } from "../../ui/page/useStore";

@@ -1,20 +1,17 @@
 import { ChatRowHighlights } from "../../ui/lists/ChatRowHighlights";
 import { createChatViewValue, VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import type { ChatPage } from "../state/ChatPage";
+import { type ChatCellSource, createChatCellSource } from "../state/chatCellSource";
 import { NO_IDS, NOTHING_SELECTED } from "../state/chatState";
+import { type ChatTimeline, createChatTimeline, type SameLayout } from "../state/chatTimeline";
+import { sameReceiptLayout } from "../state/receiptLayout";
 import {
-  type ChatCellSource,
   type ChatItem,
-  type ChatTimeline,
   type ChatTimelineRow,
   chatCellKey,
   chatCellType,
-  createChatCellSource,
-  createChatTimeline,
   isMessageRow,
-  type SameLayout,
-  sameReceiptLayout,
-} from "../state/chatTimeline";
+} from "../state/rowKinds";
 import { COVERED_STICKY_DATE } from "./ChatDayBadge";
 import { stickyDateCoversNotice } from "./chatCalendar";
 

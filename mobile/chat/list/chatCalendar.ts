@@ -1,6 +1,6 @@
-import { type ChatMessage, historyInsertionIndex, localDayBounds } from "../../../core/index";
-
-export { localDayBounds, selectMessageTime, timeText } from "../../../core/index";
+import { localDayBounds } from "../../../core/i18n/messageTime";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { historyInsertionIndex } from "../../../core/messages/history/historyOrder";
 
 export interface ChatCalendar {
   readonly time: Intl.DateTimeFormat;

@@ -1,4 +1,4 @@
-import type { Locale } from "../../../core/index";
+import type { Locale } from "../../../core/i18n/locale";
 import { messageText } from "../../ui/page/texts";
 import { type ChatItem, isMessageRow } from "../state/rowKinds";
 import { SEND_STATUS_LABELS } from "./sendStatusLabels";

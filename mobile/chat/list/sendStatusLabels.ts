@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 
 /** What each send state is called, in Chinese; whoever shows it looks it up. */
 export const SEND_STATUS_LABELS: Readonly<Record<ChatMessage["status"], string>> = {

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from "react";
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { useStore } from "../../ui/page/useStore";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { ChatPage } from "../state/ChatPage";

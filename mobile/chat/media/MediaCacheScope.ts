@@ -1,4 +1,4 @@
-import { CoreError } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
 
 /** One account's name in the cache directory, which tells nobody whose it is. */
 export class MediaCacheScope {

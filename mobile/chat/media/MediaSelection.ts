@@ -1,4 +1,4 @@
-import type { PrivateStickerIdentity } from "../../../core/index";
+import type { PrivateStickerIdentity } from "../../../core/messages/stickers";
 import type { NativeSticker } from "./stickers";
 
 /** One media file on the device. Whoever holds it gives it on or disposes of it. */

@@ -1,4 +1,4 @@
-import type { ApiClient } from "../../../core/index";
+import type { ApiClient } from "../../../core/api/contract";
 import type { MediaCacheDoor } from "../../../platform/mediaCacheDoor";
 import type { MediaCacheScope } from "./MediaCacheScope";
 import type { PreviewDescriptor } from "./previewFile";

@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import type { ImageMessage } from "../../../core/index";
+import type { ImageMessage } from "../../../core/messages/chatMessage";
 import { imageMessage } from "../../../core/messages/messageFixtures";
 import { PreviewPrefetch } from "./PreviewPrefetch";
 import { preview } from "./previewFixtures";

@@ -1,4 +1,4 @@
-import type { AttachmentMessage, ImageMessage } from "../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../core/messages/chatMessage";
 import type { PreviewAccess, PreviewFiles } from "./PreviewFiles";
 import type { PreviewDescriptor } from "./previewFile";
 

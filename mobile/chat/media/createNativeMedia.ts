@@ -1,11 +1,11 @@
+import { MAX_AVATAR_BYTES } from "../../../core/api/accountRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
 import {
-  CoreError,
-  MAX_AVATAR_BYTES,
   MAX_PRIVATE_ATTACHMENT_BYTES,
   MAX_PRIVATE_GIF_BYTES,
   MAX_PRIVATE_IMAGE_BYTES,
   MAX_PRIVATE_VOICE_BYTES,
-} from "../../../core/index";
+} from "../../../core/messages/mediaLimits";
 import type { CameraDoor } from "../../../platform/cameraDoor";
 import type { DocumentsDoor } from "../../../platform/documentsDoor";
 import type { AppStateDoor } from "../../../platform/doors";

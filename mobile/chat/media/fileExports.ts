@@ -1,4 +1,4 @@
-import { CoreError } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
 import type { FileExportsDoor } from "../../../platform/fileExportsDoor";
 import { sharedFileName } from "./fileNames";
 import { MediaCacheScope } from "./MediaCacheScope";

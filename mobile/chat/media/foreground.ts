@@ -1,4 +1,4 @@
-import { CoreError } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
 import type { AppStateDoor } from "../../../platform/doors";
 
 const LONGEST_WAIT_MS = 2000;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { AttachmentMessage } from "../../../core/index";
+import type { AttachmentMessage } from "../../../core/messages/chatMessage";
 import { INSTANCE_ID, imageMessage } from "../../../core/messages/messageFixtures";
 import { previewFile } from "./previewFile";
 

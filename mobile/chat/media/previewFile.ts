@@ -1,4 +1,4 @@
-import type { AttachmentMessage, ImageMessage } from "../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../core/messages/chatMessage";
 
 /** How the account belongs to a chat; undefined while that is not settled. */
 export type MediaMembership =

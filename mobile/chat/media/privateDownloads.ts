@@ -1,4 +1,4 @@
-import { CoreError } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
 import type { DigestDoor, PrivateDownloadsDoor } from "../../../platform/doors";
 import { MediaCacheScope } from "./MediaCacheScope";
 

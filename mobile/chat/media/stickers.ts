@@ -1,9 +1,9 @@
+import { CoreError } from "../../../core/kernel/CoreError";
 import {
-  CoreError,
   type PrivateStickerIdentity,
   PrivateStickerIdentitySchema,
   WOBO_STICKER_IDS,
-} from "../../../core/index";
+} from "../../../core/messages/stickers";
 import type { BundledPicture } from "../../../platform/doors";
 import { packagedFile } from "../../../platform/packagedFile";
 import type { MediaSelection, StickerSelection } from "./MediaSelection";

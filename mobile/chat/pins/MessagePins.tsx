@@ -1,12 +1,10 @@
 import { memo, useEffect, useState } from "react";
 import { Pressable, StyleSheet, Text } from "react-native";
-import {
-  type ChatMessage,
-  type MessagePin,
-  messagePinText,
-  type PinnedChat,
-  type PinnedChatState,
-} from "../../../core/index";
+import { messagePinText } from "../../../core/i18n/messageTexts";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { MessagePin } from "../../../core/messages/pinRecords";
+import type { PinnedChat } from "../../../core/messages/pins/PinnedChat";
+import type { PinnedChatState } from "../../../core/messages/pins/pinnedChatState";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
 import { HeaderButton } from "../../ui/HeaderButton";
@@ -16,8 +14,6 @@ import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "../composer/GlassPill";
 import { PinDialog } from "./PinDialog";
-
-export { type ChatPins, useMessagePins } from "./useMessagePins";
 
 export interface MessagePinsProps {
   readonly store: PinnedChat;

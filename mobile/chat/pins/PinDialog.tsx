@@ -1,16 +1,14 @@
 import { useEffect, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import {
-  type ChatMessage,
-  type MessagePin,
-  messagePinText,
-  type PinnedChat,
-  type PinnedChatState,
-} from "../../../core/index";
+import { messagePinText } from "../../../core/i18n/messageTexts";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { MessagePin } from "../../../core/messages/pinRecords";
+import type { PinnedChat } from "../../../core/messages/pins/PinnedChat";
+import type { PinnedChatState } from "../../../core/messages/pins/pinnedChatState";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { DialogWindow } from "../../ui/feedback/DialogWindow";
-import { FeedbackCard } from "../../ui/feedback/feedback";
+import { FeedbackCard } from "../../ui/feedback/FeedbackCard";
 import { HeaderButton } from "../../ui/HeaderButton";
 import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";

@@ -1,5 +1,7 @@
 import { useEffect, useMemo } from "react";
-import { type ConversationSummary, PinnedChat, type PinnedChatState } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { PinnedChat } from "../../../core/messages/pins/PinnedChat";
+import type { PinnedChatState } from "../../../core/messages/pins/pinnedChatState";
 import { appState } from "../../../platform/appState";
 import { useChatPage } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";

@@ -1,5 +1,7 @@
 import { useMemo } from "react";
-import { type ChatMessage, type PinnedChatState, selectPinnedWindow } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { PinnedChatState } from "../../../core/messages/pins/pinnedChatState";
+import { selectPinnedWindow } from "../../../core/messages/pins/pinnedWindow";
 import { useStore } from "../../ui/page/useStore";
 import type { ChatPage } from "../state/ChatPage";
 

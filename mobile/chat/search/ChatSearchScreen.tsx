@@ -8,12 +8,10 @@ import {
   type TextInput,
   View,
 } from "react-native";
-import {
-  type ChatSearchHit,
-  type ConversationSummary,
-  createChatSearch,
-  findSnapshotConversation,
-} from "../../../core/index";
+import { selectMessageTime } from "../../../core/i18n/messageTime";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
+import { type ChatSearchHit, createChatSearch } from "../../../core/session/chat/chatSearch";
 import { keyboard } from "../../../platform/keyboard";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -28,7 +26,6 @@ import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { selectMessageTime } from "../list/chatCalendar";
 import { HistorySearch } from "./HistorySearch";
 import { SearchResultRow } from "./SearchResultRow";
 

@@ -1,4 +1,6 @@
-import { CoreError, HistoryRecoveryTimer, recoverHistoryInBackground } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { recoverHistoryInBackground } from "../../../core/session/chat/cachedHistory";
+import { HistoryRecoveryTimer } from "../../../core/session/chat/HistoryRecoveryTimer";
 import type { ChatPage } from "./ChatPage";
 import {
   advanceHistoryBridge,

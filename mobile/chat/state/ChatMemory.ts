@@ -1,4 +1,6 @@
-import type { ChatMessage, GroupDetails, SessionPage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { SessionPage } from "../../../core/session/state/SessionSnapshot";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import type { MediaPreviewGrants } from "../media/view/MediaPreviewGrants";
 import type { HistoryBridge } from "./historyBridge";
 import type { NativeDraftStore } from "./NativeDraftStore";

@@ -1,10 +1,8 @@
 import type { TextInput, View } from "react-native";
-import type {
-  ChatMessage,
-  ConversationSummary,
-  PinnedChat,
-  SessionController,
-} from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { PinnedChat } from "../../../core/messages/pins/PinnedChat";
+import type { SessionController } from "../../../core/session/SessionController";
 import { Subscribable } from "../../../lib/subscribable";
 import type { MessageListHandle } from "../../../platform/messageListTypes";
 import type { ChatPageValue } from "../../ui/page/contracts";

@@ -1,4 +1,5 @@
-import { findCreatedFailedDraft, type LocalizedText } from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { findCreatedFailedDraft } from "../../../core/messages/chatMessage";
 import { createChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import type { ChatPage } from "./ChatPage";
 import type { ChatScroll } from "./ChatScroll";

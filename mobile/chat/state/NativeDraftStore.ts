@@ -1,15 +1,16 @@
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import {
-  type ChatMessage,
-  draftGroupMentions,
   findHistoryMessage,
-  type GroupMention,
-  type GroupMentions,
-  insertDraftMention,
   isCanonicalHistory,
+} from "../../../core/messages/history/sessionHistory";
+import type { GroupMention, GroupMentions } from "../../../core/messages/mentionRecords";
+import {
+  draftGroupMentions,
+  insertDraftMention,
   type MentionSpan,
-  type ReplyReference,
   reconcileMentionSpans,
-} from "../../../core/index";
+} from "../../../core/messages/mentionSpans";
+import type { ReplyReference } from "../../../core/messages/replyReference";
 import { Subscribable } from "../../../lib/subscribable";
 
 /** A text that was not sent and waits to be taken up again. */

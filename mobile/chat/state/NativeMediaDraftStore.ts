@@ -1,11 +1,8 @@
-import {
-  type AttachmentMessage,
-  type ChatMessage,
-  historyInsertionIndex,
-  type PrivateAttachmentReference,
-  type PrivateImageReference,
-  type SessionSnapshot,
-} from "../../../core/index";
+import type { PrivateAttachmentReference } from "../../../core/messages/attachments";
+import type { AttachmentMessage, ChatMessage } from "../../../core/messages/chatMessage";
+import { historyInsertionIndex } from "../../../core/messages/history/historyOrder";
+import type { PrivateImageReference } from "../../../core/messages/images";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import { Listeners } from "../../../lib/subscribable";
 import type { MediaSelection, StickerSelection } from "../media/MediaSelection";
 

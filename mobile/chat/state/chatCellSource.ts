@@ -1,8 +1,8 @@
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import {
-  type ChatMessage,
   type ChatMessageChangeRange,
   chatMessageChangeRange,
-} from "../../../core/index";
+} from "../../../core/messages/history/selectChatMessages";
 import { cellForMessageIndex, messageIndexForCell } from "./chatDays";
 import type { ChatTimeline } from "./chatTimeline";
 import type { ChatItem, ChatTimelineRow } from "./rowKinds";

@@ -1,4 +1,4 @@
-import { localDayBounds } from "../../../core/index";
+import { localDayBounds } from "../../../core/i18n/messageTime";
 import { type ChatItem, type ChatTimelineRow, isFriendNotice } from "./rowKinds";
 
 export interface ChatDays {

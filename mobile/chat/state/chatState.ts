@@ -1,4 +1,8 @@
-import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../../core/index";
+import type {
+  AttachmentMessage,
+  ChatMessage,
+  ImageMessage,
+} from "../../../core/messages/chatMessage";
 import type { ChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import type { MessageMenuTarget } from "./messageActionRules";
 

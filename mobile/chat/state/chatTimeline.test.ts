@@ -1,22 +1,15 @@
 import { describe, expect, it } from "vitest";
-import {
-  type ChatMessage,
-  localDayBounds,
-  mergeSessionHistory,
-  type SystemMessage,
-  selectChatMessages,
-} from "../../../core/index";
+import { localDayBounds } from "../../../core/i18n/messageTime";
+import type { ChatMessage, SystemMessage } from "../../../core/messages/chatMessage";
+import { selectChatMessages } from "../../../core/messages/history/selectChatMessages";
+import { mergeSessionHistory } from "../../../core/messages/history/sessionHistory";
 import { text } from "../../../core/messages/messageFixtures";
 import { seededRandom } from "../../../lib/seededRandom";
-import {
-  type ChatItem,
-  createChatCellSource,
-  createChatTimeline,
-  fittingRowsHeight,
-  groupChatDays,
-  isMessageRow,
-  sameReceiptLayout,
-} from "./chatTimeline";
+import { createChatCellSource } from "./chatCellSource";
+import { groupChatDays } from "./chatDays";
+import { createChatTimeline, fittingRowsHeight } from "./chatTimeline";
+import { sameReceiptLayout } from "./receiptLayout";
+import { type ChatItem, isMessageRow } from "./rowKinds";
 
 const noon = new Date(2026, 2, 10, 12).getTime();
 const hour = 3_600_000;

@@ -1,16 +1,11 @@
+import { localDayBounds } from "../../../core/i18n/messageTime";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import {
-  type ChatMessage,
   type ChatMessageChangeRange,
   chatMessageChangeRange,
-  localDayBounds,
-} from "../../../core/index";
+} from "../../../core/messages/history/selectChatMessages";
 import { type ChatDays, cellForMessageIndex, groupChatDays } from "./chatDays";
 import { type ChatItem, type ChatTimelineRow, isFriendNotice } from "./rowKinds";
-
-export { type ChatCellSource, createChatCellSource } from "./chatCellSource";
-export { type ChatDays, cellForMessageIndex, groupChatDays, messageIndexForCell } from "./chatDays";
-export { sameReceiptLayout } from "./receiptLayout";
-export * from "./rowKinds";
 
 export interface ChatTimeline extends ChatDays {
   /** The very list that the rows were made of. */

@@ -1,12 +1,9 @@
 import { describe, expect, it, vi } from "vitest";
-import {
-  type ChatMessage,
-  createReplyReference,
-  mergeSessionHistory,
-  type ReplyReference,
-  type SessionSnapshot,
-} from "../../../core/index";
+import { type ChatMessage, createReplyReference } from "../../../core/messages/chatMessage";
+import { mergeSessionHistory } from "../../../core/messages/history/sessionHistory";
 import { text } from "../../../core/messages/messageFixtures";
+import type { ReplyReference } from "../../../core/messages/replyReference";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import { NativeDraftStore, nativeReplySources } from "./NativeDraftStore";
 import { type MediaDraft, NativeMediaDraftStore, pendingMediaDraft } from "./NativeMediaDraftStore";
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { HistoryRecoveryTimer } from "../../../core/index";
 import { text } from "../../../core/messages/messageFixtures";
+import { HistoryRecoveryTimer } from "../../../core/session/chat/HistoryRecoveryTimer";
 import type { ChatMemory } from "./ChatMemory";
 import {
   advanceHistoryBridge,

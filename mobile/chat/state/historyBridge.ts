@@ -1,10 +1,10 @@
-import {
-  type ChatMessage,
-  CoreError,
-  type HistoryRecoveryTimer,
-  type HistoryRecoveryToken,
-  type SessionPage,
-} from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type {
+  HistoryRecoveryTimer,
+  HistoryRecoveryToken,
+} from "../../../core/session/chat/HistoryRecoveryTimer";
+import type { SessionPage } from "../../../core/session/state/SessionSnapshot";
 import type { ChatMemory } from "./ChatMemory";
 
 /**

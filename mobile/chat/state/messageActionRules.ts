@@ -1,20 +1,9 @@
-import {
-  type ChatMessage,
-  findMessageIndexNearTime,
-  type ImRecipient,
-  PinMessageReferenceSchema,
-  pinnableMessage,
-  type SafetyTarget,
-} from "../../../core/index";
+import type { SafetyTarget } from "../../../core/api/safetyRecords";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { PinMessageReferenceSchema, pinnableMessage } from "../../../core/messages/pinRecords";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import { findMessageIndexNearTime } from "../../../core/session/chat/chatSearch";
 import type { MenuAnchor } from "./contextMenuPosition";
-
-export { isForwardableMessage, sortMessagesForForward } from "../../../core/index";
-export {
-  CONTEXT_MENU_ROW_HEIGHT,
-  CONTEXT_MENU_WIDTH,
-  type ContextMenuPosition,
-  computeContextMenuPosition,
-} from "./contextMenuPosition";
 
 /** How things stand when an action starts or runs. */
 export interface MessageActionContext {

@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
-import type { ChatMessage } from "../../../core/index";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { imageMessage, text } from "../../../core/messages/messageFixtures";
+import { computeContextMenuPosition } from "./contextMenuPosition";
 import {
-  computeContextMenuPosition,
   copyNativeMessageText,
   type MessageActionContext,
   type MessageActionKey,

@@ -1,10 +1,7 @@
-import {
-  type ChatMessage,
-  sameGroupMentions,
-  sameRecipient,
-  sameReplyReference,
-  type TextMessage,
-} from "../../../core/index";
+import type { ChatMessage, TextMessage } from "../../../core/messages/chatMessage";
+import { sameGroupMentions } from "../../../core/messages/mentionRecords";
+import { sameRecipient } from "../../../core/messages/recipient";
+import { sameReplyReference } from "../../../core/messages/replyReference";
 
 /** True when the second message fits the row of the first: only its receipt may differ. */
 export function sameReceiptLayout(a: ChatMessage, b: ChatMessage): boolean {

@@ -1,4 +1,8 @@
-import type { AttachmentMessage, ChatMessage, ImageMessage } from "../../../core/index";
+import type {
+  AttachmentMessage,
+  ChatMessage,
+  ImageMessage,
+} from "../../../core/messages/chatMessage";
 import type { MediaDraft } from "./NativeMediaDraftStore";
 
 /** Stands before the first message of a local day. */

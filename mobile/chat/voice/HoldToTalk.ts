@@ -1,4 +1,5 @@
-import { CoreError, HoldRecording, type HoldRecordingState } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { HoldRecording, type HoldRecordingState } from "../../../core/session/chat/HoldRecording";
 import { Subscribable } from "../../../lib/subscribable";
 import type { AppStateDoor } from "../../../platform/doors";
 import type { MediaSelection } from "../media/MediaSelection";

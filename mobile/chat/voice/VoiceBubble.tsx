@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { AttachmentMessage } from "../../../core/index";
+import type { AttachmentMessage } from "../../../core/messages/chatMessage";
 import { useLocale } from "../../i18n/LocaleContext";
 import { mediaSendTiming } from "../../shell/device/deviceGates";
 import { Feedback } from "../../ui/feedback/feedback";

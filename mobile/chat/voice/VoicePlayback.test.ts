@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { AttachmentMessage } from "../../../core/index";
+import type { AttachmentMessage } from "../../../core/messages/chatMessage";
 import type { SoundStatus } from "../../../platform/soundPlayerDoor";
 import { NOT_LOADED } from "../media/NativeAudio";
 import { VoicePlayback } from "./VoicePlayback";

@@ -1,4 +1,4 @@
-import type { AttachmentMessage, ChatMessage } from "../../../core/index";
+import type { AttachmentMessage, ChatMessage } from "../../../core/messages/chatMessage";
 import { Subscribable } from "../../../lib/subscribable";
 import type { OpenSound } from "../../../platform/soundPlayerDoor";
 import type { PrivateDownload, PrivateFile } from "../media/privateDownloads";

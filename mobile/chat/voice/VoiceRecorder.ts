@@ -1,4 +1,5 @@
-import { CoreError, MAX_PRIVATE_VOICE_DURATION_MS } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { MAX_PRIVATE_VOICE_DURATION_MS } from "../../../core/messages/mediaLimits";
 import type {
   OpenSoundRecorder,
   SoundRecorder,

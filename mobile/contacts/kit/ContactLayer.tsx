@@ -1,7 +1,8 @@
 import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
 import { memo, type ReactElement, type ReactNode, type Ref, useMemo } from "react";
 import { type RefreshControlProps, StyleSheet, Text, View } from "react-native";
-import type { Contact, ContactIndex } from "../../../core/index";
+import type { ContactIndex } from "../../../core/social/contacts/contactIndex";
+import type { Contact } from "../../../core/social/contacts/contacts";
 import { useLocale } from "../../i18n/LocaleContext";
 import { type RowVisibilityBundle, useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";

@@ -1,9 +1,12 @@
-import { ATTENTION_FOLDER_ID, attentionChange, type ImRecipient } from "../../../core/index";
+import { ATTENTION_FOLDER_ID, attentionChange } from "../../../core/messages/chats/chatListFilter";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useChatOrganization } from "../../product/folders/OrganizationProvider";
-import { IconBadge, PreferenceSwitch, ProfileRow } from "../../ui/controls";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { useProduct } from "../../ui/page/productContext";
+import { ProfileRow } from "../../ui/Row";
 
 /** Puts the chat of a profile into the folder of favourites. The store itself reports what goes wrong. */
 export function FavoriteRow({ target }: { readonly target: ImRecipient }) {

@@ -1,15 +1,17 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import {
-  bilingual,
-  type GroupDetails,
-  readGroupProfile,
-  readPeerProfile,
-} from "../../../core/index";
+  readNativeGroupProfile,
+  readNativePeerProfile,
+} from "../../../core/social/workflows/profilePreviews";
 import { groupFriendRequestAllowed } from "../../groups/workflow/groupFriendRequest";
 import type { NativeGroupWorkflowHandle } from "../../groups/workflow/useNativeGroupWorkflow";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, usePrompt } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
@@ -47,7 +49,7 @@ export function FriendRequestAction({
 
   const send = async (signal: AbortSignal): Promise<boolean> => {
     if (groupId !== undefined) {
-      const latest = await readGroupProfile(session, groupId);
+      const latest = await readNativeGroupProfile(session, groupId);
       if (signal.aborted) return false;
       const isSameGroup = latest.createdAtMs === details?.createdAtMs;
       if (!isSameGroup || !groupFriendRequestAllowed(groupId, latest)) {
@@ -95,7 +97,7 @@ export function MemberFriendRequestAction(props: MemberFriendRequestActionProps)
   const details = useCurrentDetails(group);
   const allowed = groupFriendRequestAllowed(groupId, details) && userId !== user.openImUserId;
   const page = usePage(
-    async () => ({ items: [await readPeerProfile(api, session, userId)] }),
+    async () => ({ items: [await readNativePeerProfile(api, session, userId)] }),
     () => userId,
     JSON.stringify([
       scope?.scopeKey ?? null,

@@ -1,13 +1,19 @@
 import { type ReactElement, useMemo, useRef } from "react";
 import { ScrollView, View } from "react-native";
-import { type Contact, type ContactTitle, createPagedContactSearch } from "../../../core/index";
+import {
+  type ContactTitle,
+  createPagedContactSearch,
+} from "../../../core/social/contacts/contactIndex";
+import type { Contact } from "../../../core/social/contacts/contacts";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Empty, Feedback, s } from "../../ui/controls";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { SearchListLayers, useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import type { SearchDraft } from "../../ui/lists/searchDraft";
 import type { usePage } from "../../ui/lists/usePage";
+import { s } from "../../ui/theme/styles";
 import { ContactLayer, type ContactListRef, type RenderContact } from "./ContactLayer";
 import { LetterRail } from "./LetterRail";
 import { useLetterJump } from "./letterJump";

@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import { contactAlphabet } from "../../../core/index";
+import { contactAlphabet } from "../../../core/social/contacts/contactOrder";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
 

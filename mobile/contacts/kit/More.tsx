@@ -1,5 +1,5 @@
 import { StyleSheet, View } from "react-native";
-import { Action } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 
 export interface MoreProps {
   /** Of the next page; without one there is no button. */

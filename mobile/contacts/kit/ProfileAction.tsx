@@ -2,8 +2,11 @@ import type { Ref } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import { FittedText } from "../../../platform/FittedText";
 import { useLocale } from "../../i18n/LocaleContext";
-import { type GlyphName, NativeIcon, s, useTheme } from "../../ui/controls";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface ProfileActionProps {
   readonly title: string;

@@ -1,5 +1,5 @@
-import type { User } from "../../../core/index";
-import { Avatar } from "../../ui/controls";
+import type { User } from "../../../core/kernel/signInRecords";
+import { Avatar } from "../../ui/Avatar";
 import { useProduct } from "../../ui/page/productContext";
 
 export interface ProfileAvatarProps {

@@ -1,4 +1,5 @@
-import type { ConversationSummary, ImRecipient } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { ProfileAction } from "./ProfileAction";

@@ -2,10 +2,13 @@ import { Fragment, useEffect, useRef, useState } from "react";
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useLocale } from "../../i18n/LocaleContext";
-import { type GlyphName, NativeIcon, s, useTheme } from "../../ui/controls";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface ProfileMenuItem {
   readonly key: string;

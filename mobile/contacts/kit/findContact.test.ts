@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import type { User } from "../../../core/index";
+import type { User } from "../../../core/kernel/signInRecords";
 import type { ProductRoute } from "../../ui/page/contracts";
 import { typedUsername } from "../typedUsername";
 import { findContact } from "./findContact";

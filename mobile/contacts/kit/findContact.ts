@@ -1,4 +1,6 @@
-import type { ApiClient, PeerRelationship, User } from "../../../core/index";
+import type { ApiClient } from "../../../core/api/contract";
+import type { User } from "../../../core/kernel/signInRecords";
+import type { PeerRelationship } from "../../../core/social/contacts/contacts";
 import type { FriendRequestDraft, ProductRoute } from "../../ui/page/contracts";
 
 type AddContactRoute = Extract<ProductRoute, { kind: "add-contact" }>;

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { type Contact, createPagedContactSearch } from "../../../core/index";
+import { createPagedContactSearch } from "../../../core/social/contacts/contactIndex";
+import type { Contact } from "../../../core/social/contacts/contacts";
 import { type LetterJumpList, type LetterJumpStep, letterJumpStep } from "./letterJump";
 
 const PAGE = 30;

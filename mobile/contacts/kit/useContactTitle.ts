@@ -1,7 +1,8 @@
 import { useCallback } from "react";
-import type { Contact, ContactTitle } from "../../../core/index";
-import { organizationDirectoryTitle } from "../../product/folders/ChatOrganizationStore";
+import type { ContactTitle } from "../../../core/social/contacts/contactIndex";
+import type { Contact } from "../../../core/social/contacts/contacts";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
+import { organizationDirectoryTitle } from "../../product/folders/organizationDirectory";
 import { contactItem } from "./contactItem";
 
 /** Names friends as the person does. The function stays the same while no name can have changed. */

@@ -1,6 +1,8 @@
-import { bilingual, type ConversationSummary, type ImRecipient } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import { useLocale } from "../../i18n/LocaleContext";
-import { usePrompt } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
 

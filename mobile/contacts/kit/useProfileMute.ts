@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
-import type { ConversationSummary, ImRecipient } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";

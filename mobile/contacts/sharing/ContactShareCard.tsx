@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
-import { bilingual, type ContactShare } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { ContactShare } from "../../../core/social/contacts/shareLinks";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { Feedback } from "../../ui/feedback/feedback";

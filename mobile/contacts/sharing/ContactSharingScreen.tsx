@@ -1,27 +1,28 @@
 import { useState } from "react";
 import { FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
-import { bilingual, contactShareLink, type ImRecipient } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import { contactShareLink } from "../../../core/social/contacts/shareLinks";
 import { useDirectoryAction } from "../../groups/useDirectoryAction";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Action,
-  Avatar,
-  Empty,
-  Feedback,
-  Header,
-  SearchField,
-  s,
-  useTheme,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { RowVisibility, useRowVisibility } from "../../ui/lists/rowVisibility";
+import { SearchField } from "../../ui/lists/SearchField";
 import type { ContactRouteTarget } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { ShareChoice } from "./ShareChoice";
 import { type ContactShareOutcome, shareContactText } from "./shareContact";
+import type { ShareTarget } from "./shareTargets";
 import { useBackAfterShare } from "./useBackAfterShare";
-import { type ShareTarget, useShareTargets } from "./useShareTargets";
+import { useShareTargets } from "./useShareTargets";
 
 const MOST_TARGETS = 50;
 const NONE: ReadonlyMap<string, ShareTarget> = new Map();

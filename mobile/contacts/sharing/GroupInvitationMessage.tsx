@@ -1,6 +1,8 @@
 import { memo, type RefObject, useMemo } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { type GroupInvitation, openGroupInvitation, parseMessageCard } from "../../../core/index";
+import type { GroupInvitation } from "../../../core/social/contacts/groupInvitationLink";
+import { parseMessageCard } from "../../../core/social/contacts/shareLinks";
+import { openGroupInvitation } from "../../../core/social/workflows/openGroupInvitation";
 import { digest } from "../../../platform/digest";
 import { FluentEmojiText } from "../../chat/composer/emoji/EmojiText";
 import { useNativeGroupDrafts } from "../../groups/workflow/NativeGroupWorkflowProvider";

@@ -1,22 +1,25 @@
 import { useEffect, useState } from "react";
 import { FlatList, Keyboard, StyleSheet, Text, useWindowDimensions, View } from "react-native";
-import {
-  type ConversationSummary,
-  CoreError,
-  type GroupInvitation,
-  type InvitationShareResult,
-  invitationShareResultLabel,
-  shareGroupInvitation,
-} from "../../../core/index";
+import { invitationShareResultLabel } from "../../../core/i18n/messageTexts";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type {
+  GroupInvitation,
+  InvitationShareResult,
+} from "../../../core/social/contacts/groupInvitationLink";
+import { shareGroupInvitation } from "../../../core/social/workflows/shareGroupInvitation";
 import { useDirectoryAction } from "../../groups/useDirectoryAction";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
-import { Action, Feedback, SearchField, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
 import { ModalWindow } from "../../ui/feedback/ModalWindow";
+import { SearchField } from "../../ui/lists/SearchField";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { ShareChoice } from "./ShareChoice";
 
 export interface GroupShareChooserProps {

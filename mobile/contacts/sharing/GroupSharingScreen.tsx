@@ -1,17 +1,22 @@
 import { useMemo, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import {
-  canReadGroupMembers,
   type GroupInvitation,
   groupInvitationLink,
-} from "../../../core/index";
+} from "../../../core/social/contacts/groupInvitationLink";
+import { canReadGroupMembers } from "../../../core/social/groupPermissions";
 import { useNativeGroupWorkflow } from "../../groups/workflow/useNativeGroupWorkflow";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Avatar, Feedback, Header, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { NativeImage } from "../../ui/icons/NativeImage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { GroupShareChooser } from "./GroupShareChooser";
 import { qrImage } from "./qrImage";
 import { useBackAfterShare } from "./useBackAfterShare";

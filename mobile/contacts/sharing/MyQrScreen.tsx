@@ -3,12 +3,16 @@ import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } fr
 import { digest } from "../../../platform/digest";
 import { pictureSharing } from "../../../platform/pictureSharing";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Feedback, Header, NativeIcon, s, useTheme } from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { NativeImage } from "../../ui/icons/NativeImage";
 import { NavigationGlyph } from "../../ui/icons/NavigationGlyph";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { ProfileAvatar } from "../kit/ProfileAvatar";
 import { createContactQr, shareContactQr } from "./contactQrImage";
 

@@ -5,7 +5,9 @@ import { cameraPermission, QrCamera } from "../../../platform/QrCamera";
 import type { CameraPermission } from "../../../platform/qrCameraDoor";
 import { systemSettings } from "../../../platform/systemSettings";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface NativeQrScannerProps {
   readonly active: boolean;

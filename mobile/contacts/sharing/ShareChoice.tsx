@@ -1,9 +1,11 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { ImRecipient } from "../../../core/index";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, s, useTheme } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface ShareChoiceProps<Item> {
   readonly item: Item;

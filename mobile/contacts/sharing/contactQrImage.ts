@@ -1,4 +1,5 @@
-import { type ContactQr, CoreError, contactQrPayload } from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { type ContactQr, contactQrPayload } from "../../../core/social/contacts/contactQr";
 import type { PictureSharingDoor } from "../../../platform/pictureSharingDoor";
 import { qrImage } from "./qrImage";
 

@@ -1,10 +1,8 @@
-import {
-  bilingual,
-  type GroupInvitation,
-  type LocalizedText,
-  parseContactQr,
-  parseGroupInvitation,
-} from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual } from "../../../core/i18n/localizedText";
+import { parseContactQr } from "../../../core/social/contacts/contactQr";
+import type { GroupInvitation } from "../../../core/social/contacts/groupInvitationLink";
+import { parseGroupInvitation } from "../../../core/social/contacts/groupInvitationLink";
 
 /** What a scanned code leads to, or why it leads nowhere. */
 export type ScannedCode =

@@ -1,4 +1,4 @@
-import type { SessionController } from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
 import type { ShareTarget } from "./shareTargets";
 
 export interface ContactShareOutcome {

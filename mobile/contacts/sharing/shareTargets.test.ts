@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import type { Contact, ConversationSummary } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { Contact } from "../../../core/social/contacts/contacts";
 import {
   conversationTargets,
   type ShareDirectory,

@@ -1,10 +1,8 @@
-import {
-  type Contact,
-  type ConversationSummary,
-  createListSearch,
-  type ImRecipient,
-  selectConversationRows,
-} from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { selectConversationRows } from "../../../core/messages/chats/conversationRows";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import type { Contact } from "../../../core/social/contacts/contacts";
+import { createListSearch } from "../../../core/social/contacts/listSearch";
 
 interface Titles {
   readonly title: string;

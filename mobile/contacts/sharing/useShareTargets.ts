@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import type { Contact } from "../../../core/index";
+import type { Contact } from "../../../core/social/contacts/contacts";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
 import type { ProductContextValue } from "../../ui/page/contracts";
 import {
@@ -9,8 +9,6 @@ import {
   searchShareTargets,
   withContactTargets,
 } from "./shareTargets";
-
-export type { ShareTarget, ShareTargetMode } from "./shareTargets";
 
 const MOST_FRIENDS = 50;
 const NO_FRIENDS: readonly Contact[] = [];

@@ -1,7 +1,10 @@
-import { canManageGroup, type GroupDetails } from "../../../core/index";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { IconBadge, Row, Section } from "../../ui/controls";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";
 import { useGroupAvatarState } from "./useGroupAvatar";
 

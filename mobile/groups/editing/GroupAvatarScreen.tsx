@@ -1,23 +1,27 @@
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import {
-  bilingual,
-  canManageGroup,
-  canReadGroupMedia,
-  type GroupAvatarEditorState,
-  type GroupAvatarImage,
-  type GroupAvatarWorkflow,
-  type LocalizedText,
-  renderLocalizedText,
-} from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual, renderLocalizedText } from "../../../core/i18n/localizedText";
+import { canManageGroup, canReadGroupMedia } from "../../../core/social/groupPermissions";
+import type { GroupAvatarWorkflow } from "../../../core/social/workflows/GroupAvatarWorkflow";
+import type {
+  GroupAvatarEditorState,
+  GroupAvatarImage,
+} from "../../../core/social/workflows/groupAvatarState";
 import { chooseNativeMedia, disposeSelection, selectionBytes } from "../../chat/media/nativeMedia";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Avatar, errorText, Feedback, Header, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
 import type { FeedbackProps } from "../../ui/feedback/feedback";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { NativeImage } from "../../ui/icons/NativeImage";
 import { useProduct } from "../../ui/page/productContext";
+import { errorText } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
 import { useStore } from "../../ui/page/useStore";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { useAvatarPreview, useGroupAvatarState, useGroupAvatarWorkflow } from "./useGroupAvatar";
 

@@ -1,19 +1,17 @@
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { groupInfoDirty } from "../../../core/index";
+import { groupInfoDirty } from "../../../core/social/workflows/groupDraftRules";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Action,
-  Feedback,
-  Field,
-  Header,
-  HeaderButton,
-  Row,
-  Section,
-  s,
-  useTheme,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { WorkflowFeedback } from "../WorkflowFeedback";
 import { useGroupInfoEdit } from "./useGroupInfoEdit";
 

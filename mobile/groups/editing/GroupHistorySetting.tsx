@@ -1,7 +1,12 @@
 import { StyleSheet, View } from "react-native";
-import { type GroupDetails, groupHistoryChoices } from "../../../core/index";
+import { groupHistoryChoices } from "../../../core/social/groupHistoryRecords";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Field, Row, Section } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { useHistorySetting } from "./useHistorySetting";
 
 export interface GroupHistorySettingProps {

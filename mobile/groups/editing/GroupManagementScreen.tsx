@@ -1,28 +1,22 @@
 import { ScrollView, View } from "react-native";
-import {
-  bilingual,
-  canManageGroup,
-  canTransferGroupOwner,
-  type GroupDetails,
-  isGroupSettingsSwitch,
-  renderLocalizedText,
-  showGroupMutationReceipt,
-} from "../../../core/index";
+import { bilingual, renderLocalizedText } from "../../../core/i18n/localizedText";
+import { isGroupSettingsSwitch } from "../../../core/social/groupAdmission";
+import { canManageGroup, canTransferGroupOwner } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { showGroupMutationReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Avatar,
-  Feedback,
-  Header,
-  IconBadge,
-  PreferenceSwitch,
-  Row,
-  Section,
-  s,
-  usePrompt,
-} from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
+import { Feedback } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
+import { Header } from "../../ui/Header";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { GroupInviteControl } from "../GroupInviteControl";
 import { type GroupPreparation, useGroupPreparation } from "../useGroupPreparation";
 import { WorkflowFeedback } from "../WorkflowFeedback";

@@ -1,5 +1,7 @@
-import { bilingual, type GroupDetails, type LocalizedText } from "../../../core/index";
-import type { GlyphName } from "../../ui/controls";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import type { GlyphName } from "../../ui/icons/glyphs";
 import type { GroupSettingsKey } from "../workflow/groupSettingsSwitch";
 
 export interface GroupSwitch {

@@ -1,9 +1,7 @@
 import { useEffect, useState } from "react";
-import {
-  type GroupAvatarEditorState,
-  GroupAvatarWorkflow,
-  type GroupDetails,
-} from "../../../core/index";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { GroupAvatarWorkflow } from "../../../core/social/workflows/GroupAvatarWorkflow";
+import type { GroupAvatarEditorState } from "../../../core/social/workflows/groupAvatarState";
 import { digest } from "../../../platform/digest";
 import { removeFile, writePicture } from "../../../platform/fileBytes";
 import { useProduct } from "../../ui/page/productContext";

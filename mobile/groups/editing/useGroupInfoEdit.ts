@@ -1,15 +1,15 @@
 import { useEffect } from "react";
+import { bilingual } from "../../../core/i18n/localizedText";
+import { UpdateGroupInfoInputSchema } from "../../../core/social/groupOperationInputs";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import type { GroupInfoDraft } from "../../../core/social/workflows/GroupManagementDrafts";
 import {
-  bilingual,
-  canManageGroup,
-  type GroupInfoDraft,
   groupInfoConflicts,
   groupInfoDirty,
   groupInfoPatch,
   rebaseGroupInfoDraft,
-  showGroupMutationReceipt,
-  UpdateGroupInfoInputSchema,
-} from "../../../core/index";
+} from "../../../core/social/workflows/groupDraftRules";
+import { showGroupMutationReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";

@@ -1,9 +1,7 @@
 import { useEffect, useMemo, useRef } from "react";
-import {
-  type GroupDetails,
-  GroupHistoryEditor,
-  type GroupHistoryPolicy,
-} from "../../../core/index";
+import type { GroupHistoryPolicy } from "../../../core/social/groupHistoryRecords";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { GroupHistoryEditor } from "../../../core/social/workflows/GroupHistoryEditor";
 import { useHeld } from "../../contacts/kit/useHeld";
 import { useProduct } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";

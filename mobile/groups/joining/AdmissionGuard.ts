@@ -1,4 +1,4 @@
-import type { SessionController } from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
 
 /** Whether a step of a page may go on. */
 export type AdmissionCheck = () => boolean;

@@ -1,7 +1,9 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
 import { useProduct } from "../../ui/page/productContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import type { NativeGroupWorkflowHandle } from "../workflow/useNativeGroupWorkflow";
 
 /** Why nothing can be sent now. */

@@ -1,6 +1,7 @@
 import { View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GroupOperationFeedback } from "../workflow/GroupOperationFeedback";

@@ -1,7 +1,9 @@
 import { memo, type RefObject } from "react";
-import { type GroupApplication, renderLocalizedText } from "../../../core/index";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, Row } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
+import { Row } from "../../ui/Row";
 import { APPLICATION_LABELS } from "./admissionTexts";
 
 export interface ApplicationListRowProps {

@@ -1,7 +1,10 @@
 import { useState } from "react";
-import { type GroupApplication, renderLocalizedText } from "../../../core/index";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, Row, Section } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { AdmissionNote } from "./AdmissionNotices";
 import { APPLICATION_LABELS, isAnswerable } from "./admissionTexts";
 

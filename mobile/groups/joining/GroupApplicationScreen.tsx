@@ -1,10 +1,16 @@
 import { ScrollView, StyleSheet, View } from "react-native";
-import { showGroupAdmissionReceipt } from "../../../core/index";
+import { showGroupAdmissionReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Empty, Feedback, Header, Row, Section, s } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
 import { ApplicationSummary } from "./ApplicationSummary";

@@ -1,21 +1,25 @@
 import { FlashList, type FlashListRef } from "@shopify/flash-list";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { View } from "react-native";
-import {
-  canManageGroup,
-  type GroupApplication,
-  groupApplicationKey,
-  readSettled,
-  selectPageRows,
-} from "../../../core/index";
+import { selectPageRows } from "../../../core/kernel/PageIndex";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import { readSettled } from "../../../core/social/groupReadRaces";
+import { groupApplicationKey } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Empty, Feedback, Header, Row, SegmentedControl, s } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
+import { Row } from "../../ui/Row";
+import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupWorkflowStore";
+import { s } from "../../ui/theme/styles";
+import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupApplicationSnapshots";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { WorkflowReadState } from "./AdmissionNotices";
 import { ApplicationListRow } from "./ApplicationListRow";

@@ -1,20 +1,22 @@
 import { useEffect } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import {
-  bilingual,
-  canManageGroup,
-  type GroupJoinRule,
-  renderLocalizedText,
-  showGroupAdmissionReceipt,
-} from "../../../core/index";
+import { bilingual, renderLocalizedText } from "../../../core/i18n/localizedText";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import type { GroupJoinRule } from "../../../core/social/groupRecords";
+import { showGroupAdmissionReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Header, Row, Section, s } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { refreshSettled, runSettled } from "../runSettled";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";

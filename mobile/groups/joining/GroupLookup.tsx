@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { bilingual } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Field } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";

@@ -1,20 +1,19 @@
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { renderLocalizedText, showGroupAdmissionReceipt } from "../../../core/index";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
+import { showGroupAdmissionReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Action,
-  Avatar,
-  Feedback,
-  Header,
-  HeaderButton,
-  Row,
-  Section,
-  s,
-  useTheme,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
 import { APPLICATION_LABELS, JOIN_RULES } from "./admissionTexts";

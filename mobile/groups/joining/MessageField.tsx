@@ -1,6 +1,8 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Feedback, Field, useTheme } from "../../ui/controls";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { MAX_MESSAGE_LENGTH, validMessage } from "./admissionTexts";
 
 export interface MessageFieldProps {

@@ -1,10 +1,8 @@
-import {
-  bilingual,
-  type GroupApplication,
-  type GroupJoinRule,
-  isWithinUtf8ByteLimit,
-  type LocalizedText,
-} from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual } from "../../../core/i18n/localizedText";
+import { isWithinUtf8ByteLimit } from "../../../core/kernel/textBounds";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import type { GroupJoinRule } from "../../../core/social/groupRecords";
 
 export const MAX_MESSAGE_LENGTH = 1024;
 const MAX_MESSAGE_BYTES = 4096;

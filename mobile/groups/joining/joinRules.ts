@@ -1,9 +1,7 @@
-import type {
-  GroupApplication,
-  GroupDetails,
-  GroupInvitation,
-  GroupOperationRecord,
-} from "../../../core/index";
+import type { GroupInvitation } from "../../../core/social/contacts/groupInvitationLink";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import type { GroupOperationRecord } from "../../../core/social/workflows/GroupManagementDrafts";
 
 /** The account's latest request still waits for its answer. */
 export const isWaiting = (

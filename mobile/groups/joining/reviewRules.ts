@@ -1,9 +1,7 @@
-import {
-  canManageGroup,
-  type GroupApplication,
-  type GroupDetails,
-  sameGroupApplicationDraft,
-} from "../../../core/index";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { sameGroupApplicationDraft } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import { isAnswerable } from "./admissionTexts";
 
 /** Whether the held request, and no newer one, may be answered as things were just read. */

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { readSettled } from "../../../core/index";
+import { readSettled } from "../../../core/social/groupReadRaces";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";

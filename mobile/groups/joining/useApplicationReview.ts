@@ -1,15 +1,15 @@
 import { useEffect, useRef, useState } from "react";
-import {
-  bilingual,
-  canManageGroup,
-  type GroupApplication,
-  type GroupDetails,
-  type RespondGroupApplicationInput,
-  sameGroupApplicationDraft,
-} from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type {
+  GroupApplication,
+  RespondGroupApplicationInput,
+} from "../../../core/social/groupApplicationRecords";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { sameGroupApplicationDraft } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { usePrompt } from "../../ui/controls";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
@@ -17,7 +17,7 @@ import { refreshSettled, runSettled } from "../runSettled";
 import {
   nativeGroupApplicationPresentation,
   nativeGroupApplicationSnapshots,
-} from "../workflow/NativeGroupWorkflowStore";
+} from "../workflow/NativeGroupApplicationSnapshots";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { isAnswerable, validMessage } from "./admissionTexts";

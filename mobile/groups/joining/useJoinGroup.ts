@@ -1,13 +1,15 @@
 import { useEffect, useRef } from "react";
-import { bilingual, type GroupApplication, type GroupDetails } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { usePrompt } from "../../ui/controls";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
 import { refreshSettled, runSettled } from "../runSettled";
-import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupWorkflowStore";
+import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupApplicationSnapshots";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { validMessage } from "./admissionTexts";

@@ -1,7 +1,11 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, FeedbackCard, NativeIcon, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 import { DialogWindow } from "../../ui/feedback/DialogWindow";
+import { FeedbackCard } from "../../ui/feedback/FeedbackCard";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface ChoiceCardProps<Value extends string | number> {
   readonly visible: boolean;

@@ -1,11 +1,9 @@
 import type { Ref } from "react";
 import { StyleSheet, View } from "react-native";
-import {
-  type ConversationSummary,
-  canReadGroupMembers,
-  type GroupDetails,
-  type ImRecipient,
-} from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import { canReadGroupMembers } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { ProfileAction } from "../../contacts/kit/ProfileAction";
 import { ProfileChatActions } from "../../contacts/kit/ProfileChatActions";
 import { useLocale } from "../../i18n/LocaleContext";

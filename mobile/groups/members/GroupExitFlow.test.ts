@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { CoreError, type GroupDetails } from "../../../core";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { createTestService, type TestService } from "../../../e2e/testService";
 import { befriend, type Person, signUp } from "../../im/peopleFixtures";
 import { GroupExitFlow, type GroupExitPage, type GroupExitQuestion } from "./GroupExitFlow";

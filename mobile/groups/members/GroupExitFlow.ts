@@ -1,11 +1,8 @@
-import {
-  type GroupDetails,
-  type GroupExitCheck,
-  type GroupExitInput,
-  groupExitAllowed,
-  readSettled,
-  type SessionController,
-} from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
+import type { GroupExitCheck } from "../../../core/session/state/groupReceipts";
+import { type GroupExitInput, groupExitAllowed } from "../../../core/social/groupExit";
+import { readSettled } from "../../../core/social/groupReadRaces";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { Subscribable } from "../../../lib/subscribable";
 import { nativeGroupExitRequest } from "./groupExitRequest";
 import { type GroupExitCapture, NativeGroupExitGuard } from "./NativeGroupExitGuard";

@@ -1,10 +1,14 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import { bilingual, type GroupDetails } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, NativeIcon, s, useTheme } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface GroupHeadProps {
   readonly details: GroupDetails;

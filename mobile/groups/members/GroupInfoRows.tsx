@@ -1,15 +1,15 @@
-import {
-  type ConversationSummary,
-  canManageGroup,
-  canReadGroupMembers,
-  type GroupDetails,
-  type ImRecipient,
-} from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import { canManageGroup, canReadGroupMembers } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { FavoriteRow } from "../../contacts/kit/FavoriteRow";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
-import { type GlyphName, IconBadge, ProfileRow, Section } from "../../ui/controls";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
+import { ProfileRow } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";
 
 export interface GroupInfoRowsProps {

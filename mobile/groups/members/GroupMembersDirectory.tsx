@@ -1,24 +1,24 @@
 import { FlashList } from "@shopify/flash-list";
 import { useMemo, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
-import { canManageGroup, type GroupMember, selectMatchingGroupMembers } from "../../../core/index";
+import { selectMatchingGroupMembers } from "../../../core/social/groupMemberPages";
+import type { GroupMember } from "../../../core/social/groupMembers";
+import { canManageGroup } from "../../../core/social/groupPermissions";
 import { More } from "../../contacts/kit/More";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Action,
-  Empty,
-  Feedback,
-  Field,
-  Header,
-  HeaderButton,
-  SegmentedControl,
-  s,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Empty } from "../../ui/Empty";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { useProduct } from "../../ui/page/productContext";
+import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { useDelayedBusy } from "../../ui/useDelayedBusy";
 import { GroupInviteControl } from "../GroupInviteControl";
 import { useDirectoryAction } from "../useDirectoryAction";

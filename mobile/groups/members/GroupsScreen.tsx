@@ -1,31 +1,25 @@
 import { FlashList } from "@shopify/flash-list";
 import { useCallback } from "react";
 import { StyleSheet, View } from "react-native";
-import type { GroupSummary } from "../../../core/index";
+import type { GroupSummary } from "../../../core/social/groupRecords";
 import { More } from "../../contacts/kit/More";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  type DirectoryItem,
-  organizationDirectoryTitle,
-} from "../../product/folders/ChatOrganizationStore";
-import {
-  useOrganizationDirectory,
-  useRememberDirectoryPage,
-} from "../../product/folders/OrganizationProvider";
-import {
-  Empty,
-  Feedback,
-  Header,
-  HeaderButton,
-  IconBadge,
-  Row,
-  Section,
-  s,
-} from "../../ui/controls";
+import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
+import { organizationDirectoryTitle } from "../../product/folders/organizationDirectory";
+import type { DirectoryItem } from "../../product/folders/organizationState";
+import { useRememberDirectoryPage } from "../../product/folders/useRememberDirectoryPage";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { GroupDirectoryRow } from "../GroupDirectoryRow";
 import { useDirectoryAction } from "../useDirectoryAction";
 import { useGroupPages } from "../useGroupPages";

@@ -1,8 +1,9 @@
 import { StyleSheet, Text, View } from "react-native";
-import type { GroupMember } from "../../../core/index";
+import type { GroupMember } from "../../../core/social/groupMembers";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, useTheme } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
 import { useProduct } from "../../ui/page/productContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 const ROLES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
   owner: ["群主", "Owner"],

@@ -1,9 +1,10 @@
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
-import type { GroupMember } from "../../../core/index";
-import { Avatar, Row } from "../../ui/controls";
+import type { GroupMember } from "../../../core/social/groupMembers";
+import { Avatar } from "../../ui/Avatar";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import { Row } from "../../ui/Row";
 
 export interface MemberRowProps {
   readonly member: GroupMember;

@@ -1,17 +1,23 @@
 import { StyleSheet, Text, View } from "react-native";
 import {
+  type GroupMember,
+  isGroupMemberMuted,
+  PERMANENT_GROUP_MUTE_END_MS,
+} from "../../../core/social/groupMembers";
+import {
   canMuteGroupMember,
   canRemoveGroupMember,
   canSetGroupMemberNickname,
   canSetGroupMemberRole,
   canTransferGroupOwner,
-  type GroupDetails,
-  type GroupMember,
-  isGroupMemberMuted,
-  PERMANENT_GROUP_MUTE_END_MS,
-} from "../../../core/index";
+} from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Field, Row, Section, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { DEMOTE, HAND_OVER, type MemberIntent, PROMOTE, REMOVE, UNMUTE } from "./memberChange";
 import type { MemberNickname } from "./useMemberNickname";
 

@@ -1,4 +1,6 @@
-import { IconBadge, Row, Section } from "../../ui/controls";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { type GroupExitOptions, useNativeGroupExit } from "./useNativeGroupExit";
 
 export interface NativeGroupExitProps extends GroupExitOptions {

@@ -1,9 +1,12 @@
 import { useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Section, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 import { NavigationGlyph } from "../../ui/icons/NavigationGlyph";
 import { useProduct } from "../../ui/page/productContext";
+import { Section } from "../../ui/Section";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { EXIT_LABELS } from "./groupExitTexts";
 import { type OpenGroupExit, openExitPage } from "./openExitPage";
 

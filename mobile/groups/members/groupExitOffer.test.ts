@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { GroupExitState } from "../../../core";
+import type { GroupExitState } from "../../../core/session/state/groupReceipts";
 import {
   GROUP_CREATED_AT,
   groupDetails,

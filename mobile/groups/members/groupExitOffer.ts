@@ -1,11 +1,10 @@
+import type { GroupExitCheck, GroupExitState } from "../../../core/session/state/groupReceipts";
 import {
-  type GroupDetails,
-  type GroupExitCheck,
   type GroupExitInput,
-  type GroupExitState,
   groupExitMatches,
   groupExitOutcome,
-} from "../../../core/index";
+} from "../../../core/social/groupExit";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import type { GroupExitKnowledge } from "./groupExitTexts";
 
 export interface GroupExitSight {

@@ -1,9 +1,6 @@
-import {
-  CoreError,
-  type GroupDetails,
-  type GroupExitInput,
-  groupExitAllowed,
-} from "../../../core/index";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { type GroupExitInput, groupExitAllowed } from "../../../core/social/groupExit";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 
 /** The owner dismisses a group, everybody else leaves it. Fails when the account can do neither now. */
 export function nativeGroupExitRequest(

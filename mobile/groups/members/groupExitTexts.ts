@@ -1,4 +1,5 @@
-import type { GroupExitInput, GroupExitOutcome, GroupExitState } from "../../../core/index";
+import type { GroupExitState } from "../../../core/session/state/groupReceipts";
+import type { GroupExitInput, GroupExitOutcome } from "../../../core/social/groupExit";
 import type { GroupExitFailure } from "./GroupExitFlow";
 
 type Texts = readonly [chinese: string, english: string];

@@ -1,4 +1,4 @@
-import type { Locale } from "../../../core/index";
+import type { Locale } from "../../../core/i18n/locale";
 import type { ProfileMenuItem } from "../../contacts/kit/ProfileMoreMenu";
 
 export interface GroupMenuInput {

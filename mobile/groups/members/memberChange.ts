@@ -1,12 +1,12 @@
+import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
+import type { GroupMember } from "../../../core/social/groupMembers";
 import {
   canMuteGroupMember,
   canRemoveGroupMember,
   canSetGroupMemberRole,
   canTransferGroupOwner,
-  type GroupDetails,
-  type GroupMember,
-  type GroupOperationRequest,
-} from "../../../core/index";
+} from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import type { MuteDuration } from "./muteDurations";
 
 type Texts = readonly [chinese: string, english: string];

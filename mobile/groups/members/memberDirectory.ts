@@ -1,11 +1,10 @@
 import {
-  canManageGroup,
-  canReadGroupMembers,
-  type GroupDetails,
   type GroupMemberListFilter,
   GroupMemberSearchQuerySchema,
   type GroupMembersRequest,
-} from "../../../core/index";
+} from "../../../core/social/groupMembers";
+import { canManageGroup, canReadGroupMembers } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 
 /** What the person has asked of the member directory. A search always goes through all members. */
 export interface GroupMemberDirectory {

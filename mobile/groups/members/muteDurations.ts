@@ -1,4 +1,4 @@
-import type { SetGroupMemberMuteInput } from "../../../core/index";
+import type { SetGroupMemberMuteInput } from "../../../core/social/groupOperationInputs";
 
 export type MuteDuration = SetGroupMemberMuteInput["mutedSeconds"];
 

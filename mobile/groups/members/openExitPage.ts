@@ -1,4 +1,4 @@
-import type { GroupExitState } from "../../../core/index";
+import type { GroupExitState } from "../../../core/session/state/groupReceipts";
 
 export type OpenGroupExit = Exclude<GroupExitState, { readonly state: "idle" }> & {
   readonly state: "pending" | "uncertain" | "unconfirmed";

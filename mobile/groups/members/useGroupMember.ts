@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import { canManageGroup, canReadGroupMedia, type GroupMember } from "../../../core/index";
+import type { GroupMember } from "../../../core/social/groupMembers";
+import { canManageGroup, canReadGroupMedia } from "../../../core/social/groupPermissions";
 import { useProduct } from "../../ui/page/productContext";
 import { nativeGroupMemberPresence, sameNativeGroupMember } from "../memberPresence";
 import { useGroupPages } from "../useGroupPages";

@@ -1,17 +1,14 @@
 import { useEffect, useRef } from "react";
 import { Keyboard } from "react-native";
-import {
-  bilingual,
-  canManageGroup,
-  type GroupDetails,
-  type GroupMember,
-  groupManagementAllowed,
-  readSettled,
-  SetGroupMemberNicknameInputSchema,
-} from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { GroupMember } from "../../../core/social/groupMembers";
+import { SetGroupMemberNicknameInputSchema } from "../../../core/social/groupOperationInputs";
+import { canManageGroup, groupManagementAllowed } from "../../../core/social/groupPermissions";
+import { readSettled } from "../../../core/social/groupReadRaces";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { usePrompt } from "../../ui/controls";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { GroupMember } from "../../../core/index";
+import type { GroupMember } from "../../../core/social/groupMembers";
 import type { GroupMemberView } from "./useGroupMember";
 
 interface TypedNickname {

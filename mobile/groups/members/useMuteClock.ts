@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { PERMANENT_GROUP_MUTE_END_MS } from "../../../core/index";
+import { PERMANENT_GROUP_MUTE_END_MS } from "../../../core/social/groupMembers";
 import { useLatest } from "../../ui/page/useLatest";
 import type { IsStillCurrent } from "../useGroupPreparation";
 

@@ -1,12 +1,15 @@
 import { useLayoutEffect, useState } from "react";
-import type { GroupDetails } from "../../../core/index";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Section, usePrompt } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
+import { Section } from "../../ui/Section";
 import { GroupExitFlow, type GroupExitQuestion } from "./GroupExitFlow";
 import { groupExitOffer } from "./groupExitOffer";
 import { EXIT_FAILURES, EXIT_LABELS, EXIT_QUESTIONS, groupExitNotice } from "./groupExitTexts";

@@ -1,10 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import {
-  type GroupDetails,
-  PERMANENT_GROUP_MUTE_END_MS,
-  type SessionController,
-} from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
 import { groupDetails, groupMember } from "../../../core/social/groupFixtures";
+import { PERMANENT_GROUP_MUTE_END_MS } from "../../../core/social/groupMembers";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { GroupDetailsReader } from "./GroupDetailsReader";
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,10 +1,8 @@
-import {
-  type GroupDetails,
-  PERMANENT_GROUP_MUTE_END_MS,
-  profilePreview,
-  readGroupProfile,
-  type SessionController,
-} from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
+import { PERMANENT_GROUP_MUTE_END_MS } from "../../../core/social/groupMembers";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { nativeProfilePreview } from "../../../core/social/workflows/ProfilePreviewCache";
+import { readNativeGroupProfile } from "../../../core/social/workflows/profilePreviews";
 import { Subscribable } from "../../../lib/subscribable";
 
 export interface GroupDetailsState {
@@ -42,7 +40,7 @@ export class GroupDetailsReader {
     this.#groupId = groupId;
     this.#isCurrent = isCurrent;
     this.#state = new Subscribable<GroupDetailsState>({
-      details: profilePreview(session).groups.get(groupId),
+      details: nativeProfilePreview(session).groups.get(groupId),
       loading: false,
       now: Date.now(),
     });
@@ -82,7 +80,7 @@ export class GroupDetailsReader {
     const counts = () => turn === this.#turn && this.#isCurrent();
     this.#change({ loading: true, readFor: undefined, failure: undefined });
     try {
-      const details = await readGroupProfile(this.#session, this.#groupId);
+      const details = await readNativeGroupProfile(this.#session, this.#groupId);
       if (!counts()) return undefined;
       this.#change({ details, loading: false, readFor: identity, now: Date.now() });
       this.#awaitMuteEnd();

@@ -1,7 +1,8 @@
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Row } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 import { Feedback } from "../../ui/feedback/feedback";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
 import { groupOperationNotice } from "./groupOperationNotice";
 import type { NativeGroupWorkflowHandle } from "./useNativeGroupWorkflow";
 

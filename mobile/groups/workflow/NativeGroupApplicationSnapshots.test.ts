@@ -1,5 +1,7 @@
 import { describe, expect, it } from "vitest";
-import { type GroupApplication, mergeGroupApplications, PageIndex } from "../../../core/index";
+import { PageIndex } from "../../../core/kernel/PageIndex";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import { mergeGroupApplications } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import {
   NativeGroupApplicationSnapshots,
   nativeGroupApplicationPresentation,

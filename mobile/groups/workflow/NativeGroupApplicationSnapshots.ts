@@ -1,10 +1,10 @@
+import { isPageAppend } from "../../../core/kernel/PageIndex";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
 import {
   type GroupAdmissionDrafts,
-  type GroupApplication,
   groupApplicationKey,
-  isPageAppend,
   sameGroupApplicationDraft,
-} from "../../../core/index";
+} from "../../../core/social/workflows/GroupAdmissionDrafts";
 
 interface Entry {
   readonly application: GroupApplication;

@@ -1,10 +1,8 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
-import type {
-  GroupAdmissionDrafts,
-  GroupManagementDrafts,
-  SessionController,
-  SessionPhase,
-} from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
+import type { GroupAdmissionDrafts } from "../../../core/social/workflows/GroupAdmissionDrafts";
+import type { GroupManagementDrafts } from "../../../core/social/workflows/GroupManagementDrafts";
 import { useStore } from "../../ui/page/useStore";
 import { NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";
 

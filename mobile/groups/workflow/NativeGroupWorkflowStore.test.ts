@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import {
-  CoreError,
-  type GroupMutationState,
-  type GroupOperationRequest,
-  type PersistedGroupJoin,
-} from "../../../core/index";
-import { type GroupWorkflowPort, NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { PersistedGroupJoin } from "../../../core/session/state/groupJoinJournal";
+import type { GroupMutationState } from "../../../core/session/state/groupReceipts";
+import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
+import type { GroupWorkflowPort } from "./groupOperationCalls";
+import { NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";
 
 type State = Exclude<GroupMutationState["state"], "idle">;
 

@@ -1,11 +1,11 @@
+import { productErrorMessage } from "../../../core/i18n/failureTexts";
+import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
+import { GroupAdmissionDrafts } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import {
-  GroupAdmissionDrafts,
   GroupManagementDrafts,
   type GroupOperationRecord,
-  type GroupOperationRequest,
   groupOperationBlocked,
-  productErrorMessage,
-} from "../../../core/index";
+} from "../../../core/social/workflows/GroupManagementDrafts";
 import { Listeners } from "../../../lib/subscribable";
 import { type GroupWorkflowPort, submitGroupOperation } from "./groupOperationCalls";
 import {
@@ -14,13 +14,6 @@ import {
   groupSettingsRequest,
 } from "./groupSettingsSwitch";
 import { nativeGroupApplicationSnapshots } from "./NativeGroupApplicationSnapshots";
-
-export {
-  NativeGroupApplicationSnapshots,
-  nativeGroupApplicationPresentation,
-  nativeGroupApplicationSnapshots,
-} from "./NativeGroupApplicationSnapshots";
-export type { GroupSettingsBase, GroupSettingsKey, GroupWorkflowPort };
 
 /**
  * Runs the group operations of one sign-in, one at a time in each group, and keeps what every screen needs

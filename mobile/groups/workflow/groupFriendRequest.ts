@@ -1,4 +1,5 @@
-import { canReadGroupMembers, type GroupDetails } from "../../../core/index";
+import { canReadGroupMembers } from "../../../core/social/groupPermissions";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 
 /** Whether people may ask each other for friendship here: always outside a group, in one as it allows it. */
 export function groupFriendRequestAllowed(

@@ -1,4 +1,5 @@
-import type { GroupOperationRequest, SessionController } from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
+import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 
 /** What the group workflow needs of the session. */
 export type GroupWorkflowPort = Pick<

@@ -1,4 +1,4 @@
-import type { GroupOperationRecord } from "../../../core/index";
+import type { GroupOperationRecord } from "../../../core/social/workflows/GroupManagementDrafts";
 
 type Texts = readonly [chinese: string, english: string];
 

@@ -1,4 +1,4 @@
-import type { GroupOperationRequest } from "../../../core/index";
+import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 
 export type GroupSettingsKey = "groupMute" | "disableGroupFriendRequests" | "hideMemberList";
 

@@ -1,13 +1,11 @@
 import sharp from "sharp";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import {
-  type GroupApplication,
-  GroupAvatarWorkflow,
-  type GroupDetails,
-  openGroupInvitation,
-  parseGroupInvitation,
-  sendFriendInvitations,
-} from "../../../core";
+import { parseGroupInvitation } from "../../../core/social/contacts/groupInvitationLink";
+import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { sendFriendInvitations } from "../../../core/social/workflows/friendInvitations";
+import { GroupAvatarWorkflow } from "../../../core/social/workflows/GroupAvatarWorkflow";
+import { openGroupInvitation } from "../../../core/social/workflows/openGroupInvitation";
 import { createTestService, type TestService } from "../../../e2e/testService";
 import { befriend, type Person, signUp, start } from "../../im/peopleFixtures";
 import { NativeGroupWorkflowStore } from "./NativeGroupWorkflowStore";

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useMemo } from "react";
+import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import type {
-  GroupDetails,
   GroupManagementDraft,
   GroupOperationRecord,
-  GroupOperationRequest,
-} from "../../../core/index";
+} from "../../../core/social/workflows/GroupManagementDrafts";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";

@@ -1,9 +1,9 @@
-import {
-  type OpenImFriendApplication,
-  type OpenImGroupApplication,
-  parseFriendApplication,
-  parseGroupApplication,
-} from "../../../core";
+import { parseFriendApplication } from "../../../core/openim/friendRecords";
+import { parseGroupApplication } from "../../../core/openim/groupApplications";
+import type {
+  OpenImFriendApplication,
+  OpenImGroupApplication,
+} from "../../../core/openim/library/records";
 import type { AdapterCore } from "../state/AdapterCore";
 import type { ApplicationReceipt } from "../state/MessageReceptionSource";
 import { getGroupApplication } from "./groupAdmission";

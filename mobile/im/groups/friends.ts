@@ -1,22 +1,24 @@
 import {
-  type Contact,
-  type ContactPage,
   contactPage,
   contactPagination,
   contactTarget,
+  parseFriend,
+  parseFriendApplication,
+} from "../../../core/openim/friendRecords";
+import type { SessionPageRequest } from "../../../core/session/state/SessionSnapshot";
+import {
+  type Contact,
+  type ContactPage,
   type FriendApplicationPage,
   type FriendApplicationsRequest,
   FriendApplicationsRequestSchema,
   FriendLookupInputSchema,
   FriendLookupResultSchema,
-  parseFriend,
-  parseFriendApplication,
   type RequestFriendInput,
   RequestFriendInputSchema,
   type RespondFriendApplicationInput,
   RespondFriendApplicationInputSchema,
-  type SessionPageRequest,
-} from "../../../core";
+} from "../../../core/social/contacts/contacts";
 import type { AdapterCore } from "../state/AdapterCore";
 import { contactRequest } from "../state/libraryRequest";
 

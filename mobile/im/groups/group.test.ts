@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { GroupDetails, GroupMember } from "../../../core";
+import type { GroupMember } from "../../../core/social/groupMembers";
+import type { GroupDetails } from "../../../core/social/groupRecords";
 import { createTestService, type TestService } from "../../../e2e/testService";
 import { befriend, type Person, signUp, start } from "../peopleFixtures";
 

@@ -1,26 +1,30 @@
 import {
   applicationPagination,
-  canManageGroup,
   GROUP_RESPONSE_KIND,
+  parseGroupApplication,
+} from "../../../core/openim/groupApplications";
+import { groupItems } from "../../../core/openim/groupRecords";
+import { lookupGroupApplication } from "../../../core/openim/groupService";
+import { GroupJoinSource } from "../../../core/openim/library/values";
+import {
+  type GroupOperationReading,
+  groupOperationAllowed,
+  groupOperationTargetIds,
+} from "../../../core/social/groupAdmission";
+import {
   type GroupApplication,
   type GroupApplicationLookup,
   GroupApplicationLookupSchema,
   type GroupApplicationPage,
   type GroupApplicationsRequest,
   GroupApplicationsRequestSchema,
-  GroupJoinSource,
-  type GroupOperationReading,
-  groupItems,
-  groupOperationAllowed,
-  groupOperationTargetIds,
-  lookupGroupApplication,
-  parseGroupApplication,
   type RequestJoinGroupInput,
   RequestJoinGroupInputSchema,
   type RespondGroupApplicationInput,
   RespondGroupApplicationInputSchema,
-  waitForGroupMutationConfirmation,
-} from "../../../core";
+} from "../../../core/social/groupApplicationRecords";
+import { canManageGroup } from "../../../core/social/groupPermissions";
+import { waitForGroupMutationConfirmation } from "../../../core/social/groupReadRaces";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { serviceAccess } from "../state/serviceRequest";

@@ -1,16 +1,15 @@
 import {
-  type CreateGroupInput,
   confirmGroupCreation,
   type GroupCreation,
-  GroupIdSchema,
-  GroupStatus,
-  type GroupSummary,
-  GroupType,
   groupCreation,
-  groupItems,
-  isWireRecord,
   readInitialGroupMembers,
-} from "../../../core";
+} from "../../../core/openim/createdGroups";
+import { groupItems } from "../../../core/openim/groupRecords";
+import { GroupStatus, GroupType } from "../../../core/openim/library/values";
+import { isWireRecord } from "../../../core/openim/wireChecks";
+import type { CreateGroupInput } from "../../../core/social/createGroupInput";
+import { GroupIdSchema } from "../../../core/social/groupMembers";
+import type { GroupSummary } from "../../../core/social/groupRecords";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { getGroupDetails } from "./groups";

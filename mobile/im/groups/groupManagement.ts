@@ -1,14 +1,13 @@
+import { openImGroupInfoPatch } from "../../../core/openim/groupRecords";
+import { muteGroupMemberPermanently } from "../../../core/openim/groupService";
+import type { OpenImLibrary } from "../../../core/openim/library/library";
+import { GroupMemberRole } from "../../../core/openim/library/values";
+import type { GroupOperationReading } from "../../../core/social/groupAdmission";
+import type { GroupMemberPresence } from "../../../core/social/groupMembers";
 import {
   type GroupManagementRequest,
-  type GroupMemberPresence,
-  GroupMemberRole,
-  type GroupOperationReading,
-  groupManagementAllowed,
   groupMutationTargetIds,
   InviteGroupMembersInputSchema,
-  muteGroupMemberPermanently,
-  type OpenImLibrary,
-  openImGroupInfoPatch,
   RemoveGroupMemberInputSchema,
   SetGroupMemberMuteInputSchema,
   SetGroupMemberNicknameInputSchema,
@@ -16,8 +15,9 @@ import {
   SetGroupMuteInputSchema,
   TransferGroupOwnerInputSchema,
   UpdateGroupInfoInputSchema,
-  waitForGroupMutationConfirmation,
-} from "../../../core";
+} from "../../../core/social/groupOperationInputs";
+import { groupManagementAllowed } from "../../../core/social/groupPermissions";
+import { waitForGroupMutationConfirmation } from "../../../core/social/groupReadRaces";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { serviceAccess } from "../state/serviceRequest";

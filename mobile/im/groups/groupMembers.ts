@@ -1,24 +1,28 @@
 import {
-  canReadGroupMembers,
-  type GroupDetails,
-  GroupMemberFilter,
+  groupItems,
+  groupPresence,
+  groupPresentUserIds,
+  parseGroupMember,
+} from "../../../core/openim/groupRecords";
+import { GroupMemberFilter } from "../../../core/openim/library/values";
+import {
+  groupMemberPageExceedsDirectoryScope,
+  groupMemberPagination,
+  matchesGroupMemberFilter,
+  matchesGroupMemberQuery,
+} from "../../../core/social/groupMemberPages";
+import {
   type GroupMemberLookupRequest,
   GroupMemberLookupRequestSchema,
   type GroupMemberPage,
   type GroupMemberPresence,
   type GroupMembersRequest,
   GroupMembersRequestSchema,
-  GroupReadRaceError,
-  groupItems,
-  groupMemberPageExceedsDirectoryScope,
-  groupMemberPagination,
-  groupPresence,
-  groupPresentUserIds,
-  matchesGroupMemberFilter,
-  matchesGroupMemberQuery,
-  parseGroupMember,
-  readServerGroupMemberSearch,
-} from "../../../core";
+} from "../../../core/social/groupMembers";
+import { canReadGroupMembers } from "../../../core/social/groupPermissions";
+import { GroupReadRaceError } from "../../../core/social/groupReadRaces";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import { readServerGroupMemberSearch } from "../../../core/social/workflows/serverMemberSearch";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { serviceAccess } from "../state/serviceRequest";

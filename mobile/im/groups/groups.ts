@@ -1,18 +1,19 @@
+import { contactPage, contactPagination } from "../../../core/openim/friendRecords";
 import {
-  contactPage,
-  contactPagination,
-  type GroupDetails,
-  GroupDetailsSchema,
-  GroupIdSchema,
   type GroupInfo,
-  type GroupPage,
-  type GroupPageRequest,
   groupItems,
   parseGroup,
   parseGroupInfo,
   parseGroupMember,
-  readUnjoinedGroup,
-} from "../../../core";
+} from "../../../core/openim/groupRecords";
+import { readUnjoinedGroup } from "../../../core/openim/groupService";
+import { GroupIdSchema } from "../../../core/social/groupMembers";
+import {
+  type GroupDetails,
+  GroupDetailsSchema,
+  type GroupPage,
+  type GroupPageRequest,
+} from "../../../core/social/groupRecords";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { serviceAccess } from "../state/serviceRequest";

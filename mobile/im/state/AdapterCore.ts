@@ -1,27 +1,24 @@
+import type { AccountScope } from "../../../core/kernel/accountScope";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { withDeadline } from "../../../core/kernel/deadline";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import {
-  type AccountScope,
-  type ChatMessage,
-  ConnectionRecoveryScheduler,
-  ConversationRevisions,
-  type ConversationSummary,
-  CoreError,
-  type ImClientEvent,
-  type ImLoginRequest,
-  type ImRecipient,
-  IncomingMessageBatch,
-  isWireRecord,
-  type MessageAuthoritySession,
   MessageReceptionGate,
   type MessageReceptionReceipt,
-  type OpenImEventHandler,
-  type OpenImEventName,
-  type OpenImLibrary,
-  type OpenImLoader,
-  type OpenImMessage,
-  OpenImMessageState,
-  type SyncTiming,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/notifications/MessageReceptionGate";
+import { ConnectionRecoveryScheduler } from "../../../core/openim/ConnectionRecoveryScheduler";
+import { IncomingMessageBatch } from "../../../core/openim/IncomingMessageBatch";
+import type { OpenImEventHandler, OpenImEventName } from "../../../core/openim/library/events";
+import type { OpenImLibrary, OpenImLoader } from "../../../core/openim/library/library";
+import type { OpenImMessage } from "../../../core/openim/library/records";
+import type { MessageAuthoritySession } from "../../../core/openim/MessageAuthoritySession";
+import { OpenImMessageState } from "../../../core/openim/OpenImMessageState";
+import type { SyncTiming } from "../../../core/openim/syncTiming";
+import { isWireRecord } from "../../../core/openim/wireChecks";
+import { ConversationRevisions } from "../../../core/session/state/ConversationRevisions";
+import type { ImClientEvent, ImLoginRequest } from "../../../core/session/state/ImClient";
 import type { AppStateDoor, DigestDoor, NetworkDoor } from "../../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
 import { BackgroundErrors } from "./BackgroundErrors";

@@ -1,4 +1,5 @@
-import type { ImClientEvent, OpenImEventName } from "../../../core";
+import type { OpenImEventName } from "../../../core/openim/library/events";
+import type { ImClientEvent } from "../../../core/session/state/ImClient";
 
 /** What the client does unasked; an event of the library that could not be taken stands for itself. */
 export type BackgroundWork =

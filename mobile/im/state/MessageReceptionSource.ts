@@ -1,4 +1,4 @@
-import type { MessageReceptionReceipt } from "../../../core";
+import type { MessageReceptionReceipt } from "../../../core/notifications/MessageReceptionGate";
 
 /** A new friend request or a new request to join a group. */
 export interface ApplicationReceipt {

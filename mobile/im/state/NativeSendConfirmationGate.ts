@@ -1,4 +1,6 @@
-import { CoreError, isWireRecord, OpenImErrorCode } from "../../../core";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { OpenImErrorCode } from "../../../core/openim/library/values";
+import { isWireRecord } from "../../../core/openim/wireChecks";
 
 const UNKNOWN_RESULTS: readonly number[] = [
   OpenImErrorCode.NetworkError,

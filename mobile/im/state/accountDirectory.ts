@@ -1,4 +1,4 @@
-import type { AccountScope } from "../../../core";
+import type { AccountScope } from "../../../core/kernel/accountScope";
 import type { FilesDoor } from "../../../platform/doors";
 
 /** What the data directories of the messaging library need of the device's files. */

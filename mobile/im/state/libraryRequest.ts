@@ -1,9 +1,9 @@
 import {
   contentPublicationRefusal,
   isContentPublicationRefusal,
-  type OpenImLibrary,
-  refusedOutcome,
-} from "../../../core";
+} from "../../../core/kernel/CoreError";
+import type { OpenImLibrary } from "../../../core/openim/library/library";
+import { refusedOutcome } from "../../../core/openim/wireChecks";
 import type { AdapterCore } from "./AdapterCore";
 
 /** "change": what it did is read back later, so it has no deadline here. */

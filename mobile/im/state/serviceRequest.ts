@@ -1,4 +1,5 @@
-import { requestOpenImUser, type ServiceAccess } from "../../../core";
+import { requestOpenImUser } from "../../../core/api/openImRest";
+import type { ServiceAccess } from "../../../core/openim/groupService";
 import type { AdapterCore } from "./AdapterCore";
 
 export interface ServiceRequest {

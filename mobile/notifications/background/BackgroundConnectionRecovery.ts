@@ -1,4 +1,4 @@
-import type { SessionPhase } from "../../../core";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 
 const SPACING_MS = 30_000;
 const LONGEST_MS = 300_000;

@@ -1,9 +1,6 @@
-import {
-  localize,
-  type SessionController,
-  type SessionPhase,
-  type SessionSnapshot,
-} from "../../../core";
+import { localize } from "../../../core/i18n/localize";
+import type { SessionController } from "../../../core/session/SessionController";
+import type { SessionPhase, SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import { InputSteps } from "../../../lib/InputSteps";
 import { Subscribable } from "../../../lib/subscribable";
 import type { BackgroundOnline } from "../../ui/page/contracts";

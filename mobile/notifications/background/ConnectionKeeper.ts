@@ -1,4 +1,4 @@
-import type { SessionController } from "../../../core";
+import type { SessionController } from "../../../core/session/SessionController";
 import type { AppStateDoor } from "../../../platform/doors";
 import { canRetryFailedChat } from "../../shell/account/accountAccess";
 import type { VelmarBackgroundOnline } from "../device/backgroundOnlineModule";

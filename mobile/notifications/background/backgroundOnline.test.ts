@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { CoreError } from "../../../core";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { FakeAppState, FakeSession } from "../notificationFixtures";
 import { BackgroundConnectionRecovery } from "./BackgroundConnectionRecovery";
 import { BackgroundOnlineControl, type BackgroundOnlineInput } from "./BackgroundOnlineControl";

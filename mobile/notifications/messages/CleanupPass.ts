@@ -1,4 +1,4 @@
-import { withDeadline } from "../../../core";
+import { withDeadline } from "../../../core/kernel/deadline";
 
 /** How many calls to the system, and how many passes, may be in flight on one port. */
 const MAX_CALLS = 16;

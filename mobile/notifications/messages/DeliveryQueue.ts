@@ -1,4 +1,4 @@
-import type { NotificationIdentity } from "../../../core";
+import type { NotificationIdentity } from "../../../core/notifications/identity";
 import { type DeliveryDesk, type DeliveryOutcome, deliverMessage } from "./deliverMessage";
 import type { LiveReceipts } from "./LiveReceipts";
 import type { NativeNotificationTarget } from "./notificationTarget";

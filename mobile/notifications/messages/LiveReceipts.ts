@@ -1,4 +1,7 @@
-import { type NotificationIdentity, notificationIdentityKey } from "../../../core";
+import {
+  type NotificationIdentity,
+  notificationIdentityKey,
+} from "../../../core/notifications/identity";
 
 interface LiveReceipt {
   readonly identity: NotificationIdentity;

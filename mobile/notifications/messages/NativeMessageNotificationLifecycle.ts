@@ -1,11 +1,11 @@
+import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import {
-  canBrowseCachedHistory,
-  findSnapshotConversation,
-  NotificationDeduplicator,
   type NotificationIdentity,
   parseNotificationIdentity,
   parseRemoteMessageNotification,
-} from "../../../core";
+} from "../../../core/notifications/identity";
+import { NotificationDeduplicator } from "../../../core/notifications/NotificationDeduplicator";
+import { canBrowseCachedHistory } from "../../../core/session/chat/cachedHistory";
 import { jsonKey } from "../../../lib/jsonKey";
 import { DeliveryQueue, type OwnedTarget } from "./DeliveryQueue";
 import type { DeliveryDesk } from "./deliverMessage";

@@ -1,4 +1,4 @@
-import { withDeadline } from "../../../core";
+import { withDeadline } from "../../../core/kernel/deadline";
 import { Listeners } from "../../../lib/subscribable";
 import {
   CLEANUP_TIMEOUT_MS,

@@ -1,4 +1,5 @@
-import type { NotificationIdentity, SessionSnapshot } from "../../../core";
+import type { NotificationIdentity } from "../../../core/notifications/identity";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import type { SystemNotificationPort } from "./clearNotifications";
 import { notificationMessageIsRead } from "./notificationMessageIsRead";
 import { type ListedNotification, parseNativeNotificationTarget } from "./notificationTarget";

@@ -1,9 +1,9 @@
-import {
-  type ChatMessage,
-  type DeliveryClaim,
-  type NotificationDeduplicator,
-  withDeadline,
-} from "../../../core";
+import { withDeadline } from "../../../core/kernel/deadline";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type {
+  DeliveryClaim,
+  NotificationDeduplicator,
+} from "../../../core/notifications/NotificationDeduplicator";
 import type { NativeMessageNotificationPort } from "./messageNotificationPort";
 import type {
   CleanupTicket,

@@ -1,4 +1,5 @@
-import type { AccountPreferences, ChatMessage } from "../../../core";
+import type { AccountPreferences } from "../../../core/api/accountRecords";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import type { NativeNotificationTarget } from "./notificationTarget";
 
 /** Keeps the app at work in the background while a notification is prepared. */

@@ -1,8 +1,6 @@
-import {
-  notificationIdentity,
-  parseMessageReceptionReceipt,
-  type SessionController,
-} from "../../../core";
+import { notificationIdentity } from "../../../core/notifications/identity";
+import { parseMessageReceptionReceipt } from "../../../core/notifications/MessageReceptionGate";
+import type { SessionController } from "../../../core/session/SessionController";
 import type { AppStateDoor } from "../../../platform/doors";
 import type { MessageReceptionSource } from "../../im/state/MessageReceptionSource";
 import type { NativeMessageNotificationLifecycle } from "./NativeMessageNotificationLifecycle";

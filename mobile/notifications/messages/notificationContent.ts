@@ -1,9 +1,7 @@
-import {
-  type AccountPreferences,
-  type ChatMessage,
-  resolveAccountLanguage,
-  translate,
-} from "../../../core";
+import type { AccountPreferences } from "../../../core/api/accountRecords";
+import { translate } from "../../../core/i18n/localizedText";
+import { resolveAccountLanguage } from "../../../core/kernel/languages";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { type NativeNotificationContext, nativeNotificationTitle } from "./notificationContext";
 import type { NativeNotificationTarget } from "./notificationTarget";
 

@@ -1,15 +1,17 @@
+import type { AccountPreferences } from "../../../core/api/accountRecords";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import {
-  type AccountPreferences,
-  type ChatMessage,
-  type ConversationSummary,
-  canBrowseCachedHistory,
   findHistoryMessage,
-  findSnapshotConversation,
   isCanonicalHistory,
+} from "../../../core/messages/history/sessionHistory";
+import {
   type NotificationIdentity,
   notificationIdentity,
-  type SessionSnapshot,
-} from "../../../core";
+} from "../../../core/notifications/identity";
+import { canBrowseCachedHistory } from "../../../core/session/chat/cachedHistory";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 
 /** What the rules of notifications know of the app. */
 export interface NativeNotificationContext {

@@ -1,11 +1,11 @@
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import {
-  type ChatMessage,
   findHistoryMessage,
-  findSnapshotConversation,
   isCanonicalHistory,
-  type NotificationIdentity,
-  type SessionSnapshot,
-} from "../../../core";
+} from "../../../core/messages/history/sessionHistory";
+import type { NotificationIdentity } from "../../../core/notifications/identity";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 
 type Snapshot = Pick<
   SessionSnapshot,

@@ -1,4 +1,7 @@
-import { type NotificationIdentity, parseNotificationIdentity } from "../../../core";
+import {
+  type NotificationIdentity,
+  parseNotificationIdentity,
+} from "../../../core/notifications/identity";
 
 /** What a message notification carries: the message it is about, and the owner that showed it. */
 export interface NativeNotificationTarget extends NotificationIdentity {

@@ -1,9 +1,9 @@
+import { isUuid } from "../../../core/kernel/fields";
 import {
-  isUuid,
   type NotificationIdentity,
   notificationIdentityKey,
   parseRemoteMessageNotification,
-} from "../../../core";
+} from "../../../core/notifications/identity";
 import { isRecord, type ListedNotification } from "./notificationTarget";
 
 /** Lets the notifications that a relay has pushed be looked up, for one sign-in. */

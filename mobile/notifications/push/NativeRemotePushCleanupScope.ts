@@ -1,12 +1,14 @@
+import type {
+  PushDeviceSessionPort,
+  SessionRevocationCapture,
+  SessionRevocationProof,
+} from "../../../core/api/contract";
 import {
-  type AccountScope,
   isSessionRevocationCaptureForPort,
   isSessionRevocationProofFor,
-  type PushDeviceSessionPort,
-  type SessionRevocationCapture,
-  type SessionRevocationProof,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/api/sessionRevocation";
+import type { AccountScope } from "../../../core/kernel/accountScope";
+import { withDeadline } from "../../../core/kernel/deadline";
 import type { ConfiguredPushProvider } from "./remotePushProvider";
 
 const REVOCATION_MS = 5000;

@@ -1,10 +1,10 @@
-import {
-  CoreError,
-  type PushDeviceSessionPort,
-  type PushDeviceSnapshot,
-  type SessionRevocationCapture,
-  type SessionRevocationProof,
-} from "../../../core";
+import type {
+  PushDeviceSessionPort,
+  SessionRevocationCapture,
+  SessionRevocationProof,
+} from "../../../core/api/contract";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { PushDeviceSnapshot } from "../../../core/notifications/PushDeviceLifecycle";
 import { jsonKey } from "../../../lib/jsonKey";
 import {
   type NativeRemotePushCleanupResult,

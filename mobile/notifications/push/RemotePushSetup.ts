@@ -1,11 +1,11 @@
+import type { PushDeviceSessionPort } from "../../../core/api/contract";
+import { PushDeviceIdentitySchema } from "../../../core/api/pushRecords";
+import type { AccountScope } from "../../../core/kernel/accountScope";
+import { withDeadline } from "../../../core/kernel/deadline";
 import {
-  type AccountScope,
-  PushDeviceIdentitySchema,
   PushDeviceLifecycle,
-  type PushDeviceSessionPort,
   type PushDeviceSnapshot,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/notifications/PushDeviceLifecycle";
 import type {
   NativeRemotePushCleanupObligation,
   NativeRemotePushCleanupResult,

@@ -1,4 +1,4 @@
-import type { RelayConfiguration } from "../../../core";
+import type { RelayConfiguration } from "../../../core/api/relayRecords";
 import { pushTokens } from "../../../platform/pushTokens";
 import { buildSettings } from "../../shell/device/buildSettings";
 import { prepareNativeMessageChannels } from "../device/notificationDevice";

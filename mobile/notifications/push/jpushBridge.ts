@@ -1,4 +1,4 @@
-import { CoreError } from "../../../core";
+import { CoreError } from "../../../core/kernel/CoreError";
 
 /** The calls of the JPush client that the app makes. A build with that service installs it. */
 export interface JPushClient {

@@ -1,4 +1,6 @@
-import { CoreError, PushDeviceIdentitySchema, RelayEnvelopeSchema } from "../../../core";
+import { PushDeviceIdentitySchema } from "../../../core/api/pushRecords";
+import { RelayEnvelopeSchema } from "../../../core/api/relayRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { jsonKey } from "../../../lib/jsonKey";
 import { isRecord } from "../messages/notificationTarget";
 import type { JPushNativeBridge } from "./jpushBridge";

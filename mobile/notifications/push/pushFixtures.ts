@@ -1,5 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { type ApiFetch, createAccountScope, createApiClient } from "../../../core";
+import { createApiClient } from "../../../core/api/apiClient";
+import type { ApiFetch } from "../../../core/api/http";
+import { createAccountScope } from "../../../core/kernel/accountScope";
 import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../../../e2e/testService";
 import type { ConfiguredPushProvider } from "./remotePushProvider";
 

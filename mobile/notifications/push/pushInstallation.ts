@@ -1,4 +1,4 @@
-import { PushDeviceIdentitySchema } from "../../../core";
+import { PushDeviceIdentitySchema } from "../../../core/api/pushRecords";
 import type { DigestDoor, FilesDoor } from "../../../platform/doors";
 import { isRecord } from "../messages/notificationTarget";
 

@@ -1,8 +1,8 @@
 import {
   type PushDeviceIdentity,
   PushDeviceRegistrationSchema,
-  type RelayEnvelope,
-} from "../../../core";
+} from "../../../core/api/pushRecords";
+import type { RelayEnvelope } from "../../../core/api/relayRecords";
 import { isRecord } from "../messages/notificationTarget";
 
 /** The push service of a build, behind the same few calls whichever it is. */

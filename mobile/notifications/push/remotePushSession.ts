@@ -1,9 +1,9 @@
 import type {
-  AccountScope,
   ApiClient,
   SessionRevocationCapture,
   SessionRevocationProof,
-} from "../../../core";
+} from "../../../core/api/contract";
+import type { AccountScope } from "../../../core/kernel/accountScope";
 import type { NativeRemotePushCleanupResult } from "./NativeRemotePushCleanupScope";
 
 export interface NativeRemotePushSyncInput {

@@ -1,4 +1,5 @@
-import { CoreError, PushDeviceIdentitySchema } from "../../../core";
+import { PushDeviceIdentitySchema } from "../../../core/api/pushRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
 import type { PushTokensDoor } from "../../../platform/pushTokensDoor";
 import { isRecord } from "../messages/notificationTarget";
 import {

@@ -1,4 +1,5 @@
-import { type NativeRelayLedgerEntry, withDeadline } from "../../../core";
+import type { NativeRelayLedgerEntry } from "../../../core/api/relayRecords";
+import { withDeadline } from "../../../core/kernel/deadline";
 import type { NativeRelayClient } from "./relayClient";
 import type { NativeRelayPersistence } from "./relayLedger";
 

@@ -1,4 +1,5 @@
-import { isUuid, NativeFcmProbeSchema } from "../../../core";
+import { NativeFcmProbeSchema } from "../../../core/api/relayRecords";
+import { isUuid } from "../../../core/kernel/fields";
 import { isRecord } from "../messages/notificationTarget";
 import { isNativeRemoteNotification } from "../messages/relayAuthorization";
 import type { RemovableSubscription } from "../push/remotePushProvider";

@@ -1,4 +1,4 @@
-import type { ApiClient, NotificationRelaySessionPort } from "../../../core";
+import type { ApiClient, NotificationRelaySessionPort } from "../../../core/api/contract";
 import {
   MAX_RETIRED,
   RelayOwner,

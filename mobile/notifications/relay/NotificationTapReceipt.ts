@@ -1,4 +1,8 @@
-import { type NotificationIdentity, notificationIdentityKey, withDeadline } from "../../../core";
+import { withDeadline } from "../../../core/kernel/deadline";
+import {
+  type NotificationIdentity,
+  notificationIdentityKey,
+} from "../../../core/notifications/identity";
 
 const WAIT_MS = 1500;
 

@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { beforeEach, expect, it, vi } from "vitest";
-import { CoreError, createAccountScope, type RelayEnvelope } from "../../../core";
+import type { RelayEnvelope } from "../../../core/api/relayRecords";
+import { createAccountScope } from "../../../core/kernel/accountScope";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { DEFAULT_TAP, type NotificationTap } from "../../../platform/notificationsDoor";
 import { scope } from "../notificationFixtures";
 import { NotificationTaps, type NotificationTapsInput } from "./NotificationTaps";

@@ -1,10 +1,7 @@
-import type {
-  ApiClient,
-  NotificationIdentity,
-  RelayEnvelope,
-  RelayLocator,
-  SessionSnapshot,
-} from "../../../core";
+import type { ApiClient } from "../../../core/api/contract";
+import type { RelayEnvelope, RelayLocator } from "../../../core/api/relayRecords";
+import type { NotificationIdentity } from "../../../core/notifications/identity";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import { InputSteps } from "../../../lib/InputSteps";
 import { Subscribable } from "../../../lib/subscribable";
 import type { NotificationsDoor } from "../../../platform/notificationsDoor";

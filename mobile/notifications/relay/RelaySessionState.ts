@@ -1,12 +1,8 @@
-import {
-  type AccountScope,
-  type ApiClient,
-  CoreError,
-  type NativeRelayLedgerEntry,
-  type NotificationRelaySessionPort,
-  type RelayGrantRequest,
-  withDeadline,
-} from "../../../core";
+import type { ApiClient, NotificationRelaySessionPort } from "../../../core/api/contract";
+import type { NativeRelayLedgerEntry, RelayGrantRequest } from "../../../core/api/relayRecords";
+import type { AccountScope } from "../../../core/kernel/accountScope";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { withDeadline } from "../../../core/kernel/deadline";
 import { SerialQueue } from "../../../lib/serialQueue";
 import type { NativeRelayView } from "../../ui/page/notificationRelay";
 import type { NotificationRelayAuthorization } from "../messages/relayAuthorization";

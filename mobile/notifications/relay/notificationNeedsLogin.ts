@@ -1,4 +1,4 @@
-import { CoreError } from "../../../core";
+import { CoreError } from "../../../core/kernel/CoreError";
 
 /** Whether a failure says that the person has to sign in again. */
 export function notificationNeedsLogin(error: unknown): boolean {

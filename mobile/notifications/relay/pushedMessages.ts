@@ -1,8 +1,8 @@
+import { RelayEnvelopeSchema } from "../../../core/api/relayRecords";
 import {
   type NotificationIdentity,
   parseRemoteMessageNotification,
-  RelayEnvelopeSchema,
-} from "../../../core";
+} from "../../../core/notifications/identity";
 import { jsonKey } from "../../../lib/jsonKey";
 import type { PushedMessages } from "../messages/NativeReadNotificationCleanup";
 import type { ListedNotification } from "../messages/notificationTarget";

@@ -1,15 +1,14 @@
+import type { ApiResponse, ByteStream } from "../../../core/api/http";
 import {
-  type ApiResponse,
-  type ByteStream,
-  isUuid,
   type NativeRelayLedgerEntry,
   NativeRelayLedgerEntrySchema,
   type RelayBindingReceipt,
   RelayBindingReceiptSchema,
   type RelayConfiguration,
   RelayConfigurationSchema,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/api/relayRecords";
+import { withDeadline } from "../../../core/kernel/deadline";
+import { isUuid } from "../../../core/kernel/fields";
 
 const TIMEOUT_MS = 5000;
 const MAX_REQUEST_LENGTH = 8192;

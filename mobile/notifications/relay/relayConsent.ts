@@ -1,4 +1,4 @@
-import { withDeadline } from "../../../core";
+import { withDeadline } from "../../../core/kernel/deadline";
 import { DEVICE_MS, type RelayOwner, type RelaySessionState } from "./RelaySessionState";
 import { startAttempt } from "./relayAttempt";
 import { cleanupOwner } from "./relayBindingCleanup";

@@ -1,12 +1,12 @@
 import {
-  CoreError,
   type NativeRelayLedgerEntry,
   RelayConfirmationSchema,
   type RelayGrant,
   type RelayGrantRequest,
   RelayGrantSchema,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/api/relayRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { withDeadline } from "../../../core/kernel/deadline";
 import { DEVICE_MS, type RelayOwner, type RelaySessionState } from "./RelaySessionState";
 import { callHomeServer } from "./relayHomeServer";
 import { isSameBinding } from "./relayLedger";

@@ -1,5 +1,5 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
-import type { NativeRelayLedgerEntry } from "../../../core";
+import type { NativeRelayLedgerEntry } from "../../../core/api/relayRecords";
 import { createNativeRelayPersistence, type RelayStorage } from "./relayLedger";
 import { createRelayOwnerSecret } from "./relaySecrets";
 

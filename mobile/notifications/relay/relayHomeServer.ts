@@ -1,4 +1,5 @@
-import { CoreError, type RelayOperation } from "../../../core";
+import type { RelayOperation } from "../../../core/api/contract";
+import { CoreError } from "../../../core/kernel/CoreError";
 import type { RelayOwner } from "./RelaySessionState";
 
 const MAX_CALLS = 3;

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { expect, it } from "vitest";
-import type { NativeRelayLedgerEntry } from "../../../core";
+import type { NativeRelayLedgerEntry } from "../../../core/api/relayRecords";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
 import { ledgerEntry, relayConfiguration, TestSecrets, testLedger } from "./relayFixtures";
 import { createNativeRelayPersistence } from "./relayLedger";

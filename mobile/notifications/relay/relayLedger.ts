@@ -3,7 +3,7 @@ import {
   NativeRelayLedgerEntrySchema,
   type RelayBindingName,
   RelayBindingNameSchema,
-} from "../../../core";
+} from "../../../core/api/relayRecords";
 import { LEDGER_KEY } from "./storedLedger";
 
 const ENTRY_PREFIX = "velmar.relay.device.";

@@ -2,8 +2,8 @@ import {
   type NativeRelayLedgerEntry,
   type RelayStatus,
   RelayStatusSchema,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/api/relayRecords";
+import { withDeadline } from "../../../core/kernel/deadline";
 import {
   DEVICE_MS,
   type RelayOwner,

@@ -1,11 +1,13 @@
 import {
   locatorSchema,
   type NativeRelayLedgerEntry,
-  type NotificationIdentity,
+  RelayEnvelopeSchema,
+} from "../../../core/api/relayRecords";
+import type { NotificationIdentity } from "../../../core/notifications/identity";
+import {
   notificationSlotEventId,
   notificationSlotInput,
-  RelayEnvelopeSchema,
-} from "../../../core";
+} from "../../../core/notifications/notificationSlot";
 import {
   androidPresentedFcmEventId,
   type NotificationRelayAuthorization,

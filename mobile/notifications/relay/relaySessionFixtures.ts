@@ -1,14 +1,13 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import { vi } from "vitest";
-import {
-  type ApiClient,
-  CoreError,
-  createAccountScope,
-  type NotificationRelaySessionPort,
-  type RelayBindingName,
-  type RelayGrantRequest,
-  type RelayOperation,
-} from "../../../core";
+import type {
+  ApiClient,
+  NotificationRelaySessionPort,
+  RelayOperation,
+} from "../../../core/api/contract";
+import type { RelayBindingName, RelayGrantRequest } from "../../../core/api/relayRecords";
+import { createAccountScope } from "../../../core/kernel/accountScope";
+import { CoreError } from "../../../core/kernel/CoreError";
 import type { ConfiguredPushProvider } from "../push/remotePushProvider";
 import { NativeRelaySession } from "./NativeRelaySession";
 import type { RelaySessionOptions, RelaySessionView, RelaySyncInput } from "./RelaySessionState";

@@ -1,4 +1,4 @@
-import { withDeadline } from "../../../core";
+import { withDeadline } from "../../../core/kernel/deadline";
 import { parseNativeRemotePushToken } from "../push/remotePushProvider";
 import { DEVICE_MS, type RelayOwner, type RelaySessionState } from "./RelaySessionState";
 import { publish } from "./relayPublishing";

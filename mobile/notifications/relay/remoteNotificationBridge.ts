@@ -1,11 +1,11 @@
+import type { BrowserApplicationTarget } from "../../../core/api/presenceRecords";
+import { RelayEnvelopeSchema } from "../../../core/api/relayRecords";
+import { withDeadline } from "../../../core/kernel/deadline";
 import {
-  type BrowserApplicationTarget,
   type NotificationIdentity,
   parseRemoteMessageNotification,
-  RelayEnvelopeSchema,
-  RemoteApplicationNotificationSchema,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/notifications/identity";
+import { RemoteApplicationNotificationSchema } from "../../../core/notifications/remoteApplications";
 import { DEFAULT_TAP } from "../../../platform/notificationsDoor";
 import type { PresentationDecision } from "../messages/NativeMessageNotificationLifecycle";
 import { NativeNotificationTaskBudget } from "../messages/NativeNotificationTaskBudget";

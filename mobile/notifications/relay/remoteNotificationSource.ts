@@ -1,4 +1,4 @@
-import type { RelayEnvelope } from "../../../core";
+import type { RelayEnvelope } from "../../../core/api/relayRecords";
 import { jsonKey } from "../../../lib/jsonKey";
 import { DEFAULT_TAP } from "../../../platform/notificationsDoor";
 import {

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { RelayEnvelope } from "../../../core";
+import type { RelayEnvelope } from "../../../core/api/relayRecords";
 import { DEFAULT_TAP } from "../../../platform/notificationsDoor";
 import { NativeNotificationTaskBudget } from "../messages/NativeNotificationTaskBudget";
 import { scope } from "../notificationFixtures";

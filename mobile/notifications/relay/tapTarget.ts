@@ -1,12 +1,12 @@
+import type { ApiClient } from "../../../core/api/contract";
 import {
-  type ApiClient,
-  canBrowseCachedHistory,
-  isPassingFailure,
   locatorSchema,
   type RelayEnvelope,
   type RelayLocator,
-  type SessionPhase,
-} from "../../../core";
+} from "../../../core/api/relayRecords";
+import { isPassingFailure } from "../../../core/kernel/CoreError";
+import { canBrowseCachedHistory } from "../../../core/session/chat/cachedHistory";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 import { jsonKey } from "../../../lib/jsonKey";
 import { DEFAULT_TAP } from "../../../platform/notificationsDoor";
 import {

@@ -1,4 +1,4 @@
-import type { SessionPhase } from "../../../core/index";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 import { useLocale } from "../../i18n/LocaleContext";
 import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeader, type MainHeaderProps } from "../../ui/MainHeader";

@@ -1,12 +1,13 @@
+import type { ChatMessage } from "../../../core/messages/chatMessage";
 import type {
-  ChatMessage,
   ChatOrganizationFolder,
   ChatOrganizationTarget,
-} from "../../../core/index";
+} from "../../../core/messages/organizationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, Row } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import { Row } from "../../ui/Row";
 import { type ChatListRow, type ChatTitles, chatRowKey } from "./chatListRows";
 import { FolderRowView } from "./FolderRowView";
 import { type ChatRowActions, HomeConversationRow } from "./HomeConversationRow";

@@ -1,4 +1,4 @@
-import type { ChatListFilter } from "../../../core/index";
+import type { ChatListFilter } from "../../../core/messages/chats/chatListFilter";
 import { Subscribable } from "../../../lib/subscribable";
 import { createSearchDraft } from "../../ui/lists/searchDraft";
 

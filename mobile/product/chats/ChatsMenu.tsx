@@ -1,8 +1,10 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { type GlyphName, NativeIcon, s } from "../../ui/controls";
 import { ModalWindow } from "../../ui/feedback/ModalWindow";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { PHONE_WIDTH } from "../../ui/theme/phoneWidth";
+import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface ChatsMenuProps {

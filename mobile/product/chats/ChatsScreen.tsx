@@ -1,13 +1,12 @@
 import { useMemo, useState } from "react";
 import { Keyboard, ScrollView, View } from "react-native";
-import {
-  type ConversationSummary,
-  canBrowseCachedHistory,
-  repeatOvertaken,
-  selectMessageTime,
-} from "../../../core/index";
+import { selectMessageTime } from "../../../core/i18n/messageTime";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { canBrowseCachedHistory } from "../../../core/session/chat/cachedHistory";
+import { repeatOvertaken } from "../../../core/session/state/repeatOvertaken";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Empty, Feedback } from "../../ui/controls";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { ListSearchField, SearchListLayers } from "../../ui/lists/SearchPanes";

@@ -4,7 +4,7 @@ import {
   type BuiltinChatListFilter,
   type ChatListFilter,
   isChatListFilter,
-} from "../../../core/index";
+} from "../../../core/messages/chats/chatListFilter";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
 

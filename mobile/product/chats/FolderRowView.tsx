@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { ChatOrganizationFolder } from "../../../core/index";
+import type { ChatOrganizationFolder } from "../../../core/messages/organizationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { UnreadBadge } from "../../ui/icons/UnreadBadge";

@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { ConversationSummary } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";

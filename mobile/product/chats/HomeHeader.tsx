@@ -1,11 +1,12 @@
 import { useRef } from "react";
 import { View } from "react-native";
-import { isChatListFilter } from "../../../core/index";
+import { isChatListFilter } from "../../../core/messages/chats/chatListFilter";
 import { useLocale } from "../../i18n/LocaleContext";
-import { NativeIcon, useTheme } from "../../ui/controls";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeaderButton } from "../../ui/MainHeader";
 import { useProduct } from "../../ui/page/productContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatListHeader } from "./ChatListHeader";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import type { ChatRows } from "./useChatRows";

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 
 export interface ListFooterProps {
   readonly failed: number;

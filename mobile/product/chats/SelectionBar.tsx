@@ -1,6 +1,8 @@
 import { StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface SelectionBarProps {
   readonly bottomInset: number;

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
-import type { ConversationSummary } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { onContextMenu } from "../../../platform/contextMenu";
 import { useRowSwipe } from "../../ui/lists/useRowSwipe";
 import { useLatest } from "../../ui/page/useLatest";

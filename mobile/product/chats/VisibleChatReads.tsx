@@ -1,12 +1,13 @@
 import { useMemo } from "react";
-import type { ChatOrganizationLookup } from "../../../core/index";
+import type { ChatOrganizationLookup } from "../../../core/messages/chats/ChatOrganizationLookup";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
 import { type HistoryPrefetcher, useVisibleHistoryPrefetch } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { useProduct } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";
-import { useOrganizationFriendNames } from "../folders/OrganizationProvider";
+import { useOrganizationFriendNames } from "../folders/useOrganizationFriendNames";
 import type { ChatListRow } from "./chatListRows";
 
 export interface VisibleChatReadsProps {

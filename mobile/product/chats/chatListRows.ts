@@ -1,10 +1,7 @@
-import {
-  type AccountLanguage,
-  type ConversationSummary,
-  type FolderRow,
-  organizationTargetKey,
-  type TargetRow,
-} from "../../../core/index";
+import type { AccountLanguage } from "../../../core/kernel/languages";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import type { FolderRow, TargetRow } from "../../../core/messages/chats/rowSelectors";
 import { messageText } from "../../ui/page/texts";
 import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
 

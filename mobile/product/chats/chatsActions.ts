@@ -1,14 +1,14 @@
-import type { Locale } from "../../../core/index";
+import type { Locale } from "../../../core/i18n/locale";
+import { bilingual } from "../../../core/i18n/localizedText";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import {
-  bilingual,
-  type ConversationSummary,
   conversationReadOperation,
-  deleteConversationBatch,
   markAllConversationsRead,
   markConversationBatchRead,
-  type SessionController,
-} from "../../../core/index";
-import type { Prompt } from "../../ui/feedback/feedback";
+} from "../../../core/messages/chats/conversationBatchRead";
+import { deleteConversationBatch } from "../../../core/session/chat/deleteConversationBatch";
+import type { SessionController } from "../../../core/session/SessionController";
+import type { Prompt } from "../../ui/feedback/prompt";
 import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
 import type { ChatsHomeState } from "./ChatsHomeState";

@@ -1,4 +1,5 @@
-import { chatListFolderId, type Locale } from "../../../core/index";
+import type { Locale } from "../../../core/i18n/locale";
+import { chatListFolderId } from "../../../core/messages/chats/chatListFilter";
 import type { ChatRows } from "./useChatRows";
 
 export interface EmptyText {

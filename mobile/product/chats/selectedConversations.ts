@@ -1,4 +1,4 @@
-import type { ConversationSummary } from "../../../core/index";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { ChatListRow } from "./chatListRows";
 
 /** The selected chats among the shown rows, in their order. Few of many are looked up, many are walked. */

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo } from "react";
-import { VisibleHistoryPrefetch } from "../../../core/index";
+import { VisibleHistoryPrefetch } from "../../../core/session/chat/VisibleHistoryPrefetch";
 import { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";

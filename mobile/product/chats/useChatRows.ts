@@ -1,20 +1,22 @@
 import { useMemo } from "react";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import {
   ATTENTION_FOLDER_ID,
   type ChatListFilter,
-  type ChatOrganizationFolder,
-  type ChatOrganizationTarget,
-  type ConversationSummary,
   chatListFolderId,
-  createListSearch,
   matchesChatListFilter,
-  organizationTargetKey,
-  selectChatRowPositions,
-  selectChatRowsWithFolders,
-  selectConversationRows,
-  selectFolderUnreadCounts,
-  selectMissingFolderTargets,
-} from "../../../core/index";
+} from "../../../core/messages/chats/chatListFilter";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import { selectChatRowPositions } from "../../../core/messages/chats/chatRowPositions";
+import { selectConversationRows } from "../../../core/messages/chats/conversationRows";
+import { selectFolderUnreadCounts } from "../../../core/messages/chats/folderUnreadCounts";
+import { selectChatRowsWithFolders } from "../../../core/messages/chats/rowSelectors";
+import type {
+  ChatOrganizationFolder,
+  ChatOrganizationTarget,
+} from "../../../core/messages/organizationRecords";
+import { selectMissingFolderTargets } from "../../../core/session/chat/missingFolderTargets";
+import { createListSearch } from "../../../core/social/contacts/listSearch";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import { useProduct } from "../../ui/page/productContext";

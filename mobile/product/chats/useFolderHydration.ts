@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
 import {
-  type ChatOrganizationTarget,
-  type ConversationSummary,
   type FolderHydrationProgress,
   OrganizationFolderHydrationScheduler,
-  organizationTargetKey,
-  type SessionController,
-} from "../../../core/index";
+} from "../../../core/session/chat/folderHydration";
+import type { SessionController } from "../../../core/session/SessionController";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 

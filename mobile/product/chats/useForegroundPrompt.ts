@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from "react";
 import { appState } from "../../../platform/appState";
-import { type Prompt, usePrompt } from "../../ui/feedback/feedback";
+import { type Prompt, usePrompt } from "../../ui/feedback/prompt";
 
 /** Questions that go when the app leaves the front: who comes back later must not delete with one tap. */
 export function useForegroundPrompt(): Prompt {

@@ -1,5 +1,5 @@
 import { useCallback, useEffect } from "react";
-import { isChatListFilter } from "../../../core/index";
+import { isChatListFilter } from "../../../core/messages/chats/chatListFilter";
 import { backButton } from "../../../platform/backButton";
 import { useProduct } from "../../ui/page/productContext";
 import type { ChatsHomeState } from "./ChatsHomeState";

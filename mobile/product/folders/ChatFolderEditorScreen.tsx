@@ -1,27 +1,27 @@
 import { useCallback, useEffect } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
 import {
+  canUseNewFolderName,
+  organizationTargetKey,
+} from "../../../core/messages/chats/chatOrganization";
+import { folderHasChanges } from "../../../core/messages/chats/folderTitles";
+import {
   ChatOrganizationFolderSchema,
   type ChatOrganizationTarget,
-  canUseNewFolderName,
-  folderHasChanges,
-  organizationTargetKey,
-} from "../../../core/index";
+} from "../../../core/messages/organizationRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Action,
-  Avatar,
-  Feedback,
-  Header,
-  HeaderButton,
-  NativeDraftField,
-  s,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
+import { NativeDraftField } from "../../ui/Field";
 import { FormNotice } from "../../ui/feedback/FormNotice";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { FolderEditorRow } from "./FolderEditorRow";
 import { chooseFolderIcon } from "./folderIcon";
 import { ConflictChoices, OrganizationStatus } from "./OrganizationStatus";

@@ -1,29 +1,28 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { FlatList, StyleSheet, Text, View } from "react-native";
-import { MAX_CHAT_FOLDER_TARGETS, organizationTargetKey } from "../../../core/index";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import { MAX_CHAT_FOLDER_TARGETS } from "../../../core/messages/organizationRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Action,
-  Empty,
-  Feedback,
-  Header,
-  HeaderButton,
-  SearchField,
-  SegmentedControl,
-  s,
-  useTheme,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
+import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
+import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-import {
-  createOrganizationDirectorySearch,
-  type DirectoryItem,
-  organizationDirectoryTitle,
-} from "./ChatOrganizationStore";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { FolderTargetRow } from "./FolderTargetRow";
 import { OrganizationStatus } from "./OrganizationStatus";
+import {
+  createOrganizationDirectorySearch,
+  organizationDirectoryTitle,
+} from "./organizationDirectory";
+import type { DirectoryItem } from "./organizationState";
 import { type MembersTab, useFolderCandidates } from "./useFolderCandidates";
 import { useFolderDraft } from "./useFolderWriting";
 import { useTargetTitles } from "./useTargetTitles";

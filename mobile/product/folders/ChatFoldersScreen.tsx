@@ -1,23 +1,22 @@
 import { useEffect, useRef } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import { ATTENTION_FOLDER_ID, type ChatOrganizationFolder } from "../../../core/index";
+import { ATTENTION_FOLDER_ID } from "../../../core/messages/chats/chatListFilter";
+import type { ChatOrganizationFolder } from "../../../core/messages/organizationRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Avatar,
-  Empty,
-  Feedback,
-  Header,
-  HeaderButton,
-  Row,
-  Section,
-  s,
-  usePrompt,
-  useTheme,
-} from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
+import { Empty } from "../../ui/Empty";
+import { Feedback } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { OrganizationStatus } from "./OrganizationStatus";
 import { useCreateChatFolder, useFolders } from "./useFolderWriting";
 

@@ -1,17 +1,19 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
-import { type ApiClient, type ChatOrganizationFolder, createApiClient } from "../../../core";
+import { createApiClient } from "../../../core/api/apiClient";
+import type { ApiClient } from "../../../core/api/contract";
+import type { ChatOrganizationFolder } from "../../../core/messages/organizationRecords";
 import {
   createTestService,
   TEST_ORIGIN,
   TEST_PASSWORD,
   type TestService,
 } from "../../../e2e/testService";
+import { MobileOrganizationStore } from "./ChatOrganizationStore";
 import {
   createOrganizationDirectorySearch,
-  type DirectoryItem,
-  MobileOrganizationStore,
   organizationFallbackTitle,
-} from "./ChatOrganizationStore";
+} from "./organizationDirectory";
+import type { DirectoryItem } from "./organizationState";
 
 const WORK = "11111111-1111-4111-8111-111111111111";
 const HOME = "22222222-2222-4222-8222-222222222222";

@@ -1,15 +1,17 @@
+import type { ApiClient } from "../../../core/api/contract";
+import { CoreError } from "../../../core/kernel/CoreError";
+import { createChatOrganizationLookup } from "../../../core/messages/chats/ChatOrganizationLookup";
 import {
-  type ApiClient,
   applyChatOrganizationChange,
+  sameChatOrganization,
+} from "../../../core/messages/chats/chatOrganization";
+import {
   type ChatOrganization,
   type ChatOrganizationChange,
   type ChatOrganizationMutationResult,
   ChatOrganizationMutationSchema,
   type ChatOrganizationTarget,
-  CoreError,
-  createChatOrganizationLookup,
-  sameChatOrganization,
-} from "../../../core/index";
+} from "../../../core/messages/organizationRecords";
 import { Listeners } from "../../../lib/subscribable";
 import { rememberLabels, withoutGroupLabels } from "./directoryLabels";
 import { organizationFailure } from "./organizationDirectory";
@@ -22,9 +24,6 @@ import {
   type OrganizationState,
   type PendingOrganizationChange,
 } from "./organizationState";
-
-export * from "./organizationDirectory";
-export type * from "./organizationState";
 
 /** "unknown": the change may have been applied; only `retryPending` goes on. */
 export type OrganizationOutcome = "blocked" | "conflict" | "failed" | "applied" | "unknown";

@@ -1,7 +1,9 @@
 import { memo } from "react";
-import type { ChatOrganizationTarget } from "../../../core/index";
+import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, HeaderButton, Row } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
+import { HeaderButton } from "../../ui/HeaderButton";
+import { Row } from "../../ui/Row";
 
 export interface FolderEditorRowProps {
   readonly target: ChatOrganizationTarget;

@@ -1,11 +1,13 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, s, useTheme } from "../../ui/controls";
+import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
-import type { DirectoryItem } from "./ChatOrganizationStore";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import type { DirectoryItem } from "./organizationState";
 
 export interface FolderTargetRowProps {
   readonly item: DirectoryItem;

@@ -1,27 +1,20 @@
 import { type ReactNode, useContext, useEffect, useMemo, useState } from "react";
-import {
-  type AccountLanguage,
-  type ApiClient,
-  type ChatOrganizationTarget,
-  organizationTargetKey,
-  translate,
-} from "../../../core/index";
+import type { ApiClient } from "../../../core/api/contract";
+import { translate } from "../../../core/i18n/localizedText";
+import type { AccountLanguage } from "../../../core/kernel/languages";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
 import { appState } from "../../../platform/appState";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useStore } from "../../ui/page/useStore";
 import { ChatOrganizationContext } from "./ChatOrganizationContext";
+import { MobileOrganizationStore } from "./ChatOrganizationStore";
+import { organizationFailure, organizationFallbackTitle } from "./organizationDirectory";
 import {
-  MobileOrganizationStore,
+  EMPTY_ORGANIZATION,
   type OrganizationDirectory,
   type OrganizationState,
-  organizationFailure,
-  organizationFallbackTitle,
-} from "./ChatOrganizationStore";
-import { EMPTY_ORGANIZATION } from "./organizationState";
-
-export { ChatOrganizationContext } from "./ChatOrganizationContext";
-export { useOrganizationFriendNames } from "./useOrganizationFriendNames";
-export { useRememberDirectoryPage } from "./useRememberDirectoryPage";
+} from "./organizationState";
 
 export interface ChatOrganizationProviderProps {
   readonly api: ApiClient;

@@ -1,9 +1,11 @@
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, useTheme } from "../../ui/controls";
-import { FeedbackNotice } from "../../ui/feedback/feedback";
+import { Action } from "../../ui/Action";
+import { FeedbackNotice } from "../../ui/feedback/FeedbackNotice";
+import { Feedback } from "../../ui/feedback/feedback";
 import { useProduct } from "../../ui/page/productContext";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { useChatOrganization } from "./OrganizationProvider";
 
 export interface OrganizationStatusProps {

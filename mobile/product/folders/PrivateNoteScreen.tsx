@@ -1,13 +1,21 @@
 import { useEffect, useEffectEvent } from "react";
 import { Keyboard, Pressable, ScrollView, StyleSheet, Text, TextInput, View } from "react-native";
-import { type ImRecipient, organizationTargetKey } from "../../../core/index";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Avatar, Header, HeaderButton, NativeIcon, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Avatar } from "../../ui/Avatar";
+import { Header } from "../../ui/Header";
+import { HeaderButton } from "../../ui/HeaderButton";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-import { useChatOrganization, useOrganizationFriendNames } from "./OrganizationProvider";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { useChatOrganization } from "./OrganizationProvider";
 import { ConflictChoices, OrganizationStatus } from "./OrganizationStatus";
+import { useOrganizationFriendNames } from "./useOrganizationFriendNames";
 
 export interface PrivateNoteScreenProps {
   readonly target: ImRecipient;

@@ -1,4 +1,4 @@
-import { organizationTargetKey } from "../../../core/index";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import type { DirectoryItem, DirectoryLabel, OrganizationPatch } from "./organizationState";
 
 const MAX_LABELS = 512;

@@ -1,4 +1,4 @@
-import type { ApiClient } from "../../../core/index";
+import type { ApiClient } from "../../../core/api/contract";
 import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
 
 /** Lets the person choose a photo and has the server make a folder's picture of it; undefined when they choose none. */

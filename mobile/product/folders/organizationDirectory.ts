@@ -1,14 +1,16 @@
+import { productErrorMessage } from "../../../core/i18n/failureTexts";
+import type { AccountLanguage } from "../../../core/kernel/languages";
 import {
-  type AccountLanguage,
-  type ChatOrganization,
   type ChatOrganizationLookup,
-  type ChatOrganizationTarget,
   createChatOrganizationLookup,
-  createListSearch,
   organizationNoteLabel,
   organizationTitle,
-  productErrorMessage,
-} from "../../../core/index";
+} from "../../../core/messages/chats/ChatOrganizationLookup";
+import type {
+  ChatOrganization,
+  ChatOrganizationTarget,
+} from "../../../core/messages/organizationRecords";
+import { createListSearch } from "../../../core/social/contacts/listSearch";
 import type { DirectoryItem } from "./organizationState";
 
 export const organizationFailure = (error: unknown, language: AccountLanguage = "zh-CN"): string =>

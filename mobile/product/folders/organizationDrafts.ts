@@ -1,13 +1,13 @@
+import type { ChatOrganizationLookup } from "../../../core/messages/chats/ChatOrganizationLookup";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import {
   type ChatOrganization,
   type ChatOrganizationFolder,
   ChatOrganizationFolderSchema,
-  type ChatOrganizationLookup,
   type ChatOrganizationMutationResult,
   type ChatOrganizationTarget,
   MAX_CHAT_FOLDER_TARGETS,
-  organizationTargetKey,
-} from "../../../core/index";
+} from "../../../core/messages/organizationRecords";
 import type {
   FolderDraft,
   NoteDraft,

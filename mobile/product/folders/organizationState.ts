@@ -1,10 +1,10 @@
+import type { ChatOrganizationLookup } from "../../../core/messages/chats/ChatOrganizationLookup";
 import type {
   ChatOrganization,
   ChatOrganizationFolder,
-  ChatOrganizationLookup,
   ChatOrganizationMutation,
   ChatOrganizationTarget,
-} from "../../../core/index";
+} from "../../../core/messages/organizationRecords";
 
 /** One entry of a list: a friend, a group, a member of a folder. */
 export interface DirectoryItem {

@@ -1,9 +1,11 @@
 import { useEffect, useMemo } from "react";
-import type { Contact, GroupSummary } from "../../../core/index";
+import type { Contact } from "../../../core/social/contacts/contacts";
+import type { GroupSummary } from "../../../core/social/groupRecords";
 import { jsonKey } from "../../../lib/jsonKey";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
-import type { DirectoryItem, MobileOrganizationStore } from "./ChatOrganizationStore";
+import type { MobileOrganizationStore } from "./ChatOrganizationStore";
+import type { DirectoryItem } from "./organizationState";
 
 export type MembersTab = "friends" | "groups" | "selected";
 

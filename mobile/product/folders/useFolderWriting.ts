@@ -1,4 +1,5 @@
-import { ATTENTION_FOLDER_ID, MAX_CHAT_FOLDERS } from "../../../core/index";
+import { MAX_CHAT_FOLDERS } from "../../../core/kernel/limits";
+import { ATTENTION_FOLDER_ID } from "../../../core/messages/chats/chatListFilter";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";

@@ -1,5 +1,5 @@
 import { useCallback, useContext, useEffect, useState } from "react";
-import type { SessionController } from "../../../core/index";
+import type { SessionController } from "../../../core/session/SessionController";
 import { ChatOrganizationContext } from "./ChatOrganizationContext";
 
 const MAX_FRIENDS = 50;

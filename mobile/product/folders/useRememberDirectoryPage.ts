@@ -1,10 +1,7 @@
 import { useEffect, useRef } from "react";
-import { isPageAppend } from "../../../core/index";
-import type {
-  DirectoryItem,
-  DirectoryLabel,
-  MobileOrganizationStore,
-} from "./ChatOrganizationStore";
+import { isPageAppend } from "../../../core/kernel/PageIndex";
+import type { MobileOrganizationStore } from "./ChatOrganizationStore";
+import type { DirectoryItem, DirectoryLabel } from "./organizationState";
 
 interface Run<Item> {
   readonly items: readonly Item[];

@@ -1,9 +1,7 @@
 import { useCallback, useMemo } from "react";
-import {
-  type ChatOrganizationTarget,
-  organizationTargetKey,
-  selectFolderTitles,
-} from "../../../core/index";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
+import { selectFolderTitles } from "../../../core/messages/chats/folderTitles";
+import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
 import { useProduct } from "../../ui/page/productContext";
 import type { useFolderDraft } from "./useFolderWriting";
 

@@ -1,11 +1,14 @@
 import { useEffect, useState } from "react";
 import { Alert } from "react-native";
-import { type AccountLanguage, localize, withDeadline } from "../../../core/index";
+import { localize } from "../../../core/i18n/localize";
+import { withDeadline } from "../../../core/kernel/deadline";
+import type { AccountLanguage } from "../../../core/kernel/languages";
 import { appState } from "../../../platform/appState";
 import { secureStore } from "../../../platform/secureStore";
 import { useLocale } from "../../i18n/LocaleContext";
-import { IconBadge, Row } from "../../ui/controls";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { useLatest } from "../../ui/page/useLatest";
+import { Row } from "../../ui/Row";
 import { createStoreUpdateCheck, type UpdateOutcome } from "./storeUpdateCheck";
 import { availableStoreVersion, openUpdateStore, updateStore } from "./updateStore";
 

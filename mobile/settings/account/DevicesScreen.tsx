@@ -1,22 +1,21 @@
 import { useEffect, useRef, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import type { AccountDevice, Locale } from "../../../core/index";
+import type { AccountDevice } from "../../../core/api/accountRecords";
+import type { Locale } from "../../../core/i18n/locale";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
-import {
-  Feedback,
-  Header,
-  IconBadge,
-  Row,
-  Section,
-  s,
-  usePrompt,
-  useTheme,
-} from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
+import { Header } from "../../ui/Header";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { EndOfList } from "./EndOfList";
 import { useDeviceList } from "./useDeviceList";
 

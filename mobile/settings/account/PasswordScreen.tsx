@@ -1,14 +1,19 @@
 import { type ComponentProps, useEffect, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import { bilingual } from "../../../core/index";
+import { bilingual } from "../../../core/i18n/localizedText";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { rememberedPasswords } from "../../shell/account/passwordsOnDevice";
-import { Action, Feedback, Field, Header, IconBadge, s } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
 import { FormNotice } from "../../ui/feedback/FormNotice";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import {
   isPasswordChangeReady,
   isPasswordRefusal,

@@ -1,30 +1,26 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import {
-  type AccountProfile,
-  nativeProfilePreview,
-  readNativeAccountProfile,
-  type User,
-} from "../../../core/index";
+import type { AccountProfile } from "../../../core/api/accountRecords";
+import type { User } from "../../../core/kernel/signInRecords";
+import { nativeProfilePreview } from "../../../core/social/workflows/ProfilePreviewCache";
+import { readNativeAccountProfile } from "../../../core/social/workflows/profilePreviews";
 import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
 import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
 import { useLocale } from "../../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
-import {
-  Action,
-  Feedback,
-  Field,
-  Header,
-  IconBadge,
-  Row,
-  Section,
-  s,
-  usePrompt,
-  useTheme,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { usePrompt } from "../../ui/feedback/prompt";
+import { Header } from "../../ui/Header";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import {
   canSaveProfile,
   displayNameAfterRead,

@@ -1,5 +1,7 @@
 import { describe, expect, it } from "vitest";
-import { type AccountProfile, CoreError, type User } from "../../../core/index";
+import type { AccountProfile } from "../../../core/api/accountRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { User } from "../../../core/kernel/signInRecords";
 import { EndOfList } from "./EndOfList";
 import { isPasswordChangeReady, isPasswordRefusal } from "./passwordChange";
 import { canSaveProfile, displayNameAfterRead, isProfileRefusal } from "./profileEditing";

@@ -1,4 +1,5 @@
-import { type ApiClient, CoreError } from "../../../core/index";
+import type { ApiClient } from "../../../core/api/contract";
+import { CoreError } from "../../../core/kernel/CoreError";
 
 const MIN_LENGTH = 8;
 export const MAX_PASSWORD_LENGTH = 128;

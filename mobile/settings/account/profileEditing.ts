@@ -1,11 +1,7 @@
-import {
-  type AccountProfile,
-  CoreError,
-  isContentPublicationRefusal,
-  ProfileInputSchema,
-  profileHasChanges,
-  type User,
-} from "../../../core/index";
+import { type AccountProfile, ProfileInputSchema } from "../../../core/api/accountRecords";
+import { CoreError, isContentPublicationRefusal } from "../../../core/kernel/CoreError";
+import type { User } from "../../../core/kernel/signInRecords";
+import { profileHasChanges } from "../../../core/messages/presence/profileChanges";
 
 /** A change that was sent and whose outcome is not known. */
 export type UnconfirmedChange = "avatar" | "profile";

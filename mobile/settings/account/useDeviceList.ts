@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
-import { type AccountDevice, CoreError, readDevicesThroughSession } from "../../../core/index";
+import { type AccountDevice, readDevicesThroughSession } from "../../../core/api/accountRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";

@@ -1,9 +1,9 @@
 import { StyleSheet, Text, View } from "react-native";
 import type { SharedValue } from "react-native-reanimated";
-import type { Appearance } from "../../../core";
+import type { Appearance } from "../../../core/kernel/appearance";
 import { useLocale } from "../../i18n/LocaleContext";
-import { useTheme } from "../../ui/controls";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { IllustratedWallpaper, WallpaperShade } from "../../ui/theme/wallpaper";
 
 export interface AppearancePreviewProps {

@@ -8,13 +8,19 @@ import {
   COLOR_SCHEMES,
   DEFAULT_APPEARANCE,
   MESSAGE_SIZES,
-} from "../../../core/index";
+} from "../../../core/kernel/appearance";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Feedback, type GlyphName, Header, IconBadge, Row, Section, s } from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
-import { WallpaperDimmingSlider } from "../../ui/theme/wallpaper";
+import { s } from "../../ui/theme/styles";
+import { WallpaperDimmingSlider } from "../../ui/theme/WallpaperDimmingSlider";
 import { AppearancePreview } from "./AppearancePreview";
 import { SchemeTile } from "./SchemeTile";
 import { TileGrid } from "./TileGrid";

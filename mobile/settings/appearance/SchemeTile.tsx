@@ -1,7 +1,7 @@
 import { StyleSheet, View } from "react-native";
-import type { COLOR_SCHEMES } from "../../../core/index";
+import type { COLOR_SCHEMES } from "../../../core/kernel/appearance";
 import { Gradient } from "../../../platform/Gradient";
-import { NativeIcon } from "../../ui/controls";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { Tile, type TileProps } from "./TileGrid";
 
 export interface SchemeTileProps extends Omit<TileProps, "title" | "framed" | "children"> {

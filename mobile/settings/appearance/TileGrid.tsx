@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { s, useTheme } from "../../ui/controls";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 /** Tiles, three to a line, in the direction of reading. */
 export function TileGrid({ children }: { readonly children: ReactNode }) {

@@ -1,10 +1,11 @@
 import { StyleSheet, View } from "react-native";
-import type { ChatWallpaperId } from "../../../core/index";
+import type { ChatWallpaperId } from "../../../core/kernel/appearance";
 import { Gradient } from "../../../platform/Gradient";
 import { useLocale } from "../../i18n/LocaleContext";
-import { NativeIcon, useTheme } from "../../ui/controls";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { NativeImage } from "../../ui/icons/NativeImage";
-import { nativeWallpaperSource } from "../../ui/theme/wallpaper";
+import { useTheme } from "../../ui/theme/ThemeContext";
+import { nativeWallpaperSource } from "../../ui/theme/wallpaperPictures";
 import { Tile, type TileProps } from "./TileGrid";
 
 export interface WallpaperTileProps extends Omit<TileProps, "framed" | "children"> {

@@ -1,11 +1,13 @@
 import { useEffect, useState } from "react";
-import { bilingual, type LocalizedText, renderLocalizedText } from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual, renderLocalizedText } from "../../../core/i18n/localizedText";
 import { appState } from "../../../platform/appState";
 import { deviceFacts } from "../../../platform/deviceFacts";
 import { useLocale } from "../../i18n/LocaleContext";
 import type { NativeMessageChannelSettings } from "../../notifications/device/messageChannels";
 import { readNativeMessageChannelSettings } from "../../notifications/device/notificationDevice";
-import { IconBadge, Row } from "../../ui/controls";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { Row } from "../../ui/Row";
 
 export interface AndroidMessageAlertSettingsProps {
   /** Names the account and its sign-in. */

@@ -4,9 +4,13 @@ import { useLocale } from "../../i18n/LocaleContext";
 import type { BackgroundPowerState } from "../../notifications/background/powerState";
 import { useBackgroundPowerState } from "../../notifications/background/useBackgroundPowerState";
 import { backgroundOnlyNotifications } from "../../notifications/notificationBuild";
-import { Feedback, IconBadge, PreferenceSwitch, Row, Section } from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { usesHealthyRemoteTransport } from "./remoteTransport";
 import type { BeforeChange } from "./useServerPreferences";
 

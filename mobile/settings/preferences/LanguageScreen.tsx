@@ -1,8 +1,15 @@
 import { ScrollView, View } from "react-native";
-import { AccountLanguageSchema, LANGUAGE_NAMES } from "../../../core/index";
+import { AccountLanguageSchema } from "../../../core/api/accountRecords";
+import { LANGUAGE_NAMES } from "../../../core/kernel/languages";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Feedback, Header, NativeIcon, Row, Section, s, useTheme } from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { PreferenceRecovery } from "./PreferenceRecovery";
 import { useServerPreferences } from "./useServerPreferences";
 

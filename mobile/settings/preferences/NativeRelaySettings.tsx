@@ -1,19 +1,18 @@
 import { useState } from "react";
 import { StyleSheet, Text } from "react-native";
-import { bilingual, type LocalizedText, renderLocalizedText } from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual, renderLocalizedText } from "../../../core/i18n/localizedText";
 import { useLocale } from "../../i18n/LocaleContext";
 import { backgroundOnlyNotifications } from "../../notifications/notificationBuild";
-import {
-  Action,
-  Feedback,
-  IconBadge,
-  PreferenceSwitch,
-  Row,
-  Section,
-  useTheme,
-} from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import type { NativeRelayView, NotificationRelay } from "../../ui/page/notificationRelay";
 import { useProduct } from "../../ui/page/productContext";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 /** The sign-in and the binding by which a relay forwards messages to this phone. */
 export function NativeRelaySettings() {

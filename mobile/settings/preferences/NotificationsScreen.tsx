@@ -1,5 +1,5 @@
 import { ScrollView, View } from "react-native";
-import { renderLocalizedText } from "../../../core/index";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { AndroidNotificationGuideSettings } from "../../notifications/AndroidNotificationGuideSettings";
@@ -11,17 +11,15 @@ import {
 import { useNativeNotificationPermission } from "../../notifications/device/useNativeNotificationPermission";
 import { overseasAndroidNotifications } from "../../notifications/notificationBuild";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
-import {
-  Feedback,
-  type GlyphName,
-  Header,
-  IconBadge,
-  PreferenceSwitch,
-  Row,
-  Section,
-  s,
-} from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import type { GlyphName } from "../../ui/icons/glyphs";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { AndroidMessageAlertSettings } from "./AndroidMessageAlertSettings";
 import { BackgroundOnlineSettings } from "./BackgroundOnlineSettings";
 import { NativeRelaySettings } from "./NativeRelaySettings";

@@ -1,5 +1,7 @@
 import { useLocale } from "../../i18n/LocaleContext";
-import { IconBadge, Row, Section } from "../../ui/controls";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 
 export interface PreferenceRecoveryProps {
   readonly uncertain: boolean;

@@ -1,18 +1,15 @@
 import { ScrollView, View } from "react-native";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
-import {
-  Feedback,
-  Header,
-  IconBadge,
-  PreferenceSwitch,
-  ProfileRow,
-  Row,
-  Section,
-  s,
-} from "../../ui/controls";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
+import { IconBadge } from "../../ui/icons/IconBadge";
+import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { usePresenceAvailability } from "../../ui/PresenceProvider";
+import { ProfileRow, Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
 import { PreferenceRecovery } from "./PreferenceRecovery";
 import { useServerPreferences } from "./useServerPreferences";
 

@@ -1,4 +1,5 @@
-import { bilingual, type LocalizedText } from "../../../core/index";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual } from "../../../core/i18n/localizedText";
 import type { useNativeNotificationPermission } from "../../notifications/device/useNativeNotificationPermission";
 
 type PermissionState = ReturnType<typeof useNativeNotificationPermission>;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { SessionSnapshot } from "../../../core/index";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import type { NativeRelayView } from "../../ui/page/notificationRelay";
 import { usesHealthyRemoteTransport } from "./remoteTransport";
 

@@ -1,4 +1,4 @@
-import type { SessionSnapshot } from "../../../core/index";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 import type { NativeRelayView } from "../../ui/page/notificationRelay";
 
 type SignIn = Pick<SessionSnapshot, "scope" | "generation">;

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
-import { type AccountPreferenceChange, CoreError } from "../../../core/index";
+import type { AccountPreferenceChange } from "../../../core/api/accountRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";

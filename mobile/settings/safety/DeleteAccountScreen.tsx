@@ -1,18 +1,23 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from "react-native";
-import {
-  type DeletionProof,
-  type DeletionStatus,
-  type PublicSafetyPolicy,
-  renderLocalizedText,
-} from "../../../core/index";
+import type {
+  DeletionProof,
+  DeletionStatus,
+  PublicSafetyPolicy,
+} from "../../../core/api/safetyRecords";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Field, Header, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { copyNativeDeletionReceipt } from "../../ui/links";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { DELETION_STATUS_LABELS, isUnknownRequest, mayHaveArrived } from "./deletionRequest";
 
 const CONFIRMATION = "DELETE";

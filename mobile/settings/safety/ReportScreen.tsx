@@ -4,16 +4,23 @@ import {
   type CreateSafetyReport,
   type ReportReason,
   ReportReasonSchema,
-  renderLocalizedText,
   type SafetyReport,
   type SafetyTarget,
-} from "../../../core/index";
+} from "../../../core/api/safetyRecords";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Field, Header, Row, Section, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Field } from "../../ui/Field";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { REPORT_REASON_LABELS } from "./reportLabels";
 
 const MAX_DETAILS = 2000;

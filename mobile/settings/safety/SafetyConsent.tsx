@@ -1,15 +1,15 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { ActivityIndicator } from "react-native";
-import type { ApiClient, PublicSafetyPolicy } from "../../../core";
+import type { ApiClient } from "../../../core/api/contract";
+import type { PublicSafetyPolicy } from "../../../core/api/safetyRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, MotionModal, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 import { FormNotice } from "../../ui/feedback/FormNotice";
+import { MotionModal } from "../../ui/feedback/MotionModal";
 import { useAction } from "../../ui/page/useAction";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { PolicyPage } from "./SafetyConsentPage";
 import { PolicyText } from "./SafetyConsentText";
-
-export { SafetyConsentGate } from "./SafetyConsentGate";
-export { PolicyText };
 
 /** Opens the rules of a server before the person has an account there. */
 export function PublicPolicyEntry({ api }: { readonly api: ApiClient }) {

@@ -1,11 +1,12 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { type PublicSafetyPolicy, requiredSafetyPolicy } from "../../../core";
+import { type PublicSafetyPolicy, requiredSafetyPolicy } from "../../../core/api/safetyRecords";
 import { jsonKey } from "../../../lib/jsonKey";
 import { useLocale } from "../../i18n/LocaleContext";
 import { AndroidNotificationGuide } from "../../notifications/AndroidNotificationGuide";
 import { overseasAndroidNotifications } from "../../notifications/notificationBuild";
-import { Action, MotionModal } from "../../ui/controls";
+import { Action } from "../../ui/Action";
 import { FormNotice } from "../../ui/feedback/FormNotice";
+import { MotionModal } from "../../ui/feedback/MotionModal";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { PolicyPage } from "./SafetyConsentPage";

@@ -1,6 +1,8 @@
 import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import { Header, s, useTheme } from "../../ui/controls";
+import { Header } from "../../ui/Header";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface PolicyPageProps {
   readonly title: string;

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import type { PublicSafetyPolicy } from "../../../core";
+import type { PublicSafetyPolicy } from "../../../core/api/safetyRecords";
 import { useLocale } from "../../i18n/LocaleContext";
-import { useTheme } from "../../ui/controls";
+import { useTheme } from "../../ui/theme/ThemeContext";
 
 /** The rules of one server, as it has published them. */
 export function PolicyText({ value }: { readonly value: PublicSafetyPolicy }) {

@@ -1,16 +1,19 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import {
-  type PublicSafetyPolicy,
-  renderLocalizedText,
-  type SafetyReport,
-} from "../../../core/index";
+import type { PublicSafetyPolicy, SafetyReport } from "../../../core/api/safetyRecords";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action, Feedback, Header, Row, Section, s, useTheme } from "../../ui/controls";
+import { Action } from "../../ui/Action";
+import { Feedback } from "../../ui/feedback/feedback";
+import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
+import { Row } from "../../ui/Row";
+import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { s } from "../../ui/theme/styles";
+import { useTheme } from "../../ui/theme/ThemeContext";
 import { REPORT_REASON_LABELS, REPORT_STATUS_LABELS } from "./reportLabels";
 import { PolicyText } from "./SafetyConsentText";
 

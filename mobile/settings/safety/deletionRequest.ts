@@ -1,4 +1,7 @@
-import { bilingual, CoreError, type DeletionStatus, type LocalizedText } from "../../../core/index";
+import type { DeletionStatus } from "../../../core/api/safetyRecords";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual } from "../../../core/i18n/localizedText";
+import { CoreError } from "../../../core/kernel/CoreError";
 
 export const DELETION_STATUS_LABELS: Readonly<Record<DeletionStatus["status"], LocalizedText>> = {
   requested: bilingual("删除申请已受理", "Deletion request received"),

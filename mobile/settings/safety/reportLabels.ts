@@ -1,9 +1,6 @@
-import {
-  bilingual,
-  type LocalizedText,
-  type ReportReason,
-  type SafetyReport,
-} from "../../../core/index";
+import type { ReportReason, SafetyReport } from "../../../core/api/safetyRecords";
+import type { LocalizedText } from "../../../core/i18n/localize";
+import { bilingual } from "../../../core/i18n/localizedText";
 
 /** In the order in which a report offers them. */
 export const REPORT_REASON_LABELS: Readonly<Record<ReportReason, LocalizedText>> = {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { RecentServer } from "../../../core";
+import type { RecentServer } from "../../../core/kernel/recentServers";
 import { RecentServerHistory } from "./RecentServerHistory";
 
 const server = (name: string): RecentServer => ({

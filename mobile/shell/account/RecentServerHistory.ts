@@ -1,11 +1,11 @@
+import { CoreError } from "../../../core/kernel/CoreError";
+import { withDeadline } from "../../../core/kernel/deadline";
 import {
-  CoreError,
   type RecentServer,
   rememberRecentServer,
   type ServerIdentity,
   updateRememberedUsername,
-  withDeadline,
-} from "../../../core";
+} from "../../../core/kernel/recentServers";
 
 /** What the server picker shows; replaced whole on every change. */
 export interface RecentServerView {

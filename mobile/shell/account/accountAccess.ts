@@ -1,4 +1,4 @@
-import type { SessionSnapshot } from "../../../core";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
 
 const RETRYABLE_FAILURES = new Set(["REQUEST_TIMEOUT", "IM_FAILURE", "NETWORK_ERROR"]);
 const CONNECTED_PHASES = new Set(["logging-in", "connecting", "syncing", "ready", "reconnecting"]);

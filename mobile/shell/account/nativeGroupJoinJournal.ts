@@ -2,7 +2,7 @@ import {
   type GroupJoinJournal,
   MAX_PENDING_GROUP_JOINS,
   PersistedGroupJoinSchema,
-} from "../../../core";
+} from "../../../core/session/state/groupJoinJournal";
 import { createNativeJournal, type JournalDevice } from "./nativeJournal";
 import type { JournalStorage } from "./nativeJournalIndex";
 

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { beforeEach, describe, expect, it } from "vitest";
+import { createAccountScope } from "../../../core/kernel/accountScope";
 import {
-  createAccountScope,
   MAX_PENDING_GROUP_JOINS,
   type PersistedGroupJoin,
-} from "../../../core";
+} from "../../../core/session/state/groupJoinJournal";
 import { sha256Hex } from "../rootFixtures";
 import { createNativeGroupJoinJournal } from "./nativeGroupJoinJournal";
 

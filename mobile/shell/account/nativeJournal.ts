@@ -1,4 +1,5 @@
-import { type AccountScope, CoreError } from "../../../core";
+import type { AccountScope } from "../../../core/kernel/accountScope";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { SerialQueue } from "../../../lib/serialQueue";
 import type { Exclusively } from "../../../platform/doors";
 import {

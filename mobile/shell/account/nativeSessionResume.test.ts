@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { CoreError, type SessionResumeTicket } from "../../../core";
+import { CoreError } from "../../../core/kernel/CoreError";
+import type { SessionResumeTicket } from "../../../core/kernel/signInRecords";
 import {
   createNativeSessionResume,
   handleNativeSessionResumeFailure,

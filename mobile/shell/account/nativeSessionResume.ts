@@ -1,9 +1,9 @@
+import { CoreError } from "../../../core/kernel/CoreError";
 import {
   type ClientPlatform,
-  CoreError,
   type SessionResumeTicket,
   SessionResumeTicketSchema,
-} from "../../../core";
+} from "../../../core/kernel/signInRecords";
 import { SerialQueue } from "../../../lib/serialQueue";
 
 /** Where the one ticket lies. */

@@ -2,7 +2,7 @@ import {
   MAX_PENDING_TEXT_EDITS,
   PersistedTextEditSchema,
   type TextEditJournal,
-} from "../../../core";
+} from "../../../core/session/state/textEditJournal";
 import { jsonKey } from "../../../lib/jsonKey";
 import { createNativeJournal, type JournalDevice } from "./nativeJournal";
 

@@ -1,9 +1,6 @@
-import {
-  type EndpointOptions,
-  parseRecentServers,
-  type RecentServer,
-  type SessionPhase,
-} from "../../../core";
+import type { EndpointOptions } from "../../../core/kernel/instance";
+import { parseRecentServers, type RecentServer } from "../../../core/kernel/recentServers";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 import type { FilesDoor } from "../../../platform/doors";
 
 const MAX_SIZE = 16_384;

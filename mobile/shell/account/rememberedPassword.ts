@@ -1,4 +1,4 @@
-import type { ServerIdentity } from "../../../core";
+import type { ServerIdentity } from "../../../core/kernel/recentServers";
 import { jsonKey } from "../../../lib/jsonKey";
 import type { SecureStoreDoor } from "../../../platform/doors";
 

@@ -1,10 +1,10 @@
-import {
-  type AccountLanguage,
-  type ConnectionTiming,
-  localize,
-  translate,
-  type UnmeasurableReason,
-} from "../../../core";
+import { localize } from "../../../core/i18n/localize";
+import { translate } from "../../../core/i18n/localizedText";
+import type { AccountLanguage } from "../../../core/kernel/languages";
+import type {
+  ConnectionTiming,
+  UnmeasurableReason,
+} from "../../../core/session/state/connectionTiming";
 
 /** Milliseconds that never go back; undefined where the device offers no such clock. */
 export function mobileMonotonicClock(): (() => number) | undefined {

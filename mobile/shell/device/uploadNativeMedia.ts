@@ -1,4 +1,6 @@
-import { type ApiAnswer, CoreError, mediaBodyBuffer, type UploadTransport } from "../../../core";
+import type { ApiAnswer, UploadTransport } from "../../../core/api/http";
+import { mediaBodyBuffer } from "../../../core/api/mediaBytes";
+import { CoreError } from "../../../core/kernel/CoreError";
 
 /** Sends private media with progress; ends in one answer, or in one failure that leaves the result open. */
 export const uploadNativeMedia = createUploadTransport(() => new XMLHttpRequest());

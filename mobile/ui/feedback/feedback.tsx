@@ -2,15 +2,6 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { FeedbackNotice } from "./FeedbackNotice";
 import { ReadFeedback, type ReadFeedbackProps } from "./ReadFeedback";
 
-export { SuccessBadge } from "../icons/SuccessBadge";
-export { FeedbackCard, type FeedbackCardProps } from "./FeedbackCard";
-export { FeedbackLayer, type FeedbackLayerProps } from "./FeedbackLayer";
-export { FeedbackNotice, type FeedbackNoticeProps } from "./FeedbackNotice";
-export { DEFAULT_NOTICE_MS, scheduleFeedbackDismissal } from "./feedbackDismissal";
-export { MotionModal } from "./MotionModal";
-export { type Prompt, type PromptButton, type PromptOptions, usePrompt } from "./prompt";
-export { ReadFeedback, type ReadFeedbackProps } from "./ReadFeedback";
-
 export interface FeedbackProps extends Omit<ReadFeedbackProps, "message"> {
   readonly error?: string | undefined;
   readonly readError?: string | undefined;

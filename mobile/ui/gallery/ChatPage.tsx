@@ -2,10 +2,15 @@ import { useRef } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useSharedValue } from "react-native-reanimated";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Avatar, Header, HeaderButton, s, useTheme } from "../controls";
+import { Avatar } from "../Avatar";
+import { Header } from "../Header";
+import { HeaderButton } from "../HeaderButton";
 import { ComposerBlurTarget, ComposerDockBlur } from "../theme/ComposerBackdrop";
 import { GlassMaterial } from "../theme/GlassMaterial";
-import { IllustratedWallpaper, WallpaperDimmingSlider, WallpaperShade } from "../theme/wallpaper";
+import { s } from "../theme/styles";
+import { useTheme } from "../theme/ThemeContext";
+import { WallpaperDimmingSlider } from "../theme/WallpaperDimmingSlider";
+import { IllustratedWallpaper, WallpaperShade } from "../theme/wallpaper";
 
 const nothing = () => undefined;
 const texts = [

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Feedback, usePrompt } from "../controls";
+import { Feedback } from "../feedback/feedback";
+import { usePrompt } from "../feedback/prompt";
 import { RowPage } from "./RowPage";
 
 export const NoticePage = () => (

@@ -1,16 +1,14 @@
 import { useState } from "react";
 import { ScrollView, View } from "react-native";
-import {
-  Action,
-  Empty,
-  Feedback,
-  Field,
-  Header,
-  SearchField,
-  SegmentedControl,
-  s,
-} from "../controls";
+import { Action } from "../Action";
+import { Empty } from "../Empty";
+import { Field } from "../Field";
+import { Feedback } from "../feedback/feedback";
+import { Header } from "../Header";
 import { ClientPrivacyLink } from "../links";
+import { SearchField } from "../lists/SearchField";
+import { SegmentedControl } from "../SegmentedControl";
+import { s } from "../theme/styles";
 
 const nothing = () => undefined;
 

@@ -2,12 +2,15 @@ import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { SafeAreaProvider } from "react-native-safe-area-context";
-import { accountLanguages, parseChatWallpaper, parseColorScheme } from "../../../core/index";
+import { parseChatWallpaper, parseColorScheme } from "../../../core/kernel/appearance";
+import { accountLanguages } from "../../../core/kernel/languages";
 import type { Store } from "../../../lib/subscribable";
 import { LocaleContext, useLoadedLanguage } from "../../i18n/LocaleContext";
-import { FeedbackLayer, resolveMobileTheme, ThemeContext } from "../controls";
+import { FeedbackLayer } from "../feedback/FeedbackLayer";
 import { useStore } from "../page/useStore";
 import { GlassMaterial } from "../theme/GlassMaterial";
+import { ThemeContext } from "../theme/ThemeContext";
+import { resolveMobileTheme } from "../theme/theme";
 import { pages } from "./pages";
 
 const address: Store<string> = {

@@ -1,10 +1,13 @@
 import { ScrollView, StyleSheet, View } from "react-native";
-import { Avatar, IconBadge, NativeIcon, useTheme } from "../controls";
+import { Avatar } from "../Avatar";
 import { type GlyphName, glyphs } from "../icons/glyphs";
+import { IconBadge } from "../icons/IconBadge";
+import { MainHeaderIcon } from "../icons/MainHeaderIcon";
+import { NativeIcon } from "../icons/NativeIcon";
 import { NavigationGlyph } from "../icons/NavigationGlyph";
 import { SuccessBadge } from "../icons/SuccessBadge";
 import { UnreadBadge } from "../icons/UnreadBadge";
-import { MainHeaderIcon } from "../MainHeader";
+import { useTheme } from "../theme/ThemeContext";
 
 export function IconPage() {
   const theme = useTheme();

@@ -1,18 +1,15 @@
 import { useState } from "react";
 import { ScrollView, View } from "react-native";
-import {
-  Avatar,
-  Header,
-  HeaderButton,
-  IconBadge,
-  PreferenceSwitch,
-  ProfileRow,
-  Row,
-  Section,
-  s,
-} from "../controls";
+import { Avatar } from "../Avatar";
+import { Header } from "../Header";
+import { HeaderButton } from "../HeaderButton";
+import { IconBadge } from "../icons/IconBadge";
 import { UnreadBadge } from "../icons/UnreadBadge";
 import { ClientPrivacyLink } from "../links";
+import { PreferenceSwitch } from "../PreferenceSwitch";
+import { ProfileRow, Row } from "../Row";
+import { Section } from "../Section";
+import { s } from "../theme/styles";
 
 const nothing = () => undefined;
 

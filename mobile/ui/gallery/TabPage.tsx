@@ -1,20 +1,20 @@
 import { useState } from "react";
 import { FlatList, View } from "react-native";
-import { Avatar, Row, s, useTheme } from "../controls";
+import { createListSearch } from "../../../core/social/contacts/listSearch";
+import { Avatar } from "../Avatar";
 import { Empty } from "../Empty";
 import { GLASS_TAB_BAR_MIN_HEIGHT, GlassTabBar } from "../GlassTabBar";
+import { MainHeaderIcon } from "../icons/MainHeaderIcon";
 import { UnreadBadge } from "../icons/UnreadBadge";
 import { PullToRefresh } from "../lists/refresh";
-import {
-  createListSearch,
-  createSearchDraft,
-  ListSearchField,
-  SearchListLayers,
-  useSearchSnapshot,
-} from "../lists/SearchPanes";
-import { MainHeader, MainHeaderButton, MainHeaderIcon } from "../MainHeader";
+import { ListSearchField, SearchListLayers, useSearchSnapshot } from "../lists/SearchPanes";
+import { createSearchDraft } from "../lists/searchDraft";
+import { MainHeader, MainHeaderButton } from "../MainHeader";
 import type { Tab } from "../page/contracts";
+import { Row } from "../Row";
 import { GlassMaterial } from "../theme/GlassMaterial";
+import { s } from "../theme/styles";
+import { useTheme } from "../theme/ThemeContext";
 
 const people = Array.from({ length: 40 }, (_, index) => ({
   id: String(index),

@@ -1,7 +1,8 @@
 import { View } from "react-native";
 import { GlassMaterial } from "../theme/GlassMaterial";
 import { useTheme } from "../theme/ThemeContext";
-import { type GlyphName, NativeIcon } from "./NativeIcon";
+import type { GlyphName } from "./glyphs";
+import { NativeIcon } from "./NativeIcon";
 
 export interface IconBadgeProps {
   readonly name: GlyphName;

@@ -7,11 +7,6 @@ import type { GlyphName } from "./glyphs";
 import { iconSource } from "./iconSources";
 import { NativeImage } from "./NativeImage";
 
-export { encodeSvg } from "./encodeSvg";
-export type { GlyphName } from "./glyphs";
-export { NativeImage, type NativeImageProps } from "./NativeImage";
-export { NavigationGlyph, type NavigationGlyphProps } from "./NavigationGlyph";
-
 export interface NativeIconProps {
   readonly name: GlyphName;
   readonly size?: number;

@@ -1,4 +1,4 @@
-import { PageIndex } from "../../../core/index";
+import { PageIndex } from "../../../core/kernel/PageIndex";
 import { Subscribable } from "../../../lib/subscribable";
 import { NativePageRequestState } from "./NativePageRequestState";
 

@@ -5,10 +5,6 @@ import { useStore } from "../page/useStore";
 import { SearchField, type SearchFieldProps } from "./SearchField";
 import type { SearchDraft } from "./searchDraft";
 
-export { createListSearch } from "../../../core/index";
-export { RetainedPane as NativeSearchListPane } from "../../../platform/RetainedPane";
-export { createSearchDraft, type SearchDraft } from "./searchDraft";
-
 export interface ListSearchFieldProps extends Omit<SearchFieldProps, "value" | "onChangeText"> {
   readonly draft: SearchDraft;
 }

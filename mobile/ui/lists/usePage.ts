@@ -5,8 +5,6 @@ import { useLatest } from "../page/useLatest";
 import { useStore } from "../page/useStore";
 import { ListPager, type PageLoader } from "./ListPager";
 
-export type { Page, PageLoader } from "./ListPager";
-
 /**
  * A list of the server, read page by page. `identity` names the list: another one starts empty.
  * With "cursor-only" the screen keeps the items elsewhere and follows only the cursor here.

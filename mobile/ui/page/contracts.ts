@@ -1,23 +1,19 @@
 import type { SharedValue } from "react-native-reanimated";
-import type {
-  AccountPreferences,
-  ApiClient,
-  Appearance,
-  BrowserApplicationTarget,
-  ChatMessage,
-  Contact,
-  ConversationSummary,
-  CreateGroupInput,
-  GroupSummary,
-  ImRecipient,
-  InstanceDescriptor,
-  PeerRelationship,
-  SafetyTarget,
-  SessionController,
-  SessionRevocationCapture,
-  SessionSnapshot,
-  User,
-} from "../../../core/index";
+import type { AccountPreferences } from "../../../core/api/accountRecords";
+import type { ApiClient, SessionRevocationCapture } from "../../../core/api/contract";
+import type { BrowserApplicationTarget } from "../../../core/api/presenceRecords";
+import type { SafetyTarget } from "../../../core/api/safetyRecords";
+import type { Appearance } from "../../../core/kernel/appearance";
+import type { InstanceDescriptor } from "../../../core/kernel/instance";
+import type { User } from "../../../core/kernel/signInRecords";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../../core/messages/recipient";
+import type { SessionController } from "../../../core/session/SessionController";
+import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
+import type { Contact, PeerRelationship } from "../../../core/social/contacts/contacts";
+import type { CreateGroupInput } from "../../../core/social/createGroupInput";
+import type { GroupSummary } from "../../../core/social/groupRecords";
 import type { MessageReceptionSource } from "../../im/state/MessageReceptionSource";
 import type { NotificationRelay } from "./notificationRelay";
 

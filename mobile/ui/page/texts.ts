@@ -1,10 +1,8 @@
-import {
-  type AccountLanguage,
-  type ChatMessage,
-  chatMessageText,
-  productErrorMessage,
-  type SessionPhase,
-} from "../../../core/index";
+import { productErrorMessage } from "../../../core/i18n/failureTexts";
+import { chatMessageText } from "../../../core/i18n/messageTexts";
+import type { AccountLanguage } from "../../../core/kernel/languages";
+import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 
 /** What a session phase is called, in Chinese; whoever shows it looks it up. */
 export const PHASE_LABELS: Readonly<Record<SessionPhase, string>> = {

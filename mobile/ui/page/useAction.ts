@@ -1,13 +1,11 @@
 import { useContext, useLayoutEffect, useMemo, useState } from "react";
-import { renderLocalizedText } from "../../../core/index";
+import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { useLocale } from "../../i18n/LocaleContext";
 import { ActionRunner } from "./ActionRunner";
 import { ChatPageContext, ProductContext } from "./productContext";
 import { errorText } from "./texts";
 import { useLatest } from "./useLatest";
 import { useStore } from "./useStore";
-
-export type { DisplayText } from "./ActionRunner";
 
 /**
  * The actions of one screen, one at a time, with its busy flag and texts for `Feedback`.

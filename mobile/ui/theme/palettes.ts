@@ -1,4 +1,4 @@
-import type { ColorSchemeId } from "../../../core/index";
+import type { ColorSchemeId } from "../../../core/kernel/appearance";
 
 /** Colours that every colour scheme shares. */
 export interface BasePalette {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { ColorSchemeId } from "../../../core/index";
+import type { ColorSchemeId } from "../../../core/kernel/appearance";
 import { darkTheme, iconColor, lightTheme, resolveMobileTheme } from "./theme";
 
 it("falls back to the default scheme for an unknown one and keeps the wallpaper", () => {

@@ -3,7 +3,7 @@ import {
   type ColorSchemeId,
   DEFAULT_CHAT_WALLPAPER,
   DEFAULT_COLOR_SCHEME,
-} from "../../../core/index";
+} from "../../../core/kernel/appearance";
 import { type BasePalette, basePalettes, type SchemePalette, schemePalettes } from "./palettes";
 
 /** Every colour a screen draws with. */

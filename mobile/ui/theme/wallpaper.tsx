@@ -7,7 +7,7 @@ import {
   View,
 } from "react-native";
 import Animated, { type SharedValue, useAnimatedStyle } from "react-native-reanimated";
-import type { ChatWallpaperId } from "../../../core/index";
+import type { ChatWallpaperId } from "../../../core/kernel/appearance";
 import { backgroundImage } from "../../../platform/backgroundImage";
 import { prepareTile, TilePattern } from "../../../platform/TilePattern";
 import { decoration } from "./hidden";
@@ -19,16 +19,6 @@ import {
   wallpaperTileGrid,
 } from "./wallpaperGeometry";
 import { wallpaperTile } from "./wallpaperPictures";
-
-export { WallpaperDimmingSlider } from "./WallpaperDimmingSlider";
-export { wallpaperColors } from "./wallpaperColors";
-export {
-  WALLPAPER_TILE_SIZE,
-  wallpaperDimmingAt,
-  wallpaperGradient,
-  wallpaperTileGrid,
-} from "./wallpaperGeometry";
-export { nativeWallpaperSource } from "./wallpaperPictures";
 
 export interface IllustratedWallpaperProps {
   readonly id: ChatWallpaperId;

@@ -1,4 +1,4 @@
-import type { ChatWallpaperId } from "../../../core/index";
+import type { ChatWallpaperId } from "../../../core/kernel/appearance";
 
 export type IllustratedWallpaperId = Exclude<ChatWallpaperId, "solid">;
 

@@ -1,4 +1,4 @@
-import type { ChatWallpaperId } from "../../../core/index";
+import type { ChatWallpaperId } from "../../../core/kernel/appearance";
 import type { BundledPicture } from "../../../platform/doors";
 import type { IllustratedWallpaperId } from "./wallpaperColors";
 

@@ -20,10 +20,6 @@ import {
   withoutVariation,
 } from "./splitEmoji";
 
-export { FLUENT_EMOJI_ASSETS } from "./emojiPictures";
-export { FLUENT_EMOJI_CATEGORIES, type FluentEmojiCategory } from "./emojiTable";
-export { isJumboFluentEmojiMessage } from "./splitEmoji";
-
 export type EmojiTextPart = EmojiPart<BundledPicture>;
 
 export const fluentEmojiAsset = (emoji: string): BundledPicture | undefined =>

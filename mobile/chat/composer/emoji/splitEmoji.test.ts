@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { localize } from "../../../../core/index";
+import { localize } from "../../../../core/i18n/localize";
 import { FLUENT_EMOJI_CATEGORIES } from "./emojiTable";
 import {
   createEmojiSplitter,

@@ -1,8 +1,8 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
-import type { Locale } from "../../../../core/index";
+import type { Locale } from "../../../../core/i18n/locale";
 import { useLocale } from "../../../i18n/LocaleContext";
+import type { GlyphName } from "../../../ui/icons/glyphs";
 import { IconBadge } from "../../../ui/icons/IconBadge";
-import type { GlyphName } from "../../../ui/icons/NativeIcon";
 import { s } from "../../../ui/theme/styles";
 import { useTheme } from "../../../ui/theme/ThemeContext";
 import type { AttachmentChoice } from "./MediaUploads";

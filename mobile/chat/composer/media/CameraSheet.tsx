@@ -7,7 +7,7 @@ import type { LiveCameraShutter } from "../../../../platform/liveCameraDoor";
 import type { PickedFile } from "../../../../platform/pickedFile";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { Action } from "../../../ui/Action";
-import { MotionModal } from "../../../ui/feedback/feedback";
+import { MotionModal } from "../../../ui/feedback/MotionModal";
 import { HeaderButton } from "../../../ui/HeaderButton";
 import { NativeImage } from "../../../ui/icons/NativeImage";
 import { useStore } from "../../../ui/page/useStore";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { WOBO_STICKER_IDS } from "../../../../core/index";
+import { WOBO_STICKER_IDS } from "../../../../core/messages/stickers";
 import { whenIdle } from "../../../../platform/idle";
 import { MediaComposer, type MediaComposerProps } from "./MediaComposer";
 

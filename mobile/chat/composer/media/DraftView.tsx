@@ -1,5 +1,5 @@
 import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { formatFileSize } from "../../../../core/index";
+import { formatFileSize } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { Action } from "../../../ui/Action";
 import { NativeImage } from "../../../ui/icons/NativeImage";

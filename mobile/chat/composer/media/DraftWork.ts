@@ -1,4 +1,4 @@
-import type { ConversationSummary } from "../../../../core/index";
+import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
 import type { ChatPageValue } from "../../../ui/page/contracts";
 import type { MediaSelection } from "../../media/MediaSelection";
 import type { NativeSticker } from "../../media/stickers";

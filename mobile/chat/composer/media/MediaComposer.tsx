@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
-import { renderLocalizedText, supportsGroupMedia } from "../../../../core/index";
+import { renderLocalizedText } from "../../../../core/i18n/localizedText";
+import { supportsGroupMedia } from "../../../../core/kernel/instance";
 import { appState } from "../../../../platform/appState";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { Feedback } from "../../../ui/feedback/feedback";

@@ -1,4 +1,4 @@
-import type { LocalizedText } from "../../../../core/index";
+import type { LocalizedText } from "../../../../core/i18n/localize";
 import { Subscribable } from "../../../../lib/subscribable";
 import { pageLeft } from "../../media/foreground";
 

@@ -1,13 +1,11 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { createApiClient } from "../../../../core/api/apiClient";
+import type { ApiClient } from "../../../../core/api/contract";
 import { mediaBodyBuffer } from "../../../../core/api/mediaBytes";
-import {
-  type ApiClient,
-  type ChatMessage,
-  CoreError,
-  createApiClient,
-  type User,
-} from "../../../../core/index";
+import { CoreError } from "../../../../core/kernel/CoreError";
+import type { User } from "../../../../core/kernel/signInRecords";
+import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import { text } from "../../../../core/messages/messageFixtures";
 import {
   createTestService,

@@ -1,4 +1,4 @@
-import type { LocalizedText } from "../../../../core/index";
+import type { LocalizedText } from "../../../../core/i18n/localize";
 import type { MediaSelection, StickerSelection } from "../../media/MediaSelection";
 import type { MediaDraft, NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
 import type { DraftWork, MediaChat, UploadDevice } from "./DraftWork";

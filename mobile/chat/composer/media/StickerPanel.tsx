@@ -1,6 +1,6 @@
 import { memo, useCallback } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
-import { woboStickerLabel } from "../../../../core/index";
+import { woboStickerLabel } from "../../../../core/messages/stickers";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { Action } from "../../../ui/Action";
 import { NativeImage } from "../../../ui/icons/NativeImage";

@@ -1,11 +1,11 @@
+import type { ApiClient } from "../../../../core/api/contract";
+import { CoreError } from "../../../../core/kernel/CoreError";
+import { PrivateAttachmentReferenceSchema } from "../../../../core/messages/attachments";
+import { PrivateImageReferenceSchema } from "../../../../core/messages/images";
 import {
-  type ApiClient,
-  CoreError,
-  PrivateAttachmentReferenceSchema,
-  PrivateImageReferenceSchema,
   validatePrivateAttachmentReference,
   validatePrivateImageReference,
-} from "../../../../core/index";
+} from "../../../../core/messages/mediaPayloads";
 import type { MediaDraft } from "../../state/NativeMediaDraftStore";
 import type { DraftWork, MediaChat } from "./DraftWork";
 

@@ -1,4 +1,5 @@
-import { type ChatMessage, productErrorMessage } from "../../../../core/index";
+import { productErrorMessage } from "../../../../core/i18n/failureTexts";
+import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import type { DraftWork } from "./DraftWork";
 import { mediaCalls, validateResource } from "./mediaResource";
 import { stageClock } from "./uploadDraft";

@@ -1,4 +1,6 @@
-import { bilingual, CoreError, type LocalizedText } from "../../../../core/index";
+import type { LocalizedText } from "../../../../core/i18n/localize";
+import { bilingual } from "../../../../core/i18n/localizedText";
+import { CoreError } from "../../../../core/kernel/CoreError";
 import type { DraftWork } from "./DraftWork";
 import { isGone, mediaCalls, storedResource } from "./mediaResource";
 

@@ -1,10 +1,8 @@
-import {
-  type ApiClient,
-  CoreError,
-  PreparePrivateAttachmentInputSchema,
-  type PreparePrivateImageInput,
-  productErrorMessage,
-} from "../../../../core/index";
+import type { ApiClient } from "../../../../core/api/contract";
+import { productErrorMessage } from "../../../../core/i18n/failureTexts";
+import { CoreError } from "../../../../core/kernel/CoreError";
+import { PreparePrivateAttachmentInputSchema } from "../../../../core/messages/attachments";
+import type { PreparePrivateImageInput } from "../../../../core/messages/images";
 import type { MediaDraft } from "../../state/NativeMediaDraftStore";
 import type { DraftWork } from "./DraftWork";
 import {

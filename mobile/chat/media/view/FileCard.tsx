@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
-import { type AttachmentMessage, formatFileSize } from "../../../../core/index";
+import type { AttachmentMessage } from "../../../../core/messages/chatMessage";
+import { formatFileSize } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { IconBadge } from "../../../ui/icons/IconBadge";
 import { useBubbleWindowMetric } from "../../../ui/lists/windowMetric";

@@ -1,5 +1,7 @@
 import { type ComponentType, createContext } from "react";
-import type { ChatMessage, ConversationSummary, ForwardResult } from "../../../../core/index";
+import type { ChatMessage } from "../../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
+import type { ForwardResult } from "../../../../core/session/forwarding";
 
 export interface ForwardSheetProps {
   readonly messages: readonly ChatMessage[];

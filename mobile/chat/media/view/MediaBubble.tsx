@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { AttachmentMessage, ImageMessage } from "../../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { NativeIcon } from "../../../ui/icons/NativeIcon";
 import { NativeImage } from "../../../ui/icons/NativeImage";

@@ -1,4 +1,4 @@
-import type { PrivateImageAccess } from "../../../../core/index";
+import type { PrivateImageAccess } from "../../../../core/messages/images";
 import type { MediaMembership } from "../previewFile";
 
 /** An address that opens one picture for about half a minute. */

@@ -1,10 +1,10 @@
 import type {
   AttachmentMessage,
   ChatMessage,
-  ConversationSummary,
-  ForwardResult,
   ImageMessage,
-} from "../../../../core/index";
+} from "../../../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
+import type { ForwardResult } from "../../../../core/session/forwarding";
 import { useChatPage } from "../../../ui/page/productContext";
 import { OwnedMediaViewer } from "./OwnedMediaViewer";
 

@@ -1,6 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../../i18n/LocaleContext";
-import { usePrompt } from "../../../ui/feedback/feedback";
+import { usePrompt } from "../../../ui/feedback/prompt";
 import { MenuActionIcon } from "../../../ui/icons/MenuActionIcon";
 import { useTheme } from "../../../ui/theme/ThemeContext";
 

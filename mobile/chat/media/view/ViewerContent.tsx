@@ -1,6 +1,7 @@
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from "react-native";
 import type { SharedValue } from "react-native-reanimated";
-import { type AttachmentMessage, formatFileSize, type ImageMessage } from "../../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
+import { formatFileSize } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { Action } from "../../../ui/Action";
 import { IconBadge } from "../../../ui/icons/IconBadge";

@@ -1,9 +1,7 @@
-import {
-  type AccountLanguage,
-  bilingual,
-  type ForwardResult,
-  type LocalizedText,
-} from "../../../../core/index";
+import type { LocalizedText } from "../../../../core/i18n/localize";
+import { bilingual } from "../../../../core/i18n/localizedText";
+import type { AccountLanguage } from "../../../../core/kernel/languages";
+import type { ForwardResult } from "../../../../core/session/forwarding";
 import { errorText } from "../../../ui/page/texts";
 
 /** What to say of a forward that did not bring everything to where it should; undefined for any other. */

@@ -1,4 +1,4 @@
-import type { AttachmentMessage, ImageMessage } from "../../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
 import type { Size } from "./imageGeometry";
 
 /** The size of a picture in a chat, in a window of a width. Undefined for what has no picture. */

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useEffectEvent, useMemo, useState } from "react";
-import type { AttachmentMessage, ImageMessage } from "../../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
 import { appState } from "../../../../platform/appState";
 import { mediaCache } from "../../../../platform/mediaCache";
 import { useChatPage } from "../../../ui/page/productContext";

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import type { AttachmentMessage, ImageMessage } from "../../../../core/index";
+import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
 import { useChatPage } from "../../../ui/page/productContext";
 import type { useAction } from "../../../ui/page/useAction";
 import type { PrivateFile } from "../privateDownloads";

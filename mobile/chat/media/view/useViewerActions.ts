@@ -1,5 +1,7 @@
 import { useRef } from "react";
-import { bilingual, type ConversationSummary, type ForwardResult } from "../../../../core/index";
+import { bilingual } from "../../../../core/i18n/localizedText";
+import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
+import type { ForwardResult } from "../../../../core/session/forwarding";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { useChatPage } from "../../../ui/page/productContext";
 import type { useAction } from "../../../ui/page/useAction";

@@ -1,2 +1,0 @@
-export type * from "./PinnedChat";
-export { PinnedChat, selectPinnedWindow } from "./PinnedChat";

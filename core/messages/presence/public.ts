@@ -1,2 +1,0 @@
-export type * from "./VisiblePresence";
-export { presenceLabel, profileHasChanges, VisiblePresence } from "./VisiblePresence";
