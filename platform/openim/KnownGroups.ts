@@ -79,7 +79,6 @@ export class KnownGroups {
     switch (name) {
       case "OnConnecting":
       case "OnConnectFailed":
-      case "OnSyncServerStart":
         this.#hearsAll = false;
         return;
       case "OnSyncServerFinish":

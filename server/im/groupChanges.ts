@@ -26,7 +26,7 @@ import {
   memberOf,
   memberRecord,
 } from "./groupMembers";
-import { groupRecord } from "./groups";
+import { groupRecord, joinedGroups } from "./groups";
 
 const MAX_MUTE_SECONDS = 2_592_000;
 
@@ -266,6 +266,13 @@ function changeMemberOpenly(
   changeMember(hub, id, target, change);
   const payload = memberRecord(hub, id, target);
   hub.connections.tell(memberIDs(hub, id), "OnGroupMemberInfoChanged", payload);
+}
+
+/** Where an account has no name of the group's own it goes by the account's, which is another one now. */
+export function tellGroupsOfName(hub: Hub, own: string): void {
+  for (const id of joinedGroups(hub, own)) {
+    if (memberOf(hub, id, own)?.nickname === "") changeMemberOpenly(hub, id, own, {});
+  }
 }
 
 function changeGroup(hub: Hub, id: string, change: Partial<GroupRow>, isTold = true): void {
