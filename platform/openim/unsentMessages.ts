@@ -33,7 +33,7 @@ export function withUnsentMessages(
   /** The operation that is sending a message, by the message's id. */
   const sending = new Map<string, string>();
   return {
-    async sendMessage(request, operationID = newId()) {
+    async sendMessage({ permission, ...request }, operationID = newId()) {
       const { message, recvID, groupID } = request;
       const id = message.clientMsgID;
       const records = recordsOf();
@@ -41,13 +41,16 @@ export function withUnsentMessages(
       const unsent = { ...message, recvID, groupID, sessionType, status: MessageStatus.Sending };
       records?.put(unsent);
       sending.set(id, operationID);
+      let isOut = false;
       try {
+        await permission;
+        isOut = true;
         const sent = (await call("sendMessage", request, operationID)) as OpenImMessage;
         records?.remove(id);
         return sent;
       } catch (error) {
         const isRefused = error instanceof OpenIMApiError && !UNKNOWN_OUTCOMES.has(error.code);
-        if (isRefused) records?.put({ ...unsent, status: MessageStatus.Failed });
+        if (isRefused || !isOut) records?.put({ ...unsent, status: MessageStatus.Failed });
         throw error;
       } finally {
         if (sending.get(id) === operationID) sending.delete(id);

@@ -28,6 +28,8 @@ export interface OpenImSendRequest {
   recvID: string;
   groupID: string;
   message: OpenImMessage;
+  /** Only on the device: the message is kept at once, and goes out when this has resolved. */
+  permission?: Promise<unknown> | undefined;
   offlinePushInfo?: {
     title: string;
     desc: string;
