@@ -94,12 +94,11 @@ export function withUnsentMessages(
     async getAdvancedHistoryMessageList(request, operationID) {
       const { conversationID, count } = request;
       const records = recordsOf();
-      const unsent = records ? await stillUnsent(call, records, conversationID) : [];
-      const page = (await call(
-        "getAdvancedHistoryMessageList",
-        request,
-        operationID,
-      )) as OpenImHistoryPage;
+      const [page] = await Promise.all([
+        call("getAdvancedHistoryMessageList", request, operationID) as Promise<OpenImHistoryPage>,
+        forgetArrived(call, records, conversationID),
+      ]);
+      const unsent = records?.messages(conversationID) ?? [];
       const from = page.isEnd ? 0 : (page.messageList[0]?.sendTime ?? 0);
       const to = page.startTime ?? Number.POSITIVE_INFINITY;
       const here = unsent.filter(({ createTime }) => createTime > from && createTime <= to);
@@ -114,24 +113,19 @@ export function withUnsentMessages(
   };
 }
 
-/** A message may have arrived although its answer did not. */
-async function stillUnsent(
+/** A message may have arrived although its answer did not, or not yet. */
+async function forgetArrived(
   call: ServiceCalls["call"],
-  records: DeviceRecords,
+  records: DeviceRecords | undefined,
   conversationID: string,
-): Promise<readonly OpenImMessage[]> {
-  const failed = records
-    .messages(conversationID)
-    .filter(({ status }) => status === MessageStatus.Failed);
-  if (failed.length > 0) {
-    const clientMsgIDList = failed.map(({ clientMsgID }) => clientMsgID);
-    const lookup = [{ conversationID, clientMsgIDList }];
-    const { findResultItems } = (await call("findMessageList", lookup)) as OpenImFindResult;
-    for (const { clientMsgID } of findResultItems?.[0]?.messageList ?? []) {
-      records.remove(clientMsgID);
-    }
+): Promise<void> {
+  const clientMsgIDList = records?.messages(conversationID).map(({ clientMsgID }) => clientMsgID);
+  if (!clientMsgIDList?.length) return;
+  const lookup = [{ conversationID, clientMsgIDList }];
+  const { findResultItems } = (await call("findMessageList", lookup)) as OpenImFindResult;
+  for (const { clientMsgID } of findResultItems?.[0]?.messageList ?? []) {
+    records?.remove(clientMsgID);
   }
-  return records.messages(conversationID);
 }
 
 function timeOf({ sendTime, createTime }: OpenImMessage): number {
