@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { countNumber, idText, positiveTimeMs, timeMs } from "../kernel/fields";
+import { MAX_TEXT_LENGTH } from "../kernel/limits";
 import { PrivateAttachmentReferenceSchema } from "./attachments";
 import { PrivateImageReferenceSchema } from "./images";
 import { type GroupMention, GroupMentionsSchema, sameGroupMentions } from "./mentionRecords";
@@ -39,7 +40,7 @@ export const TextMessageSchema = z
   .object({
     ...commonFields,
     kind: z.literal("text"),
-    text: z.string().min(1).max(20_000),
+    text: z.string().min(1).max(MAX_TEXT_LENGTH),
     replyTo: ReplyReferenceSchema.optional(),
     mentions: GroupMentionsSchema.optional(),
   })
