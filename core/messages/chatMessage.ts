@@ -106,11 +106,9 @@ export type TextMessage = z.infer<typeof TextMessageSchema>;
 export type ImageMessage = z.infer<typeof ImageMessageSchema>;
 export type AttachmentMessage = z.infer<typeof AttachmentMessageSchema>;
 export type SystemMessage = z.infer<typeof SystemMessageSchema>;
-export type UnsupportedMessage = z.infer<typeof UnsupportedMessageSchema>;
 export type RevokedMessage = z.infer<typeof RevokedMessageSchema>;
 export type ChatMessage = z.infer<typeof ChatMessageSchema>;
 export type ChatMessageKind = ChatMessage["kind"];
-export type ChatMessageStatus = ChatMessage["status"];
 
 type MessageSchema = z.ZodType<ChatMessage, z.ZodTypeDef, unknown>;
 const schemas: ReadonlyMap<unknown, MessageSchema> = new Map<ChatMessageKind, MessageSchema>([
