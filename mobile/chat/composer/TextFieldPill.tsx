@@ -92,11 +92,7 @@ const styles = StyleSheet.create({
   padded: { paddingLeft: 15, paddingRight: 4 },
   mirrored: { paddingLeft: 4, paddingRight: 15 },
   glass: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     borderRadius: 22,
     overflow: "hidden",
     pointerEvents: "none",
