@@ -109,7 +109,8 @@ export function mergeOwnMessage(
     core.scope.assertCurrent(lease);
     holdMessage(core, message);
   }
-  if (!isKnown && core.current.phase === "ready") readHeldWindows(core, lease, [message.recipient.id]);
+  const canRead = core.current.phase === "ready";
+  if (!isKnown && canRead) readHeldWindows(core, lease, [message.recipient.id]);
 }
 
 /** The latest state of a message that waits for its group's window. */
