@@ -3,7 +3,7 @@ import type { NetworkDoor } from "./doors";
 
 export const network: NetworkDoor | undefined = {
   subscribe(listener) {
-    const subscription = addNetworkStateListener(() => listener());
+    const subscription = addNetworkStateListener(({ isConnected = true }) => listener(isConnected));
     return () => subscription.remove();
   },
 };

@@ -111,10 +111,13 @@ function recoverInForeground(core: AdapterCore, library: OpenImLibrary, generati
 /** The device's own word counts at once: a socket notices a lost network only after a while. */
 function followNetwork(core: AdapterCore, library: OpenImLibrary): void {
   const { network } = core.device;
-  if (network) core.removers.push(network.subscribe(() => checkConnection(core, library)));
+  if (network)
+    core.removers.push(
+      network.subscribe((isConnected) => checkConnection(core, library, isConnected)),
+    );
 }
 
 /** What the library finds follows as events; it goes on looking by itself. */
-function checkConnection(core: AdapterCore, library: OpenImLibrary): void {
-  core.nativeMutation(() => library.networkStatusChanged()).catch(() => undefined);
+function checkConnection(core: AdapterCore, library: OpenImLibrary, isConnected = true): void {
+  core.nativeMutation(() => library.networkStatusChanged(!isConnected)).catch(() => undefined);
 }

@@ -112,7 +112,7 @@ export class ServiceLink {
   /** Looks at once whether the connection still carries anything. A lost one is made again without a pause. */
   check(): void {
     if (!this.#isAccepted) {
-      this.#renew();
+      this.renew();
       return;
     }
     this.#awaitAnswer();
@@ -121,10 +121,11 @@ export class ServiceLink {
 
   #awaitAnswer(): void {
     clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.#renew(), ANSWER_MS);
+    this.#silence = setTimeout(() => this.renew(), ANSWER_MS);
   }
 
-  #renew(): void {
+  /** Makes the connection anew, so that its state shows again from the beginning. */
+  renew(): void {
     if (!this.#credentials) return;
     clearTimeout(this.#retry);
     this.#retryMs = FIRST_RETRY_MS;
@@ -251,7 +252,7 @@ export class ServiceLink {
   /** A socket can stay open long after the network is gone. */
   #checkAlive(): void {
     if (!this.#hasAnswered) {
-      this.#renew();
+      this.renew();
       return;
     }
     this.#hasAnswered = false;

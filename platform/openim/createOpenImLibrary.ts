@@ -112,8 +112,9 @@ export function createOpenImLibrary({
     logout,
     unInitSDK: logout,
     getLoginStatus: async () => (link.isOpen ? LoginStatus.Logged : LoginStatus.Logout),
-    async networkStatusChanged() {
-      link.check();
+    async networkStatusChanged(isAway) {
+      if (isAway) link.renew();
+      else link.check();
       return undefined;
     },
     createTextMessage: async (text) => textMessage(message, text),

@@ -201,8 +201,8 @@ export interface OpenImLocalCalls {
   logout(): OpenImOutcome;
   unInitSDK(): OpenImOutcome;
   getLoginStatus(): number;
-  /** Looks at the connection now; what it finds follows as events. */
-  networkStatusChanged(): OpenImOutcome;
+  /** Looks at the connection now; what it finds follows as events. `isAway`: the device has no network. */
+  networkStatusChanged(isAway?: boolean): OpenImOutcome;
 
   /**
    * Forgets own messages that the service never confirmed: they are shown and sent no more. Without ids, all

@@ -21,7 +21,9 @@ export function sendingRules(
   const isGroup = kind === "group";
   const deletedPeer = !isGroup && deletedFriends.has(id);
   const groupWritable = !isGroup || (group !== undefined && canSendGroupText(group));
-  const canSend = ready && groupWritable && !deletedPeer;
-  const canSendMedia = canSend && active && (!isGroup || supportsGroupMedia(instance));
+  // The rights in a group that is not known yet are looked at before the text goes out.
+  const canSend = ready && !deletedPeer && (groupWritable || group === undefined);
+  const canSendMedia =
+    canSend && groupWritable && active && (!isGroup || supportsGroupMedia(instance));
   return { deletedPeer, groupWritable, canSend, canSendMedia };
 }
