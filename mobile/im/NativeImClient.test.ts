@@ -91,6 +91,15 @@ describe("the connection", () => {
     expect(fixture.calls).toEqual([]);
   });
 
+  it("that the service refuses ends as a failure, which people can try again after", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.fire("OnConnectRefused");
+    const error = { code: "IM_FAILURE" };
+    expect(fixture.events).toMatchObject([{ type: "error", error }]);
+    expect(fixture.events[0]).not.toHaveProperty("recoverable");
+  });
+
   it("publishes what was decoded before it breaks", async () => {
     const fixture = new ClientFixture();
     await fixture.ready();

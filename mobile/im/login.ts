@@ -111,10 +111,8 @@ function recoverInForeground(core: AdapterCore, library: OpenImLibrary, generati
 /** The device's own word counts at once: a socket notices a lost network only after a while. */
 function followNetwork(core: AdapterCore, library: OpenImLibrary): void {
   const { network } = core.device;
-  if (network)
-    core.removers.push(
-      network.subscribe((isConnected) => checkConnection(core, library, isConnected)),
-    );
+  const stop = network?.subscribe((isConnected) => checkConnection(core, library, isConnected));
+  if (stop) core.removers.push(stop);
 }
 
 /** What the library finds follows as events; it goes on looking by itself. */

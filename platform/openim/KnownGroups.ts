@@ -75,6 +75,7 @@ export class KnownGroups {
     },
   };
 
+  /** An event without a payload is for others to complain of. */
   #take({ name, payload }: OpenImEvent): void {
     switch (name) {
       case "OnConnecting":
@@ -85,14 +86,14 @@ export class KnownGroups {
         this.#hearsAll = true;
         return;
       case "OnGroupInfoChanged": {
-        const group = this.#groups.get(payload.groupID);
+        const group = this.#groups.get(payload?.groupID);
         // A sync tells of changed members in this way too.
         if (group && this.#hearsAll) group.info = Promise.resolve([payload]);
-        else this.#groups.delete(payload.groupID);
+        else this.#groups.delete(payload?.groupID);
         return;
       }
       case "OnGroupMemberInfoChanged": {
-        const members = this.#groups.get(payload.groupID)?.members;
+        const members = this.#groups.get(payload?.groupID)?.members;
         if (members?.has(payload.userID)) members.set(payload.userID, Promise.resolve(payload));
         return;
       }
@@ -102,7 +103,7 @@ export class KnownGroups {
       case "OnJoinedGroupAdded":
       case "OnJoinedGroupDeleted":
       case "OnGroupDismissed":
-        this.#groups.delete(payload.groupID);
+        this.#groups.delete(payload?.groupID);
     }
   }
 

@@ -41,19 +41,21 @@ export function withUnsentMessages(
       const unsent = { ...message, recvID, groupID, sessionType, status: MessageStatus.Sending };
       records?.put(unsent);
       sending.set(id, operationID);
-      let isOut = false;
+      const isWanted = () => sending.get(id) === operationID;
       try {
         await permission;
-        isOut = true;
+        if (!isWanted()) {
+          throw new OpenIMApiError(OpenImErrorCode.NetworkError, "Cancelled", operationID);
+        }
         const sent = (await call("sendMessage", request, operationID)) as OpenImMessage;
         records?.remove(id);
         return sent;
       } catch (error) {
-        const isRefused = error instanceof OpenIMApiError && !UNKNOWN_OUTCOMES.has(error.code);
-        if (isRefused || !isOut) records?.put({ ...unsent, status: MessageStatus.Failed });
+        const isUnknown = error instanceof OpenIMApiError && UNKNOWN_OUTCOMES.has(error.code);
+        if (!isUnknown && isWanted()) records?.put({ ...unsent, status: MessageStatus.Failed });
         throw error;
       } finally {
-        if (sending.get(id) === operationID) sending.delete(id);
+        if (isWanted()) sending.delete(id);
       }
     },
 
@@ -63,6 +65,7 @@ export function withUnsentMessages(
       for (const id of ids ?? []) {
         records?.remove(id);
         const operationID = sending.get(id);
+        sending.delete(id);
         if (operationID !== undefined) cancel(operationID);
       }
       return undefined;
