@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { settled } from "./settled";
 import { withSilence } from "./silence";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
@@ -48,6 +49,9 @@ test("an open group chat stays as it is while the network is away, which shows a
   for (let count = 1; count <= 60; count += 1) await write(`Stroke ${count}`);
   const page = await enter(await app.openPhone(), ada);
   await openChat(page, "Rowers");
+  // The last one stands there alone until the others have come.
+  await bubble(page, "Stroke 59").waitFor();
+  await settled(() => bubble(page, "Stroke 60").boundingBox());
   await choose(page, "Stroke 60", "Reply");
   const pages: string[] = [];
   page.on("websocket", (socket) =>
