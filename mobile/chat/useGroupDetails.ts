@@ -1,19 +1,23 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
+import { readSettled } from "../../core/social/groupReadRaces";
 import type { GroupDetails } from "../../core/social/groupRecords";
 import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
-import {
-  readNativeGroupProfile,
-  rememberGroupProfile,
-} from "../../core/social/workflows/profilePreviews";
+import { readNativeGroupProfile } from "../../core/social/workflows/profilePreviews";
+import { useMuteClock } from "../groups/useMuteClock";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
+import { useKeptReading } from "../ui/page/useKeptReading";
+import { useStore } from "../ui/page/useStore";
 import type { ChatMemory } from "./state/ChatMemory";
 
 export interface GroupReading {
-  /** Undefined for a chat with one person. */
+  /**
+   * Undefined for a chat with one person. They stay while the group is read again, and while the connection is away:
+   * only a later answer, or word that the account has left, takes their place.
+   */
   readonly details: GroupDetails | undefined;
-  /** The details were read since anything about the group may have changed. */
+  /** Something is known of the group. */
   readonly isCurrent: boolean;
 }
 
@@ -28,49 +32,40 @@ export function useGroupDetails(
   const { generation, groupsRevision, recoveryRevision } = snapshot;
   const { kind, id: groupId } = conversation.recipient;
   const isGroup = kind === "group";
-  const key = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
-  const { store } = useChatOrganization();
-  const [reading, setReading] = useState<{ details?: GroupDetails | undefined; key?: string }>(
-    () => {
-      const details = isGroup ? nativeProfilePreview(session).groups.get(groupId) : undefined;
-      return details ? { details, key } : {};
+  const revision = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
+  const { value } = useKeptReading({
+    key: JSON.stringify([conversation.id, generation]),
+    revision: isGroup && ready && active && appActive ? revision : undefined,
+    read: async () => {
+      const { entryGroup } = memory;
+      memory.entryGroup = undefined;
+      const begun = entryGroup?.owner === revision ? await entryGroup.read : undefined;
+      return begun ?? readSettled(() => readNativeGroupProfile(session, groupId));
     },
+    first: () => (isGroup ? nativeProfilePreview(session).groups.get(groupId) : undefined),
+  });
+
+  const changes = useMemo(
+    () => ({ subscribe: (listener: () => void) => session.subscribe(listener) }),
+    [session],
   );
+  const hasLeft = useStore(
+    changes,
+    () => isGroup && session.snapshot.leftGroupIds?.has(groupId) === true,
+  );
+  const details = hasLeft && value?.membership === "joined" ? undefined : value;
+  useMuteClock(details?.selfMember?.muteUntilMs);
 
-  const tellUnreadable = useEffectEvent(onUnreadable);
-  // The key names all that the group depends on.
+  const { store } = useChatOrganization();
+  const name = details?.name;
   useEffect(() => {
-    if (!isGroup) return;
-    if (!ready || !appActive) {
-      // Much may happen to the group until it is read again.
-      setReading(({ details }) => ({ details }));
-      return;
-    }
-    if (!active) return;
-    let isCurrent = true;
-    const { entryGroup } = memory;
-    memory.entryGroup = undefined;
-    const read: Promise<GroupDetails | undefined> =
-      entryGroup?.owner === key ? entryGroup.read : readNativeGroupProfile(session, groupId);
-    const fail = () => {
-      if (!isCurrent) return;
-      tellUnreadable();
-      setReading({});
-    };
-    read.then((details) => {
-      if (!isCurrent) return;
-      setReading(details ? { details, key } : {});
-      if (!details) return;
-      if (!canReadGroupMedia(details)) tellUnreadable();
-      rememberGroupProfile(session, details);
-      store?.rememberTargets([
-        { target: { kind: "group", id: groupId }, originalTitle: details.name },
-      ]);
-    }, fail);
-    return () => {
-      isCurrent = false;
-    };
-  }, [isGroup, groupId, session, memory, ready, active, appActive, key, store]);
-
-  return { details: reading.details, isCurrent: reading.key === key };
+    if (name === undefined) return;
+    store?.rememberTargets([{ target: { kind: "group", id: groupId }, originalTitle: name }]);
+  }, [store, groupId, name]);
+  const tellUnreadable = useEffectEvent(onUnreadable);
+  const isUnreadable = isGroup && (details ? !canReadGroupMedia(details) : hasLeft);
+  useEffect(() => {
+    if (isUnreadable) tellUnreadable();
+  }, [isUnreadable]);
+  return { details, isCurrent: details !== undefined };
 }
