@@ -8,14 +8,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Answers with the number of the reading; "fail" in place of a time has it fail at once. */
-function slowly(...times: readonly (number | "fail")[]) {
+/** Each reading answers with its number after its time, 10 ms when none is given. */
+function answering(...times: readonly (number | "fails")[]) {
   let count = 0;
   const read = async () => {
     count += 1;
     const own = count;
     const time = times[own - 1] ?? 10;
-    if (time === "fail") throw new Error("no line");
+    if (time === "fails") throw new Error("no line");
     await new Promise((answered) => setTimeout(answered, time));
     return own;
   };
@@ -23,10 +23,10 @@ function slowly(...times: readonly (number | "fail")[]) {
 }
 
 test("a burst of changes leads to one reading at once and one at the end", async () => {
-  const { reading, begun } = slowly();
-  for (let change = 0; change < 200; change += 1) {
-    reading.renew();
-    if (change === 0) expect(begun()).toBe(1);
+  const { reading, begun } = answering();
+  for (let revision = 1; revision <= 200; revision += 1) {
+    reading.renew(`${revision}`);
+    expect(begun()).toBe(1);
     await vi.advanceTimersByTimeAsync(1);
   }
   await vi.runAllTimersAsync();
@@ -35,8 +35,7 @@ test("a burst of changes leads to one reading at once and one at the end", async
 });
 
 test("what is known stays until a newer answer comes, whatever fails or comes late", async () => {
-  const { reading } = slowly("fail", 900, 100);
-  const value = () => reading.getSnapshot().value;
+  const { reading } = answering("fails", 900, 100);
   await reading.refresh();
   expect(reading.getSnapshot()).toMatchObject({ value: 0, failure: { cause: expect.any(Error) } });
 
@@ -44,21 +43,27 @@ test("what is known stays until a newer answer comes, whatever fails or comes la
   const fast = reading.refresh();
   await vi.advanceTimersByTimeAsync(500);
   await expect(fast).resolves.toBe(3);
-  expect(reading.getSnapshot()).toMatchObject({ value: 3, busy: true });
+  expect(reading.getSnapshot()).toMatchObject({ value: 3, busy: true, failure: undefined });
   await vi.advanceTimersByTimeAsync(500);
   await expect(late).resolves.toBeUndefined();
-  expect(value()).toBe(3);
+  expect(reading.getSnapshot()).toMatchObject({ value: 3, busy: false });
 });
 
-test("a change during a long reading is read after it, unless nobody waits for it any more", async () => {
-  const { reading, begun } = slowly(2000, 2000);
-  reading.renew();
-  reading.renew();
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(begun()).toBe(2);
-  reading.renew();
-  reading.rest();
-  await vi.runAllTimersAsync();
-  expect(begun()).toBe(2);
-  expect(reading.getSnapshot().value).toBe(2);
+test("coming back reads only what has changed meanwhile, or has failed", async () => {
+  const { reading, begun } = answering(2000, 10, "fails");
+  const visit = async (revision: string) => {
+    reading.renew(revision);
+    await vi.advanceTimersByTimeAsync(1000);
+    reading.rest();
+    await vi.runAllTimersAsync();
+    return begun();
+  };
+  // The second change came while the first reading still ran, and the page was left before it ended.
+  reading.renew("a");
+  expect(await visit("b")).toBe(1);
+  expect(await visit("b")).toBe(2);
+  expect(await visit("b")).toBe(2);
+  expect(await visit("c")).toBe(3);
+  expect(await visit("c")).toBe(4);
+  expect(reading.getSnapshot()).toMatchObject({ value: 4, failure: undefined });
 });

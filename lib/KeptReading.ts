@@ -8,6 +8,9 @@ export interface Kept<Value> {
   readonly busy: boolean;
 }
 
+/** Is told what is known, also while it reads. */
+type Read<Value> = (known: () => Value | undefined) => Promise<Value>;
+
 /** Changes that come closer together than this share one reading. */
 const PAUSE_MS = 300;
 
@@ -16,7 +19,7 @@ const PAUSE_MS = 300;
  * fails: only a newer answer takes its place.
  */
 export class KeptReading<Value> {
-  readonly #read: (known: Value | undefined) => Promise<Value>;
+  readonly #read: Read<Value>;
   readonly #state: Subscribable<Kept<Value>>;
   readonly getSnapshot: () => Kept<Value>;
   readonly subscribe: (listener: () => void) => () => void;
@@ -24,31 +27,39 @@ export class KeptReading<Value> {
   #begun = 0;
   #shown = 0;
   #running = 0;
-  #isDue = false;
   #pause: ReturnType<typeof setTimeout> | undefined;
+  /** The newest revision that was heard of, and the one that the value was read for. */
+  #revision: string | undefined;
+  #readFor: string | undefined;
+  #isDue = false;
 
-  constructor(read: (known: Value | undefined) => Promise<Value>, first?: Value) {
+  constructor(read: Read<Value>, first?: Value) {
     this.#read = read;
     this.#state = new Subscribable<Kept<Value>>({ value: first, failure: undefined, busy: false });
     this.getSnapshot = this.#state.getSnapshot;
     this.subscribe = this.#state.subscribe;
   }
 
-  /** Something may have changed. Changes close together lead to one reading, and one more at the end. */
-  renew(): void {
-    this.#isDue = true;
+  /**
+   * Reads unless the value is of this revision already. Revisions that follow each other closely lead to one reading,
+   * and one more at the end.
+   */
+  renew(revision: string): void {
+    this.#revision = revision;
+    this.#isDue = revision !== this.#readFor;
     this.#readIfDue();
   }
 
-  /** No change is waited for any more; an answer that is on its way still counts. */
+  /** Nothing more is read by itself; an answer that is on its way still counts. */
   rest(): void {
     this.#isDue = false;
   }
 
-  /** Reads at once. Resolves with the value unless the reading failed or a newer one was faster. */
+  /** Reads at once. Resolves with the value, unless the reading failed or a newer one was faster. */
   async refresh(read = this.#read): Promise<Value | undefined> {
     this.#begun += 1;
     const turn = this.#begun;
+    const revision = this.#revision;
     this.#isDue = false;
     this.#running += 1;
     clearTimeout(this.#pause);
@@ -58,19 +69,29 @@ export class KeptReading<Value> {
     }, PAUSE_MS);
     this.#change({ busy: true, failure: undefined });
     try {
-      const value = await read(this.getSnapshot().value);
+      const value = await read(() => this.getSnapshot().value);
       if (turn < this.#shown) return undefined;
       this.#shown = turn;
+      this.#readFor = revision;
       this.#change({ value });
       return value;
     } catch (cause) {
-      if (turn === this.#begun) this.#change({ failure: { cause } });
+      if (turn === this.#begun) {
+        this.#readFor = undefined;
+        this.#change({ failure: { cause } });
+      }
       return undefined;
     } finally {
       this.#running -= 1;
       this.#change({ busy: this.#running > 0 });
       this.#readIfDue();
     }
+  }
+
+  /** For what is known without reading all anew. */
+  amend(change: (value: Value) => Value): void {
+    const { value } = this.getSnapshot();
+    if (value !== undefined) this.#change({ value: change(value) });
   }
 
   #readIfDue(): void {

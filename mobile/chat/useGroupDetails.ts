@@ -1,14 +1,10 @@
-import { useEffect, useEffectEvent, useMemo } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
-import { readSettled } from "../../core/social/groupReadRaces";
 import type { GroupDetails } from "../../core/social/groupRecords";
-import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
-import { readNativeGroupProfile } from "../../core/social/workflows/profilePreviews";
 import { useMuteClock } from "../groups/useMuteClock";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
-import { useKeptReading } from "../ui/page/useKeptReading";
-import { useStore } from "../ui/page/useStore";
+import { useKeptGroup } from "../ui/page/useKeptGroup";
 import type { ChatMemory } from "./state/ChatMemory";
 
 export interface GroupReading {
@@ -23,47 +19,37 @@ export interface GroupReading {
 
 /** The group of a chat. Reads it anew whenever it may have changed. */
 export function useGroupDetails(
-  { session, ready, active, snapshot }: ChatPageValue,
+  value: ChatPageValue,
   conversation: { readonly id: string; readonly recipient: { kind: string; id: string } },
   memory: ChatMemory,
   appActive: boolean,
   onUnreadable: () => void,
 ): GroupReading {
-  const { generation, groupsRevision, recoveryRevision } = snapshot;
-  const { kind, id: groupId } = conversation.recipient;
-  const isGroup = kind === "group";
-  const revision = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
-  const { value } = useKeptReading({
-    key: JSON.stringify([conversation.id, generation]),
-    revision: isGroup && ready && active && appActive ? revision : undefined,
-    read: async () => {
+  const { ready, active, snapshot } = value;
+  const { kind, id } = conversation.recipient;
+  const groupId = kind === "group" ? id : undefined;
+  const { details, hasLeft } = useKeptGroup(value, {
+    groupId,
+    isReadable: ready && active && appActive,
+    begun() {
       const { entryGroup } = memory;
       memory.entryGroup = undefined;
-      const begun = entryGroup?.owner === revision ? await entryGroup.read : undefined;
-      return begun ?? readSettled(() => readNativeGroupProfile(session, groupId));
+      const { generation, groupsRevision, recoveryRevision } = snapshot;
+      const owner = [conversation.id, generation, groupsRevision, recoveryRevision];
+      return entryGroup?.owner === JSON.stringify(owner) ? entryGroup.read : undefined;
     },
-    first: () => (isGroup ? nativeProfilePreview(session).groups.get(groupId) : undefined),
   });
-
-  const changes = useMemo(
-    () => ({ subscribe: (listener: () => void) => session.subscribe(listener) }),
-    [session],
-  );
-  const hasLeft = useStore(
-    changes,
-    () => isGroup && session.snapshot.leftGroupIds?.has(groupId) === true,
-  );
-  const details = hasLeft && value?.membership === "joined" ? undefined : value;
   useMuteClock(details?.selfMember?.muteUntilMs);
 
   const { store } = useChatOrganization();
   const name = details?.name;
   useEffect(() => {
     if (name === undefined) return;
-    store?.rememberTargets([{ target: { kind: "group", id: groupId }, originalTitle: name }]);
-  }, [store, groupId, name]);
+    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: name }]);
+  }, [store, id, name]);
+
   const tellUnreadable = useEffectEvent(onUnreadable);
-  const isUnreadable = isGroup && (details ? !canReadGroupMedia(details) : hasLeft);
+  const isUnreadable = hasLeft || (details !== undefined && !canReadGroupMedia(details));
   useEffect(() => {
     if (isUnreadable) tellUnreadable();
   }, [isUnreadable]);

@@ -48,8 +48,7 @@ export function useGroupMember(groupId: string, userId: string, embedded: boolea
   const [seen, setSeen] = useState<{ readonly identity: string; readonly member: GroupMember }>();
   const reviewed = seen?.identity === identity ? seen.member : undefined;
   const review = (member: GroupMember) => setSeen({ identity, member });
-  // Only what has just been read counts as seen.
-  const current = active && !page.outdated ? member : undefined;
+  const current = active ? member : undefined;
   useEffect(() => {
     if (current && !reviewed) setSeen({ identity, member: current });
   }, [current, reviewed, identity]);

@@ -8,7 +8,7 @@ export interface KeptReadingOptions<Value> {
   readonly key: string;
   /** Another one whenever what is read may have changed; undefined while it can't be read. */
   readonly revision: string | undefined;
-  readonly read: (known: Value | undefined) => Promise<Value>;
+  readonly read: (known: () => Value | undefined) => Promise<Value>;
   /** What is known of it already. */
   readonly first?: () => Value | undefined;
 }
@@ -24,7 +24,7 @@ export function useKeptReading<Value>(options: KeptReadingOptions<Value>) {
   );
   useEffect(() => {
     if (revision === undefined) return;
-    reading.renew();
+    reading.renew(revision);
     return () => reading.rest();
   }, [reading, revision]);
   return { ...useStore(reading), reading };
