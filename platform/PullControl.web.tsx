@@ -8,7 +8,10 @@ const FARTHEST = 84;
 const ENOUGH = 56;
 const SIZE = 40;
 
-/** A list that is pulled down at its top refreshes; a keyboard reaches a button for it. */
+/**
+ * A list that is pulled down at its top refreshes. There is a button for it as well: a keyboard reaches it, and a mouse
+ * that is asked to scroll on above the top brings it out.
+ */
 export function PullControl({
   refreshing,
   enabled,
@@ -22,6 +25,7 @@ export function PullControl({
 }: PullControlProps) {
   const frame = useRef<View>(null);
   const [pulled, setPulled] = useState(0);
+  const [asked, setAsked] = useState(false);
   const latest = useRef({ enabled, refreshing, onRefresh });
   useEffect(() => {
     latest.current = { enabled, refreshing, onRefresh };
@@ -59,11 +63,19 @@ export function PullControl({
       start = undefined;
       if (way > 0) move(0);
     };
+    const turn = (event: WheelEvent) => {
+      if (event.deltaY !== 0) setAsked(event.deltaY < 0 && !scrolledBetween(event.target, element));
+    };
+    const leave = () => setAsked(false);
+    element.addEventListener("wheel", turn, { passive: true });
+    element.addEventListener("pointerleave", leave);
     element.addEventListener("touchstart", begin, { passive: true });
     element.addEventListener("touchmove", pull, { passive: false });
     element.addEventListener("touchend", end);
     element.addEventListener("touchcancel", end);
     return () => {
+      element.removeEventListener("wheel", turn);
+      element.removeEventListener("pointerleave", leave);
       element.removeEventListener("touchstart", begin);
       element.removeEventListener("touchmove", pull);
       element.removeEventListener("touchend", end);
@@ -75,7 +87,8 @@ export function PullControl({
   return (
     <View ref={frame} onLayout={onLayout} style={[styles.frame, style]}>
       {enabled ? (
-        <KeyboardButton
+        <RefreshButton
+          asked={asked}
           label={label}
           color={color}
           background={background}
@@ -104,7 +117,8 @@ export function PullControl({
   );
 }
 
-interface KeyboardButtonProps {
+interface RefreshButtonProps {
+  readonly asked: boolean;
   readonly label: string;
   readonly color: string;
   readonly background: string;
@@ -112,9 +126,11 @@ interface KeyboardButtonProps {
   readonly press: () => void;
 }
 
-/** Seen only while it has the focus, which it keeps during the refresh that it began. */
-function KeyboardButton({ label, color, background, refreshing, press }: KeyboardButtonProps) {
+/** Seen only when it is asked for, or has the focus, which it keeps during the refresh that it began. */
+function RefreshButton(props: RefreshButtonProps) {
+  const { asked, label, color, background, refreshing, press } = props;
   const [focused, setFocused] = useState(false);
+  const shown = asked || focused;
   return (
     <button
       type="button"
@@ -132,8 +148,10 @@ function KeyboardButton({ label, color, background, refreshing, press }: Keyboar
         border: 0,
         borderRadius: 20,
         background,
-        opacity: focused && !refreshing ? 1 : 0,
-        pointerEvents: focused ? "auto" : "none",
+        boxShadow: "0px 2px 8px rgba(0, 0, 0, 0.18)",
+        cursor: "pointer",
+        opacity: shown && !refreshing ? 1 : 0,
+        pointerEvents: shown ? "auto" : "none",
       }}
     >
       <Text style={{ color }}>{label}</Text>
