@@ -271,6 +271,13 @@ function JoinForm({ join }: { readonly join: JoinGroup }) {
 
 const styles = StyleSheet.create({
   group: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, gap: 6 },
-  name: { marginTop: 6, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 6,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   form: { marginTop: 16, marginHorizontal: 20 },
 });
