@@ -55,7 +55,12 @@ export class KeptReading<Value> {
     this.#isDue = false;
   }
 
-  /** Reads at once. Resolves with the value, unless the reading failed or a newer one was faster. */
+  /** Whether the value was read for this revision, or has been read anew since. */
+  isOf(revision: string): boolean {
+    return revision === this.#readFor;
+  }
+
+  /** Reads at once. Resolves with the newest value; undefined when it could not be read. */
   async refresh(read = this.#read): Promise<Value | undefined> {
     this.#begun += 1;
     const turn = this.#begun;
@@ -70,22 +75,25 @@ export class KeptReading<Value> {
     this.#change({ busy: true, failure: undefined });
     try {
       const value = await read(() => this.getSnapshot().value);
-      if (turn < this.#shown) return undefined;
-      this.#shown = turn;
-      this.#readFor = revision;
-      this.#change({ value });
-      return value;
-    } catch (cause) {
-      if (turn === this.#begun) {
-        this.#readFor = undefined;
-        this.#change({ failure: { cause } });
+      if (turn > this.#shown) {
+        this.#shown = turn;
+        this.#readFor = revision;
+        this.#change({ value });
       }
-      return undefined;
+    } catch (cause) {
+      if (turn > this.#shown) {
+        if (turn === this.#begun) {
+          this.#readFor = undefined;
+          this.#change({ failure: { cause } });
+        }
+        return undefined;
+      }
     } finally {
       this.#running -= 1;
       this.#change({ busy: this.#running > 0 });
       this.#readIfDue();
     }
+    return this.getSnapshot().value;
   }
 
   /** For what is known without reading all anew. */

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
 import type { GroupDetails } from "../../core/social/groupRecords";
-import { useMuteClock } from "../groups/useMuteClock";
+import { useMuteClock } from "../groups/workflow/useMuteClock";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
-import { useKeptGroup } from "../ui/page/useKeptGroup";
+import { useMemberGroup } from "../ui/page/useKeptGroup";
 import type { ChatMemory } from "./state/ChatMemory";
 
 export interface GroupReading {
@@ -28,7 +28,7 @@ export function useGroupDetails(
   const { ready, active, snapshot } = value;
   const { kind, id } = conversation.recipient;
   const groupId = kind === "group" ? id : undefined;
-  const { details, hasLeft } = useKeptGroup(value, {
+  const { details, hasLeft } = useMemberGroup(value, {
     groupId,
     isReadable: ready && active && appActive,
     begun() {

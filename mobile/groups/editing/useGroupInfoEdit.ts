@@ -19,7 +19,7 @@ import {
   isOwnGroupInfoChange,
   settleNativeGroupInfo,
 } from "../groupInfoSubmission";
-import { refreshSettled, runSettled } from "../runSettled";
+import { runOperation } from "../runOperation";
 import { useGroupPreparation } from "../useGroupPreparation";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 
@@ -118,7 +118,7 @@ export function useGroupInfoEdit(groupId: string) {
   const save = () => {
     if (!draft || !isEditable || hasConflict) return;
     void preparation.run(async (isCurrent) => {
-      const fresh = await refreshSettled(newest, isCurrent);
+      const fresh = await newest.current.refresh();
       if (!isCurrent()) return;
       if (!fresh || !canManageGroup(fresh)) return preparation.setError(NOT_ALLOWED);
       if (groupInfoConflicts(draft, fresh)) return preparation.setError(CHANGED);
@@ -145,7 +145,7 @@ export function useGroupInfoEdit(groupId: string) {
       setSentId(clientOperationId);
       touch();
       const label = choose("更新群资料", "Update Group Info");
-      const outcome = await runSettled(newest, isCurrent, { kind: "update-info", input }, label);
+      const outcome = await runOperation(newest, { kind: "update-info", input }, label);
       if (outcome === "refused" && draft.submittedOperationId === clientOperationId) {
         // Nothing was sent.
         draft.submittedOperationId = undefined;

@@ -172,7 +172,7 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
 function LatestRequest({ join: { own, draft, workflow }, groupId }: JoinPartProps) {
   const { user, active, ready, push } = useProduct();
   const { choose, language } = useLocale();
-  const { value, loaded, loading, error, refresh } = own;
+  const { value, loading, error, refresh } = own;
   return (
     <>
       {error ? (
@@ -186,7 +186,7 @@ function LatestRequest({ join: { own, draft, workflow }, groupId }: JoinPartProp
           />
         </>
       ) : null}
-      {loaded && value ? (
+      {value ? (
         <Section title={choose("最近申请", "Latest Request")} literalTitle>
           <Row
             title={renderLocalizedText(APPLICATION_LABELS[value.status], language)}

@@ -27,5 +27,8 @@ export function useKeptReading<Value>(options: KeptReadingOptions<Value>) {
     reading.renew(revision);
     return () => reading.rest();
   }, [reading, revision]);
-  return { ...useStore(reading), reading };
+  const kept = useStore(reading);
+  // Nothing has come since that may have changed it.
+  const isCurrent = revision !== undefined && reading.isOf(revision);
+  return { ...kept, isCurrent, reading };
 }
