@@ -42,11 +42,11 @@ export function useGroupDetails(
   useMuteClock(details?.selfMember?.muteUntilMs);
 
   const { store } = useChatOrganization();
-  const name = details?.name;
+  // Also when the name is the same: every event has the store forget the names of groups.
   useEffect(() => {
-    if (name === undefined) return;
-    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: name }]);
-  }, [store, id, name]);
+    if (!details) return;
+    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: details.name }]);
+  }, [store, id, details]);
 
   const tellUnreadable = useEffectEvent(onUnreadable);
   const isUnreadable = hasLeft || (details !== undefined && !canReadGroupMedia(details));
