@@ -7,6 +7,8 @@ const RESISTANCE = 0.45;
 const FARTHEST = 84;
 const ENOUGH = 56;
 const SIZE = 40;
+/** Turns of the wheel that follow each other sooner are one. */
+const WHEEL_REST_MS = 200;
 
 /**
  * A list that is pulled down at its top refreshes. There is a button for it as well: a keyboard reaches it, and a mouse
@@ -63,8 +65,13 @@ export function PullControl({
       start = undefined;
       if (way > 0) move(0);
     };
-    const turn = (event: WheelEvent) => {
-      if (event.deltaY !== 0) setAsked(event.deltaY < 0 && !scrolledBetween(event.target, element));
+    let turnedAt = 0;
+    let beganAtTop = false;
+    const turn = ({ deltaY, timeStamp, target }: WheelEvent) => {
+      // Not when the list only comes to its top.
+      if (timeStamp - turnedAt > WHEEL_REST_MS) beganAtTop = !scrolledBetween(target, element);
+      turnedAt = timeStamp;
+      if (deltaY !== 0) setAsked(deltaY < 0 && beganAtTop);
     };
     const leave = () => setAsked(false);
     element.addEventListener("wheel", turn, { passive: true });
