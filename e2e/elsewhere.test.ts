@@ -15,7 +15,7 @@ const button = (page: Page, name: string | RegExp) =>
 async function openGroup({ name }: Correspondent, group: string) {
   const phone = await app.openPhone();
   const { page } = phone;
-  const line = await withSlowLine(page, 300);
+  const line = await withSlowLine(page, 100);
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
