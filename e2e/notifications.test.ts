@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, composer } from "./chatSteps";
+import { bubble, composer, openChat } from "./chatSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -142,4 +142,80 @@ test("a friend request notifies and leads to its page, also when the tap starts 
   await enterServer(again);
   await signIn(again, me.name);
   await requests(next).waitFor();
+});
+
+test("an earlier start's notifications lead to their chats, and go with the account", async () => {
+  const { me, ann, ben, phone, page } = await signedIn("D");
+  await ann.write(me, "From before");
+  await ben.write(me, "Ben too");
+  const stranger = await Correspondent.register(app.server.origin, "Eve");
+  await stranger.im.addFriend({ toUserID: me.id, reqMsg: "" });
+  const request = "Pelio Chat: You have a new friend request";
+  const all = ["Ann D: From before", "Ben D: Ben too", request].sort();
+  await expect.poll(async () => (await shown(page)).sort()).toEqual(all);
+
+  await page.reload();
+  await enterServer(phone);
+  await signIn(phone, me.name);
+  await untilSignedIn(phone);
+  await page.getByRole("button", { name: /^Ann / }).waitFor();
+  await tap(page, "From before");
+  await bubble(page, "From before").waitFor();
+  await expect.poll(async () => (await shown(page)).sort()).toEqual(all.slice(1));
+  await page.getByRole("button", { name: "Back" }).click();
+  await signOut(phone);
+  await untilShown(page, []);
+});
+
+test("an event elsewhere or another sound leaves notifications as they are", async () => {
+  const { me, ann, ben, page } = await signedIn("E");
+  await ann.write(me, "One");
+  await ben.write(me, "Two");
+  const taken = await ben.im.createTextMessage("Sorry, wrong chat");
+  await ben.im.sendMessage({ recvID: me.id, groupID: "", message: taken });
+  await untilShown(page, ["Ann E: One", "Ben E: Two", "Ben E: Sorry, wrong chat"]);
+
+  const groupInfo = { groupID: "1000000010", groupName: "Ship", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [me.id, ben.id], groupInfo });
+  await page.getByRole("button", { name: /^Ship,/ }).waitFor();
+  const conversationID = `direct_${[me.id, ben.id].sort().join("_")}`;
+  await ben.im.revokeMessage({ conversationID, clientMsgID: taken.clientMsgID });
+  await untilShown(page, ["Ann E: One", "Ben E: Two"]);
+
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  const sound = page.getByRole("switch", { name: "Sound" });
+  await sound.click();
+  await expect.poll(() => sound.isChecked()).toBe(false);
+  expect(await shown(page)).toEqual(["Ann E: One", "Ben E: Two"]);
+
+  // The answer comes after the page was left.
+  await page.route("**/preferences/change", async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await route.continue();
+  });
+  const answer = page.waitForResponse("**/preferences/change");
+  await page.getByRole("switch", { name: "Message preview" }).click();
+  await page.getByRole("button", { name: "Back" }).click();
+  await answer;
+  await untilShown(page, []);
+  await ann.write(me, "Private");
+  await untilShown(page, ["Pelio Chat: You have a new message"]);
+});
+
+test("two windows tell of a message once, and of none that is read in one of them", async () => {
+  const { me, ann, ben, page } = await signedIn("F");
+  const other = await page.context().newPage();
+  await other.goto(app.server.origin);
+  const second = { page: other, errors: [] };
+  await enterServer(second);
+  await signIn(second, me.name);
+  await untilSignedIn(second);
+  await openChat(other, "Ann F");
+  for (const text of ["One", "Two", "Three"]) {
+    await ann.write(me, `Read ${text}`);
+    await ben.write(me, text);
+    await bubble(other, `Read ${text}`).waitFor();
+  }
+  await untilShown(page, ["Ben F: One", "Ben F: Two", "Ben F: Three"]);
 });

@@ -88,6 +88,7 @@ async function start(): Promise<RunningRoot> {
   const notifications = new MessageNotifications({
     notifications: phone.notifications,
     system: phone.system,
+    openWindows: phone.openWindows,
     appState: phone.appState,
     now: Date.now,
     permission: async () => true,

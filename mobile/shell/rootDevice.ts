@@ -1,6 +1,7 @@
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
+import { openWindows } from "../../platform/openWindows";
 import { secureStore } from "../../platform/secureStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { absentPushSession } from "../notifications/push/remotePushSession";
@@ -9,9 +10,7 @@ import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
-
 import { loadAccountPart } from "./accountPart";
-
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
@@ -75,6 +74,9 @@ export const rootDevice: RootDevice = {
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
+  clearAbandonedPreviews: async () =>
+    (await loadAccountPart()).clearAbandonedPreviews(await openWindows.said()),
+  clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
   appState,
   randomUuid,
   log: logLine,
