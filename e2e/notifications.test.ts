@@ -3,39 +3,10 @@ import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, composer, openChat } from "./chatSteps";
+import { shown, tap, untilShown } from "./notificationSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
-
-/** What the browser shows, in the order of its coming. */
-async function shown(page: Page): Promise<string[]> {
-  return page.evaluate(async () => {
-    const worker = await navigator.serviceWorker.getRegistration("/");
-    // The app takes this lock too: listed while it is being shown, a notification may be lost.
-    const list = () => worker?.getNotifications() ?? [];
-    const notifications: Notification[] = await navigator.locks.request("notifications", list);
-    return notifications.map(({ title, body }) => `${title}: ${body}`);
-  });
-}
-
-const untilShown = (page: Page, texts: string[]) =>
-  expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(texts);
-
-/** A press on the notification, as the browser would report it. */
-async function tap(page: Page, text: string): Promise<void> {
-  const [worker] = page.context().serviceWorkers();
-  await worker?.evaluate(async (body) => {
-    const scope = self as unknown as ServiceWorkerGlobalScopeLike;
-    const shown = await scope.registration.getNotifications();
-    const notification = shown.find((one) => one.body === body);
-    scope.dispatchEvent(new scope.NotificationEvent("notificationclick", { notification }));
-  }, text);
-}
-
-interface ServiceWorkerGlobalScopeLike extends EventTarget {
-  readonly registration: ServiceWorkerRegistration;
-  readonly NotificationEvent: new (type: string, init: object) => Event;
-}
 
 /** Somebody with two friends, signed in where notifications are allowed. */
 async function signedIn(trip: string) {
