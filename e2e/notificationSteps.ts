@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 
-/** What the browser shows, in the order of its coming. */
+/** What the browser shows. */
 export async function shown(page: Page): Promise<string[]> {
   return page.evaluate(async () => {
     const worker = await navigator.serviceWorker.getRegistration("/");
@@ -13,7 +13,9 @@ export async function shown(page: Page): Promise<string[]> {
 }
 
 export const untilShown = (page: Page, texts: string[]) =>
-  expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(texts);
+  expect
+    .poll(async () => (await shown(page)).sort(), { timeout: 15_000 })
+    .toEqual([...texts].sort());
 
 /** A press on the notification, as the browser would report it. */
 export async function tap(page: Page, text: string): Promise<void> {

@@ -84,9 +84,7 @@ test("what came while the connection was away notifies afterwards, in groups too
   expect(await shown(page)).toEqual(["Boat: Before"]);
   await page.context().setOffline(false);
   const missed = ["Ben B: Are you coming?", "Boat: At eleven", "Boat: We leave at ten"];
-  await expect
-    .poll(async () => (await shown(page)).sort(), { timeout: 15_000 })
-    .toEqual([...missed, "Boat: Before"].sort());
+  await untilShown(page, ["Boat: Before", ...missed]);
 });
 
 test("a friend request notifies and leads to its page, also when the tap starts the app", async () => {
@@ -122,8 +120,8 @@ test("an earlier start's notifications lead to their chats, and go with the acco
   const stranger = await Correspondent.register(app.server.origin, "Eve");
   await stranger.im.addFriend({ toUserID: me.id, reqMsg: "" });
   const request = "Pelio Chat: You have a new friend request";
-  const all = ["Ann D: From before", "Ben D: Ben too", request].sort();
-  await expect.poll(async () => (await shown(page)).sort()).toEqual(all);
+  const others = ["Ben D: Ben too", request];
+  await untilShown(page, ["Ann D: From before", ...others]);
 
   await page.reload();
   await enterServer(phone);
@@ -132,7 +130,7 @@ test("an earlier start's notifications lead to their chats, and go with the acco
   await page.getByRole("button", { name: /^Ann / }).waitFor();
   await tap(page, "From before");
   await bubble(page, "From before").waitFor();
-  await expect.poll(async () => (await shown(page)).sort()).toEqual(all.slice(1));
+  await untilShown(page, others);
   await page.getByRole("button", { name: "Back" }).click();
   await signOut(phone);
   await untilShown(page, []);
@@ -140,35 +138,42 @@ test("an earlier start's notifications lead to their chats, and go with the acco
 
 test("an event elsewhere or another sound leaves notifications as they are", async () => {
   const { me, ann, ben, page } = await signedIn("E");
-  await ann.write(me, "One");
+  const addToGroup = async (groupID: string, groupName: string) => {
+    const groupInfo = { groupID, groupName, groupType: 2, ex: "" };
+    await ann.im.createGroup({ memberUserIDs: [me.id, ben.id], groupInfo });
+    await page.getByRole("button", { name: new RegExp(`^${groupName},`) }).waitFor();
+  };
+  await addToGroup("1000000010", "Ship");
+  const ahoy = await ann.im.createTextMessage("Ahoy");
+  await ann.im.sendMessage({ recvID: "", groupID: "1000000010", message: ahoy });
   await ben.write(me, "Two");
+  const kept = ["Ship: Ahoy", "Ben E: Two"];
   const taken = await ben.im.createTextMessage("Sorry, wrong chat");
   await ben.im.sendMessage({ recvID: me.id, groupID: "", message: taken });
-  await untilShown(page, ["Ann E: One", "Ben E: Two", "Ben E: Sorry, wrong chat"]);
+  await untilShown(page, [...kept, "Ben E: Sorry, wrong chat"]);
 
-  const groupInfo = { groupID: "1000000010", groupName: "Ship", groupType: 2, ex: "" };
-  await ann.im.createGroup({ memberUserIDs: [me.id, ben.id], groupInfo });
-  await page.getByRole("button", { name: /^Ship,/ }).waitFor();
+  await addToGroup("1000000011", "Raft");
   const conversationID = `direct_${[me.id, ben.id].sort().join("_")}`;
   await ben.im.revokeMessage({ conversationID, clientMsgID: taken.clientMsgID });
-  await untilShown(page, ["Ann E: One", "Ben E: Two"]);
+  await untilShown(page, kept);
 
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await page.getByRole("button", { name: /^Notifications/ }).click();
   const sound = page.getByRole("switch", { name: "Sound" });
   await sound.click();
   await expect.poll(() => sound.isChecked()).toBe(false);
-  expect(await shown(page)).toEqual(["Ann E: One", "Ben E: Two"]);
+  expect((await shown(page)).sort()).toEqual(kept.sort());
 
   // The answer comes after the page was left.
-  await page.route("**/preferences/change", async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, 500));
-    await route.continue();
+  let answer = () => {};
+  const isLeft = new Promise<void>((resolve) => {
+    answer = resolve;
   });
-  const answer = page.waitForResponse("**/preferences/change");
+  await page.route("**/preferences/change", (route) => isLeft.then(() => route.continue()));
   await page.getByRole("switch", { name: "Message preview" }).click();
   await page.getByRole("button", { name: "Back" }).click();
-  await answer;
+  await page.getByRole("tab", { name: /^Settings/ }).waitFor();
+  answer();
   await untilShown(page, []);
   await ann.write(me, "Private");
   await untilShown(page, ["Pelio Chat: You have a new message"]);

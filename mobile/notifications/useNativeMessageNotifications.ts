@@ -8,7 +8,6 @@ import {
   ensureNativeMessageChannel,
   notificationDeliveryAllowed,
 } from "./device/notificationDevice";
-import { systemNotifications } from "./device/systemNotifications";
 import { MessageNotifications } from "./MessageNotifications";
 import type {
   MessageNotificationsDevice,
@@ -18,6 +17,7 @@ import {
   createNotificationWork,
   type NotificationWorkScheduler,
 } from "./messages/notificationWork";
+import { systemNotifications } from "./messages/systemNotifications";
 
 const device: MessageNotificationsDevice = {
   notifications,

@@ -7,7 +7,7 @@ import { uploadNativeMedia } from "./device/uploadNativeMedia";
 /** What the first screen does without: the server's calls, the sign-in form, chat sessions. */
 
 export { clearAbandonedPreviews, clearChatPreviewFiles } from "../chat/media/privateFiles";
-export { clearNotificationsOf } from "../notifications/device/systemNotifications";
+export { clearNotificationsOf } from "../notifications/messages/systemNotifications";
 export { createSession, forgetUnsentTexts, nativeImClient } from "../product/accountDevice";
 export { SignInForm } from "./SignInForm";
 

@@ -1,10 +1,7 @@
 import { notifications } from "../../../platform/notifications";
 import type { NotificationRequest } from "../../../platform/notificationsDoor";
-import {
-  clearAccountNotifications,
-  type SystemNotificationPort,
-} from "../messages/clearNotifications";
-import { isNativeRemoteNotification } from "../messages/relayAuthorization";
+import { clearAccountNotifications, type SystemNotificationPort } from "./clearNotifications";
+import { isNativeRemoteNotification } from "./relayAuthorization";
 
 /** One for the whole app: what an earlier account has left is remembered with it. */
 export const systemNotifications: SystemNotificationPort = {
