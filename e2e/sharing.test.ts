@@ -9,6 +9,7 @@ import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble } from "./chatSteps";
 import { tap, untilShown } from "./notificationSteps";
+import { settled } from "./settled";
 import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
 
 /** What the camera of the phones sees. */
@@ -43,7 +44,7 @@ test("one person shows the own code, another scans it and asks to be friends", a
   await button(ann, "My QR Code").click();
   const code = ann.page.getByRole("img", { name: "My Pelio Chat contact QR code" });
   await code.waitFor();
-  await ann.page.waitForTimeout(500);
+  await settled(() => code.boundingBox());
   const own = await code.screenshot();
   const download = ann.page.waitForEvent("download");
   await button(ann, "Share QR Code").click();
