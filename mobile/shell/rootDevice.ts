@@ -1,6 +1,7 @@
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
+import { whenIdle } from "../../platform/idle";
 import { openWindows } from "../../platform/openWindows";
 import { secureStore } from "../../platform/secureStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
@@ -74,8 +75,11 @@ export const rootDevice: RootDevice = {
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
-  clearAbandonedPreviews: async () =>
-    (await loadAccountPart()).clearAbandonedPreviews(await openWindows.said()),
+  clearAbandonedPreviews: async () => {
+    // The first screen does without that part of the app.
+    await new Promise<void>((resolve) => void whenIdle(resolve));
+    await (await loadAccountPart()).clearAbandonedPreviews(await openWindows.said());
+  },
   clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
   appState,
   randomUuid,
