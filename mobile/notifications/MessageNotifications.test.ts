@@ -219,6 +219,15 @@ describe("what an earlier start of the app has shown", () => {
     expect(phone.shown.size).toBe(0);
   });
 
+  it("goes when the person wants less to be said", async () => {
+    const app = new SignedIn(left(scope.scopeKey));
+    await settled();
+    expect(app.phone.shown.size).toBe(2);
+    app.draw({ preferences: preferences({ preview: false }) });
+    await settled();
+    expect(app.phone.texts).toEqual(["Left: A request"]);
+  });
+
   it("leads to its page, and goes when it is read", async () => {
     const app = new SignedIn(left(scope.scopeKey));
     await settled();

@@ -122,6 +122,7 @@ export class MessageNotifications {
     const scopeKey = scope?.scopeKey;
     const login = [session, scopeKey, generation];
     const { authorization, source, clicksHandledExternally } = input.relay ?? {};
+    const { enabled, preview } = preferences?.notifications ?? {};
     const mutedKey = this.#mutedKey(login)(conversations);
     const frontPage = this.#frontPage(input);
     return [
@@ -154,6 +155,10 @@ export class MessageNotifications {
       { inputs: [...login, messageReceptions], run: () => this.#requests.follow() },
       { inputs: [session, messageReceptions], run: () => this.#followReceptions(input) },
       { inputs: [ownerId], run: () => () => this.#retire(ownerId) },
+      {
+        inputs: [scopeKey, enabled, preview],
+        run: () => (preferences ? () => this.#clearOlder(scopeKey) : undefined),
+      },
       {
         inputs: [
           ...[messages, conversations, phase, preferences, ownerId],
@@ -198,6 +203,16 @@ export class MessageNotifications {
         ),
       )
       .catch(() => this.#input?.onError(CLEANUP_ISSUE));
+  }
+
+  /** Made under other settings, it may say too much, whichever start of the app has shown it. */
+  #clearOlder(scopeKey = ""): void {
+    if (!this.#input?.preferences) return;
+    clearMatchingNativeNotifications(
+      this.#device.system,
+      scopeKey,
+      ({ ownerId }) => ownerId !== this.#lifecycle.ownerId,
+    ).catch(() => this.#input?.onError(CLEANUP_ISSUE));
   }
 
   /** What the person looks at: no window tells of what comes there. */

@@ -57,7 +57,6 @@ export function connectRemoteNotifications(input: RemoteNotificationsInput): Rem
     await input.taps.clearLastTap().catch(() => undefined);
     if (!isOpened) report(NOT_FOLLOWED);
   };
-
   const open = (tap: unknown) => void follow(tap);
 
   const begin = async () => {

@@ -96,12 +96,8 @@ export async function drain(
     await state.options.central.settled();
     for (const entry of await state.store((ledger) => ledger.entries(), signal, CLEANUP_MS)) {
       if (kept && isSameBinding(kept, entry)) continue;
-      if (
-        signal.aborted ||
-        !(await endBinding(state.options.central, entry, signal, state.now()))
-      ) {
-        return false;
-      }
+      if (signal.aborted) return false;
+      if (!(await endBinding(state.options.central, entry, signal, state.now()))) return false;
       await state.store((ledger) => ledger.remove(entry), signal, CLEANUP_MS);
     }
     return state.scope.subscriptionCleanupConfirmed || retryRemoval(state);
