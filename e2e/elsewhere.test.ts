@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
-import { openGroup } from "./groupSteps";
+import { openGroupProfile } from "./groupSteps";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -13,14 +13,14 @@ const app = withApp();
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
 
-async function enterGroup({ name }: Correspondent, group: string) {
+async function openGroup({ name }: Correspondent, group: string) {
   const phone = await app.openPhone();
   const { page } = phone;
   const line = await withSlowLine(page, 100);
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
-  await openGroup(page, group);
+  await openGroupProfile(page, group);
   return { page, line };
 }
 
@@ -68,9 +68,7 @@ test("what happens in another group takes nothing from the screen", async () => 
   for (let line = 1; line <= 55; line += 1) await write(`Line ${line}`);
   await write("Then https://example.org/new");
 
-  const phones = await Promise.all(
-    [ben, cat, dan].map((person) => enterGroup(person, "Boat club")),
-  );
+  const phones = await Promise.all([ben, cat, dan].map((person) => openGroup(person, "Boat club")));
   const [managing, reading, meeting] = phones.map(({ page }) => page) as [Page, Page, Page];
 
   await button(managing, "Manage").click();
@@ -120,7 +118,7 @@ test("whoever was muted for a while writes again as soon as that is over", async
   )) as [Correspondent, Correspondent];
   const groupInfo = { groupID: randomUUID(), groupName: "Choir", groupType: 2, ex: "" };
   const { groupID } = await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
-  const { page } = await enterGroup(ben, "Choir");
+  const { page } = await openGroup(ben, "Choir");
   await button(page, "Back").click();
   await button(page, "Back").click();
   await page.getByRole("tab", { name: /^Chats/ }).click();

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { openGroup } from "./groupSteps";
+import { openGroupProfile } from "./groupSteps";
 import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -26,13 +26,13 @@ async function createGroup(owner: Correspondent, name: string, memberUserIDs: st
 }
 
 /** Somebody's phone, with the profile of the group open. */
-async function enterGroup({ name }: Correspondent, group: string): Promise<Page> {
+async function openGroup({ name }: Correspondent, group: string): Promise<Page> {
   const phone = await app.openPhone();
   const { page } = phone;
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
-  await openGroup(page, group);
+  await openGroupProfile(page, group);
   return page;
 }
 
@@ -47,7 +47,7 @@ test("what managers do with members shows on every phone, and nobody loses what 
   const [ann, ben, cat] = [await join("Ann Lake"), await join("Ben Lake"), await join("Cat Lake")];
   await createGroup(ann, "Boat club", [ben.id, cat.id]);
   const [owner, admin, member] = await Promise.all(
-    [ann, ben, cat].map((person) => enterGroup(person, "Boat club")),
+    [ann, ben, cat].map((person) => openGroup(person, "Boat club")),
   );
   if (!owner || !admin || !member) throw new Error("A phone is missing.");
 
@@ -79,7 +79,7 @@ test("what managers do with members shows on every phone, and nobody loses what 
 test("a group is handed over, left and dismissed, each after a question", async () => {
   const [ann, ben] = [await join("Ann Hill"), await join("Ben Hill")];
   await createGroup(ann, "Hikers", [ben.id]);
-  const [first, second] = [await enterGroup(ann, "Hikers"), await enterGroup(ben, "Hikers")];
+  const [first, second] = [await openGroup(ann, "Hikers"), await openGroup(ben, "Hikers")];
   await button(first, /^Members/).click();
   await button(first, /Ben Hill$/).click();
   await button(first, "Transfer Ownership").click();
@@ -107,7 +107,7 @@ test("a public group is found by strangers", async () => {
   const [ann, ben] = [await join("Ann Sand"), await join("Ben Sand")];
   await createGroup(ann, "Beach chess", []);
   await createGroup(ben, "Own group", []);
-  const [owner, stranger] = [await enterGroup(ann, "Beach"), await enterGroup(ben, "Own")];
+  const [owner, stranger] = [await openGroup(ann, "Beach"), await openGroup(ben, "Own")];
   await button(stranger, "Back").click();
   await button(stranger, "Public groups").click();
   await stranger.getByText("No public groups yet").waitFor();
@@ -122,7 +122,7 @@ test("members can be searched while events pour in, and the rows stay where they
   const ann = await join("Ann Storm");
   const ids = await Promise.all(Array.from({ length: 40 }, (_, at) => register(`Member ${at}`)));
   const { groupID } = await createGroup(ann, "Crowd", ids);
-  const page = await enterGroup(ann, "Crowd");
+  const page = await openGroup(ann, "Crowd");
   await button(page, /^Members/).click();
   await button(page, /Member 4$/).waitFor();
   await page.evaluate(`

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 
 /** From the app as it opens to the profile of a group. */
-export async function openGroup(page: Page, group: string): Promise<void> {
+export async function openGroupProfile(page: Page, group: string): Promise<void> {
   await page.getByRole("tab", { name: /^Contacts/ }).click();
   await page.getByRole("button", { name: "Groups", exact: true }).click();
   await page.getByRole("button", { name: new RegExp(`^.?${group}`) }).click();
