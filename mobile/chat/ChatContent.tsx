@@ -243,7 +243,7 @@ export function ChatContent(props: ChatContentProps) {
                 page={page}
                 viewer={state.viewer}
                 shown={shown}
-                active={media.active}
+                active={active && media.readable}
                 onDelete={(message) => void actions.remove([message])}
                 onForwarded={actions.forwarded}
               />

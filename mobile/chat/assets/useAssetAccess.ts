@@ -58,8 +58,6 @@ export function useAssetAccess({ id, recipient }: ConversationSummary) {
     scope?.scopeKey,
     generation,
     id,
-    groupsRevision,
-    recoveryRevision,
     membership?.createdAtMs ?? null,
     membership?.joinedAtMs ?? null,
   ]);

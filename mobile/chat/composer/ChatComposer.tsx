@@ -43,6 +43,8 @@ export interface ChatComposerProps {
   readonly group: GroupDetails | undefined;
   readonly groupWritable: boolean;
   readonly canSend: boolean;
+  /** Media may be sent here, as soon as there is a connection. */
+  readonly maySendMedia: boolean;
   readonly canSendMedia: boolean;
   /** The person deleted this contact. */
   readonly deletedPeer: boolean;
@@ -70,7 +72,7 @@ const MOST_RECOVERIES = 20;
 
 /** The dock at the foot of a chat. It edits the draft; sending is the page's. */
 export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps) {
-  const { conversation, memory, group, canSend, canSendMedia, events } = props;
+  const { conversation, memory, group, canSend, maySendMedia, canSendMedia, events } = props;
   const { selectionActions, closePickers } = props;
   const { drafts, media } = memory;
   const { recipient } = conversation;
@@ -137,15 +139,18 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     conversation,
     media,
     group,
+    maySend: maySendMedia,
     canSend: canSendMedia,
     panels: latestPanels,
     mode: panels.mediaMode,
     events,
   });
 
+  // What is held up is told of, whatever panel is open.
+  const panel = panels.isEmojiOpen && openPanel !== "draft" ? "emoji" : openPanel;
   return (
     <ComposerPanelFrame
-      panel={isSelecting || !active ? undefined : panels.isEmojiOpen ? "emoji" : openPanel}
+      panel={isSelecting || !active ? undefined : panel}
       active={active}
       immediateClose={isSelecting || !active}
       reduceMotion={reduceMotion}
@@ -208,9 +213,13 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
               {isBlank ? (
                 <HoldVoiceButton
                   width={Math.max(44, rowWidth - 48)}
-                  disabled={
-                    !canSendMedia || mediaDraft !== undefined || panels.mediaMode !== undefined
+                  allowed={
+                    maySendMedia &&
+                    active &&
+                    mediaDraft === undefined &&
+                    panels.mediaMode === undefined
                   }
+                  disabled={!canSendMedia}
                   onRecorded={sendRecording}
                 />
               ) : (

@@ -18,7 +18,9 @@ import { useVoicePlayback } from "./VoicePlaybackProvider";
 export interface HoldVoiceButtonProps {
   /** Of the pill that the button becomes while it records. */
   readonly width: number;
-  /** Nothing may be recorded; what is being recorded is dropped. */
+  /** Otherwise nothing may be recorded, and what is being recorded is dropped. */
+  readonly allowed: boolean;
+  /** No recording begins now. One that runs goes on: it is sent as soon as it can be. */
   readonly disabled: boolean;
   /** The receiver owns the file from then on. */
   readonly onRecorded: (selection: MediaSelection) => void;
@@ -37,7 +39,7 @@ const device = {
 };
 
 /** Records while it is held, sends when it is let go, and throws away when the finger has slid up. */
-export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButtonProps) {
+export function HoldVoiceButton({ width, allowed, onRecorded, ...props }: HoldVoiceButtonProps) {
   const { choose, language, rtl } = useLocale();
   const receive = useLatest(onRecorded);
   const [hold] = useState(() => new HoldToTalk(device, (selection) => receive.current(selection)));
@@ -46,8 +48,8 @@ export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButton
     return hide;
   }, [hold]);
   useEffect(() => {
-    hold.setDisabled(disabled);
-  }, [hold, disabled]);
+    hold.setAllowed(allowed);
+  }, [hold, allowed]);
 
   const state = useStore(hold);
   const { phase, cancelling, failure } = state;
@@ -58,6 +60,7 @@ export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButton
   }, [isStarting, playback]);
 
   const active = isStarting || phase === "recording" || phase === "held";
+  const disabled = !allowed || (props.disabled && !active);
   const hint = choose(...hintOf(state));
   const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
   const at = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.pageY;
