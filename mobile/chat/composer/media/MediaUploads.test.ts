@@ -128,7 +128,7 @@ function openChat() {
       chooseNativeImages: pick,
       chooseNativeMedia: async () => (await pick())[0],
       captureNativeMedia: pick,
-      async selectionBytes({ kind, fileName }) {
+      async selectionContent({ kind, fileName }) {
         if (fileName === DAMAGED) return photo.slice(0, 99);
         return kind === "gif" ? gif : photo;
       },

@@ -27,7 +27,8 @@ export async function sendDraft(
     validateResource(work, resource);
     store.update(clientUploadId, { phase: "sending" });
     const clock = stageClock(work);
-    if (!isRetained && !draft.retained) await mediaCalls(api, resource.kind).retain(mediaId, signal);
+    if (!isRetained && !draft.retained)
+      await mediaCalls(api, resource.kind).retain(mediaId, signal);
     store.update(clientUploadId, { retained: true });
     work.assertCurrent();
     clock("retain");

@@ -10,7 +10,7 @@ import {
   chooseNativeImages,
   chooseNativeMedia,
   disposeSelection,
-  selectionBytes,
+  selectionContent,
 } from "../../media/nativeMedia";
 import { selectBundledSticker } from "../../media/stickers";
 import type { NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
@@ -23,7 +23,7 @@ const device = {
   chooseNativeImages,
   chooseNativeMedia,
   disposeSelection,
-  selectionBytes,
+  selectionContent,
   nativeStickerSelection: selectBundledSticker,
   randomUuid: digest.randomUuid,
   mediaSendTiming,
@@ -57,7 +57,12 @@ export function useMediaUploads(options: MediaUploadsOptions): MediaUploads {
     const held = known.get(store);
     if (held) return held;
     const made: KnownUploads = {
-      uploads: new MediaUploads({ conversation, store, device, current: () => made.latest.current }),
+      uploads: new MediaUploads({
+        conversation,
+        store,
+        device,
+        current: () => made.latest.current,
+      }),
       latest,
     };
     known.set(store, made);
