@@ -25,6 +25,7 @@ import type { ComposerEvents } from "../state/ChatSending";
 import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
 import { AttachmentsButton, LatestButton, SendButton } from "./DockButtons";
+import { fieldHeight } from "./inputHeights";
 import { NativeGroupMentionPicker } from "./MentionPicker";
 import { CameraSheet } from "./media/CameraSheet";
 import { NativeMentionTargets } from "./mentionChips";
@@ -76,7 +77,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const { selectionActions, closePickers } = props;
   const { drafts, media } = memory;
   const { recipient } = conversation;
-  const { session, user, active } = useChatPage();
+  const { session, user, active, preferences } = useChatPage();
   const { reduceMotion } = useReducedEffects();
   const draft = useStore(drafts);
   const mediaDraft = useStore(media, media.getTimelineSnapshot);
@@ -213,6 +214,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
               {isBlank ? (
                 <HoldVoiceButton
                   width={Math.max(44, rowWidth - 48)}
+                  height={fieldHeight(preferences.messageSize)}
                   allowed={
                     maySendMedia &&
                     active &&
