@@ -1,11 +1,11 @@
 import { Mp4OutputFormat } from "mediabunny";
-import type { Locator, Page } from "playwright-core";
+import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { record } from "../server/recordingFixtures";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, composer, openChat } from "./chatSteps";
+import { breakLine, bubble, composer, openChat } from "./chatSteps";
 import { sendFile, sendPicture } from "./mediaMessages";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -28,15 +28,6 @@ beforeAll(async () => {
   await found(others, "Others");
 });
 afterAll(() => Promise.all([ann, ben].map((person) => person?.leave())));
-
-/** For as long as the line is away, which the chat notices. */
-async function breakLine(page: Page): Promise<void> {
-  const waiting = page.getByPlaceholder("Send when connected");
-  await page.context().setOffline(true);
-  await waiting.waitFor();
-  await page.context().setOffline(false);
-  await waiting.waitFor({ state: "detached" });
-}
 
 /** Counts how often what is there now goes or shows something else. */
 async function watch(of: Locator): Promise<() => Promise<number>> {
