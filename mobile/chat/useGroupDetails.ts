@@ -1,76 +1,57 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
 import type { GroupDetails } from "../../core/social/groupRecords";
-import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
-import {
-  readNativeGroupProfile,
-  rememberGroupProfile,
-} from "../../core/social/workflows/profilePreviews";
+import { useMuteClock } from "../groups/useMuteClock";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
+import { useKeptGroup } from "../ui/page/useKeptGroup";
 import type { ChatMemory } from "./state/ChatMemory";
 
 export interface GroupReading {
-  /** Undefined for a chat with one person. */
+  /**
+   * Undefined for a chat with one person. They stay while the group is read again, and while the connection is away:
+   * only a later answer, or word that the account has left, takes their place.
+   */
   readonly details: GroupDetails | undefined;
-  /** The details were read since anything about the group may have changed. */
+  /** Something is known of the group. */
   readonly isCurrent: boolean;
 }
 
 /** The group of a chat. Reads it anew whenever it may have changed. */
 export function useGroupDetails(
-  { session, ready, active, snapshot }: ChatPageValue,
+  value: ChatPageValue,
   conversation: { readonly id: string; readonly recipient: { kind: string; id: string } },
   memory: ChatMemory,
   appActive: boolean,
   onUnreadable: () => void,
 ): GroupReading {
-  const { generation, groupsRevision, recoveryRevision } = snapshot;
-  const { kind, id: groupId } = conversation.recipient;
-  const isGroup = kind === "group";
-  const key = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
-  const { store } = useChatOrganization();
-  const [reading, setReading] = useState<{ details?: GroupDetails | undefined; key?: string }>(
-    () => {
-      const details = isGroup ? nativeProfilePreview(session).groups.get(groupId) : undefined;
-      return details ? { details, key } : {};
+  const { ready, active, snapshot } = value;
+  const { kind, id } = conversation.recipient;
+  const groupId = kind === "group" ? id : undefined;
+  const { details, hasLeft } = useKeptGroup(value, {
+    groupId,
+    isReadable: ready && active && appActive,
+    begun() {
+      const { entryGroup } = memory;
+      memory.entryGroup = undefined;
+      const { generation, groupsRevision, recoveryRevision } = snapshot;
+      const owner = [conversation.id, generation, groupsRevision, recoveryRevision];
+      return entryGroup?.owner === JSON.stringify(owner) ? entryGroup.read : undefined;
     },
-  );
+  });
+  useMuteClock(details?.selfMember?.muteUntilMs);
+
+  const { store } = useChatOrganization();
+  const name = details?.name;
+  useEffect(() => {
+    if (name === undefined) return;
+    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: name }]);
+  }, [store, id, name]);
 
   const tellUnreadable = useEffectEvent(onUnreadable);
-  // The key names all that the group depends on.
+  const isUnreadable = hasLeft || (details !== undefined && !canReadGroupMedia(details));
   useEffect(() => {
-    if (!isGroup) return;
-    if (!ready || !appActive) {
-      // Much may happen to the group until it is read again.
-      setReading(({ details }) => ({ details }));
-      return;
-    }
-    if (!active) return;
-    let isCurrent = true;
-    const { entryGroup } = memory;
-    memory.entryGroup = undefined;
-    const read: Promise<GroupDetails | undefined> =
-      entryGroup?.owner === key ? entryGroup.read : readNativeGroupProfile(session, groupId);
-    const fail = () => {
-      if (!isCurrent) return;
-      tellUnreadable();
-      setReading({});
-    };
-    read.then((details) => {
-      if (!isCurrent) return;
-      setReading(details ? { details, key } : {});
-      if (!details) return;
-      if (!canReadGroupMedia(details)) tellUnreadable();
-      rememberGroupProfile(session, details);
-      store?.rememberTargets([
-        { target: { kind: "group", id: groupId }, originalTitle: details.name },
-      ]);
-    }, fail);
-    return () => {
-      isCurrent = false;
-    };
-  }, [isGroup, groupId, session, memory, ready, active, appActive, key, store]);
-
-  return { details: reading.details, isCurrent: reading.key === key };
+    if (isUnreadable) tellUnreadable();
+  }, [isUnreadable]);
+  return { details, isCurrent: details !== undefined };
 }

@@ -35,12 +35,7 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
   const [chooser, setChooser] = useState<{ presentation: Presentation; login: string }>();
   const leave = useBackAfterShare();
   const isOpen =
-    active &&
-    ready &&
-    details !== undefined &&
-    canReadGroupMembers(details) &&
-    !loading &&
-    !readError;
+    active && ready && details !== undefined && canReadGroupMembers(details) && !readError;
 
   const { instanceId } = instance;
   const { createdAtMs, name } = details ?? {};

@@ -42,7 +42,7 @@ export function useGroupInfoEdit(groupId: string) {
   const { choose } = useLocale();
   const preparation = useGroupPreparation(groupId);
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, loading, readError, operation, management, touch } = workflow;
+  const { details, readError, operation, management, touch } = workflow;
   const newest = useLatest(workflow);
   const draft = workflow.draft.editor;
 
@@ -80,13 +80,7 @@ export function useGroupInfoEdit(groupId: string) {
     !preparation.busy &&
     !isAwaitingReview;
   const isGateOpen =
-    isManager &&
-    active &&
-    ready &&
-    !loading &&
-    !workflow.busy &&
-    !workflow.blocked &&
-    !preparation.busy;
+    isManager && active && ready && !workflow.busy && !workflow.blocked && !preparation.busy;
   const isEditable = isGateOpen && !isAwaitingReview;
   const hasConflict = groupInfoConflicts(draft, details);
   const hasServerChanged =

@@ -128,7 +128,7 @@ function useJoinRule(groupId: string) {
   const { instance, active, ready } = useProduct();
   const { choose } = useLocale();
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, loading, readError, operation, admission, touch } = workflow;
+  const { details, readError, operation, admission, touch } = workflow;
   const { capture } = useAdmissionGuard(`rule:${groupId}`);
   const action = useAction(groupId);
   const newest = useLatest(workflow);
@@ -156,7 +156,7 @@ function useJoinRule(groupId: string) {
   }, [isSettled, edit, touch]);
 
   const canChange =
-    ready && active && details !== undefined && !loading && !readError && canManageGroup(details);
+    ready && active && details !== undefined && !readError && canManageGroup(details);
   const blocked = workflow.blocked || (operationId !== undefined && !isConfirmed);
   const busy = workflow.busy || action.busy;
   const enabled =
@@ -171,7 +171,6 @@ function useJoinRule(groupId: string) {
     details?.joinRule !== undefined &&
     !busy &&
     !blocked &&
-    !loading &&
     !isSettled &&
     details.joinRule !== edit.base;
   const canSave = enabled && !hasConflict && edit?.value !== undefined && edit.value !== edit.base;

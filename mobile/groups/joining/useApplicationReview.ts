@@ -44,13 +44,13 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
   const prompt = usePrompt();
   const action = useAction();
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, loading, readError, operation, admission, touch } = workflow;
+  const { details, readError, operation, admission, touch } = workflow;
   const { capture } = useAdmissionGuard(JSON.stringify(["review", groupId, applicantUserId]));
   const known = nativeGroupApplicationSnapshots(admission);
   const draft = admission.get(groupId);
 
   const isOwn = applicantUserId === user.openImUserId;
-  const isReadable = ready && active && details !== undefined && !loading && !readError;
+  const isReadable = ready && active && details !== undefined && !readError;
   const isManager = details !== undefined && !readError && canManageGroup(details);
   const canReview = isReadable && isManager;
 

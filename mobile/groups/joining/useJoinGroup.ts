@@ -51,8 +51,7 @@ export function useJoinGroup(groupId: string) {
   const expected = expectedGeneration(groupId, operation, joinOperationId, admission.invitation);
   const hasChanged =
     details !== undefined && expected !== undefined && details.createdAtMs !== expected;
-  const isReadable =
-    active && ready && details !== undefined && !workflow.loading && !workflow.readError;
+  const isReadable = active && ready && details !== undefined && !workflow.readError;
   const waits = details !== undefined && isWaiting(details, own.value);
   const isBoundElsewhere =
     joinOperationId !== undefined &&

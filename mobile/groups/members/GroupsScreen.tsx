@@ -62,7 +62,6 @@ export function GroupsScreen() {
             item={item}
             divider={index > 0}
             avatarEnabled={active && (item.status === "active" || item.status === "muted")}
-            disabled={page.disabled}
             onOpen={open}
             titleFor={titleFor}
           />
@@ -77,9 +76,7 @@ export function GroupsScreen() {
             <RowsPlaceholder />
           )
         }
-        ListFooterComponent={
-          <More cursor={page.cursor} busy={page.busy || page.outdated} onPress={page.more} />
-        }
+        ListFooterComponent={<More cursor={page.cursor} busy={page.growing} onPress={page.more} />}
       />
     </View>
   );

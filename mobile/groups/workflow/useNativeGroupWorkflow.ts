@@ -15,7 +15,11 @@ import { type NativeGroupDrafts, useGroupWorkflowStore } from "./NativeGroupWork
 
 /** One group, as a screen sees it and acts on it. */
 export interface NativeGroupWorkflowHandle extends NativeGroupDrafts {
+  /** They stay while the group is read again. */
   readonly details: GroupDetails | undefined;
+  /** Nothing has come of the group since. */
+  readonly isCurrent: boolean;
+  /** The group is being read for the first time. */
   readonly loading: boolean;
   readonly readError: string;
   readonly refresh: () => Promise<GroupDetails | undefined>;
@@ -87,7 +91,8 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
     read.failure?.readFor === identity ? errorText(read.failure.cause, language) : "";
   return {
     details: read.details,
-    loading: isReadable && (read.loading || (read.readFor !== identity && readError === "")),
+    isCurrent: read.readFor === identity,
+    loading: isReadable && read.details === undefined && readError === "",
     readError,
     refresh,
     management: store.management,
