@@ -74,7 +74,7 @@ async function read<Content extends { readonly byteLength: number }>(
   const limit = LIMITS[kind];
   if (byteLength === 0) throw refused("文件为空，请重新选择。");
   if (!Number.isSafeInteger(byteLength) || byteLength < 1 || byteLength > limit) {
-    throw refused(`文件大小须在 ${limit / MIB} MiB 以内。`);
+    throw new CoreError("INVALID_MESSAGE", `文件大小须在 ${limit / MIB} MiB 以内。`);
   }
   // One that can't be read any more has been moved or deleted.
   const content = await open(uri).catch(() => undefined);
