@@ -2,6 +2,7 @@ import { Mp4OutputFormat } from "mediabunny";
 import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import type { OpenImMessage } from "../core/openim/library/records";
 import { record } from "../server/recordingFixtures";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -54,7 +55,11 @@ it("what is looked at and listened to goes on while other groups change and the 
   await sendPicture(ben, rowers, jpeg);
   const bytes = await record(new Mp4OutputFormat(), 9, { sound: "aac" });
   const voice = { kind: "voice", contentType: "audio/mp4", fileName: "voice.m4a", bytes } as const;
+  const arrival = new Promise<OpenImMessage | undefined>((resolve) => {
+    ann.im.on("OnRecvNewMessages", ([message]) => resolve(message));
+  });
   await sendFile(ben, rowers, voice);
+  const { clientMsgID = "" } = (await arrival) ?? {};
 
   const phone = await app.openPhone();
   const { page } = phone;
@@ -79,6 +84,22 @@ it("what is looked at and listened to goes on while other groups change and the 
     await breakLine(page);
     await page.getByText(/^0:07 \//).waitFor();
     await page.getByRole("button", { name: "Pause voice" }).waitFor({ state: "detached" });
+
+    // A recording that is taken back is silent at once.
+    await page.getByRole("button", { name: "Play voice" }).last().click();
+    await page.getByText(/^0:01 \//).waitFor();
+    const player = await page.evaluateHandle(() => {
+      const state = { isPaused: false };
+      const { pause } = HTMLMediaElement.prototype;
+      HTMLMediaElement.prototype.pause = function () {
+        state.isPaused = true;
+        pause.call(this);
+      };
+      return state;
+    });
+    await ben.im.revokeMessage({ conversationID: `group_${rowers.groupId}`, clientMsgID });
+    const isPaused = () => player.evaluate((state) => state.isPaused);
+    await expect.poll(isPaused, { timeout: 3000 }).toBe(true);
 
     await picture.click();
     const viewer = page.getByRole("dialog");

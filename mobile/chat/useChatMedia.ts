@@ -1,11 +1,11 @@
 import { useEffect, useMemo } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { MediaMembership } from "./media/previewFile";
 import { MediaPreviewGrants, sharedMediaPreviewGrants } from "./media/view/MediaPreviewGrants";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";
-import type { GroupReading } from "./useGroupDetails";
 
 export interface ChatMediaAccess {
   /** The person may read the media of this chat, as far as is known. */
@@ -25,16 +25,16 @@ export function useChatMedia(
   page: ChatPage,
   { active, snapshot, session }: ChatPageValue,
   { appActive }: ChatState,
-  { details }: GroupReading,
+  group: GroupDetails | undefined,
 ): ChatMediaAccess {
   const { conversation, memory } = page;
   const { scope, generation, messageDeletionRevision } = snapshot;
   const isGroup = conversation.recipient.kind === "group";
-  const readable = !isGroup || (details !== undefined && canReadGroupMedia(details));
+  const readable = !isGroup || (group !== undefined && canReadGroupMedia(group));
   const authorized = appActive && readable;
 
-  const createdAtMs = details?.createdAtMs ?? null;
-  const joinedAtMs = details?.selfMember?.joinedAtMs ?? null;
+  const createdAtMs = group?.createdAtMs ?? null;
+  const joinedAtMs = group?.selfMember?.joinedAtMs ?? null;
   const accountKey = JSON.stringify([scope?.scopeKey, generation]);
   const ownerKey = JSON.stringify([
     scope?.scopeKey,
