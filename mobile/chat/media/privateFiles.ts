@@ -13,7 +13,7 @@ const device = { ...digest, download: downloadPrivateToCache };
 
 const previews = createPreviewCaches({ ...device, cache: mediaCache });
 
-export const { chatPreviewFiles } = previews;
+export const { chatPreviewFiles, clearAbandonedPreviews } = previews;
 
 /** Deletes all media that an account has left on the device. */
 export async function clearChatPreviewFiles(scopeKey: string): Promise<void> {
