@@ -3,6 +3,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { bubble, openChat, send } from "./chatSteps";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -14,7 +15,7 @@ const button = (page: Page, name: string | RegExp) =>
 async function openGroup({ name }: Correspondent, group: string) {
   const phone = await app.openPhone();
   const { page } = phone;
-  const line = await withSlowLine(page, 100);
+  const line = await withSlowLine(page, 300);
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
@@ -111,4 +112,28 @@ test("what happens in another group takes nothing from the screen", async () => 
   expect(await button(meeting, "Request Sent").count()).toBe(1);
   expect(await faults()).toEqual(["disabled"]);
   await Promise.all(people.map((person) => person.leave()));
+});
+
+test("whoever was muted for a while writes again as soon as that is over", async () => {
+  const [ann, ben] = (await Promise.all(
+    ["Ann Field", "Ben Field"].map((name) => Correspondent.register(app.server.origin, name)),
+  )) as [Correspondent, Correspondent];
+  const groupInfo = { groupID: randomUUID(), groupName: "Choir", groupType: 2, ex: "" };
+  const { groupID } = await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
+  const { page } = await openGroup(ben, "Choir");
+  await button(page, "Back").click();
+  await button(page, "Back").click();
+  await page.getByRole("tab", { name: /^Chats/ }).click();
+  await openChat(page, "Choir");
+
+  const mutedSeconds = 5;
+  await ann.im.changeGroupMemberMute({ groupID, userID: ben.id, mutedSeconds });
+  const end = Date.now() + mutedSeconds * 1000;
+  const notice = page.getByText("You cannot send messages in this group right now.");
+  await notice.waitFor();
+  await notice.waitFor({ state: "hidden" });
+  expect(Date.now() - end).toBeLessThan(1000);
+  await send(page, "Here I am");
+  await bubble(page, "Here I am").waitFor();
+  await Promise.all([ann, ben].map((person) => person.leave()));
 });

@@ -36,7 +36,7 @@ test("a burst of changes leads to one reading at once and one at the end", async
 
 test("what is known stays until a newer answer comes, whatever fails or comes late", async () => {
   const { reading } = answering("fails", 900, 100);
-  await reading.refresh();
+  await expect(reading.refresh()).resolves.toBeUndefined();
   expect(reading.getSnapshot()).toMatchObject({ value: 0, failure: { cause: expect.any(Error) } });
 
   const late = reading.refresh();
@@ -45,7 +45,7 @@ test("what is known stays until a newer answer comes, whatever fails or comes la
   await expect(fast).resolves.toBe(3);
   expect(reading.getSnapshot()).toMatchObject({ value: 3, busy: true, failure: undefined });
   await vi.advanceTimersByTimeAsync(500);
-  await expect(late).resolves.toBeUndefined();
+  await expect(late).resolves.toBe(3);
   expect(reading.getSnapshot()).toMatchObject({ value: 3, busy: false });
 });
 

@@ -28,10 +28,11 @@ export class KeptReading<Value> {
   #shown = 0;
   #running = 0;
   #pause: ReturnType<typeof setTimeout> | undefined;
-  /** The newest revision that was heard of, and the one that the value was read for. */
+  /** The newest revision that was heard of, the one that was last asked for, and the one that the value is of. */
   #revision: string | undefined;
+  #askedFor: string | undefined;
   #readFor: string | undefined;
-  #isDue = false;
+  #isResting = true;
 
   constructor(read: Read<Value>, first?: Value) {
     this.#read = read;
@@ -41,26 +42,32 @@ export class KeptReading<Value> {
   }
 
   /**
-   * Reads unless the value is of this revision already. Revisions that follow each other closely lead to one reading,
-   * and one more at the end.
+   * Reads what has another revision than before. Revisions that follow each other closely lead to one reading, and one
+   * more at the end. What has failed is tried again after a rest.
    */
   renew(revision: string): void {
+    if (this.#isResting && this.getSnapshot().failure) this.#askedFor = undefined;
+    this.#isResting = false;
     this.#revision = revision;
-    this.#isDue = revision !== this.#readFor;
     this.#readIfDue();
   }
 
   /** Nothing more is read by itself; an answer that is on its way still counts. */
   rest(): void {
-    this.#isDue = false;
+    this.#isResting = true;
   }
 
-  /** Reads at once. Resolves with the value, unless the reading failed or a newer one was faster. */
+  /** Whether the value was read for this revision. */
+  isOf(revision: string): boolean {
+    return revision === this.#readFor;
+  }
+
+  /** Reads at once. Resolves with the newest value; undefined when it could not be read. */
   async refresh(read = this.#read): Promise<Value | undefined> {
     this.#begun += 1;
     const turn = this.#begun;
     const revision = this.#revision;
-    this.#isDue = false;
+    this.#askedFor = revision;
     this.#running += 1;
     clearTimeout(this.#pause);
     this.#pause = setTimeout(() => {
@@ -70,22 +77,20 @@ export class KeptReading<Value> {
     this.#change({ busy: true, failure: undefined });
     try {
       const value = await read(() => this.getSnapshot().value);
-      if (turn < this.#shown) return undefined;
-      this.#shown = turn;
-      this.#readFor = revision;
-      this.#change({ value });
-      return value;
-    } catch (cause) {
-      if (turn === this.#begun) {
-        this.#readFor = undefined;
-        this.#change({ failure: { cause } });
+      if (turn > this.#shown) {
+        this.#shown = turn;
+        this.#readFor = revision;
+        this.#change({ value });
       }
-      return undefined;
+    } catch (cause) {
+      if (turn === this.#begun) this.#change({ failure: { cause } });
+      if (turn > this.#shown) return undefined;
     } finally {
       this.#running -= 1;
       this.#change({ busy: this.#running > 0 });
       this.#readIfDue();
     }
+    return this.getSnapshot().value;
   }
 
   /** For what is known without reading all anew. */
@@ -95,7 +100,8 @@ export class KeptReading<Value> {
   }
 
   #readIfDue(): void {
-    if (this.#isDue && this.#running === 0 && this.#pause === undefined) void this.refresh();
+    const isDue = !this.#isResting && this.#revision !== this.#askedFor;
+    if (isDue && this.#running === 0 && this.#pause === undefined) void this.refresh();
   }
 
   #change(change: Partial<Kept<Value>>): void {

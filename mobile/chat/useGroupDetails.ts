@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
 import type { GroupDetails } from "../../core/social/groupRecords";
-import { useMuteClock } from "../groups/useMuteClock";
+import { useMuteClock } from "../groups/workflow/useMuteClock";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
-import { useKeptGroup } from "../ui/page/useKeptGroup";
+import { useMemberGroup } from "../ui/page/useKeptGroup";
 import type { ChatMemory } from "./state/ChatMemory";
 
 /**
@@ -21,7 +21,7 @@ export function useGroupDetails(
   const { ready, active, snapshot } = value;
   const { kind, id } = conversation.recipient;
   const groupId = kind === "group" ? id : undefined;
-  const { details, hasLeft } = useKeptGroup(value, {
+  const { details, hasLeft } = useMemberGroup(value, {
     groupId,
     isReadable: ready && active && appActive,
     begun() {
@@ -35,11 +35,11 @@ export function useGroupDetails(
   useMuteClock(details?.selfMember?.muteUntilMs);
 
   const { store } = useChatOrganization();
-  const name = details?.name;
+  // Also when the name is the same: every event has the store forget the names of groups.
   useEffect(() => {
-    if (name === undefined) return;
-    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: name }]);
-  }, [store, id, name]);
+    if (!details) return;
+    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: details.name }]);
+  }, [store, id, details]);
 
   const tellUnreadable = useEffectEvent(onUnreadable);
   const isUnreadable = hasLeft || (details !== undefined && !canReadGroupMedia(details));

@@ -4,7 +4,7 @@ import { canReadGroupMedia } from "../../../core/social/groupPermissions";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
-import { useKeptGroup } from "../../ui/page/useKeptGroup";
+import { useMemberGroup } from "../../ui/page/useKeptGroup";
 import { MediaPreviewGrants, sharedMediaPreviewGrants } from "../media/view/MediaPreviewGrants";
 
 /** Whether what a chat holds may be read: a group's by its members, a direct chat's by both. */
@@ -14,7 +14,7 @@ export function useAssetAccess({ id, recipient }: ConversationSummary) {
   const { scope, generation } = product.snapshot;
   const { language } = useLocale();
   const isGroup = recipient.kind === "group";
-  const group = useKeptGroup(product, {
+  const group = useMemberGroup(product, {
     groupId: isGroup ? recipient.id : undefined,
     isReadable: ready && active,
   });
@@ -43,6 +43,6 @@ export function useAssetAccess({ id, recipient }: ConversationSummary) {
     ownerKey,
     busy: group.busy,
     readError: group.failure && errorText(group.failure.cause, language),
-    checkPermission: () => group.refresh(),
+    checkPermission: () => group.reading.refresh(),
   };
 }

@@ -237,6 +237,8 @@ function SwitchRow({ setting, details, workflow, preparation }: SwitchRowProps) 
         />
       }
       disabled={!isOpen || isSaving}
+      // The switch says it all; the row only gives a finger more room.
+      accessible={false}
       onPress={() => change(!isOn)}
     />
   );

@@ -130,7 +130,11 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
         ListHeaderComponent={
           <>
             {page.isOutdated ? (
-              <Feedback inlineNotice={choose("申请可能已有更新。", "Requests may have changed.")} />
+              <Feedback
+                inlineNotice={choose("申请可能已有更新。", "Requests may have changed.")}
+                busy={page.busy}
+                onRetry={authorized ? retry : undefined}
+              />
             ) : null}
             {review ? (
               <Row

@@ -17,7 +17,7 @@ import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
-import { refreshSettled, runSettled } from "../runSettled";
+import { runOperation } from "../runOperation";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
@@ -195,7 +195,7 @@ function useJoinRule(groupId: string) {
     const { value, base, groupCreatedAtMs } = edit;
     void action.run(
       async () => {
-        const fresh = await refreshSettled(newest, check);
+        const fresh = await newest.current.refresh();
         if (!fresh || !check()) return false;
         const isUnchanged =
           canManageGroup(fresh) &&
@@ -213,7 +213,7 @@ function useJoinRule(groupId: string) {
         touch();
         const input = { groupId, groupCreatedAtMs, clientOperationId, joinRule: value };
         const label = choose("更改入群方式", "Change Join Rule");
-        const outcome = await runSettled(newest, check, { kind: "update-info", input }, label);
+        const outcome = await runOperation(newest, { kind: "update-info", input }, label);
         if (outcome === "refused" && edit.submittedOperationId === clientOperationId) {
           // Nothing was sent.
           edit.submittedOperationId = undefined;

@@ -52,7 +52,6 @@ export function GroupsScreen() {
         back={back}
         right={<HeaderButton title="新建" onPress={() => push({ kind: "create-group" })} />}
       />
-      <WaysIn />
       <Feedback readError={page.error} onRetry={page.refresh} busy={page.busy} />
       <FlashList
         data={page.items}
@@ -68,7 +67,12 @@ export function GroupsScreen() {
         )}
         refreshControl={<PullToRefresh onRefresh={page.refresh} disabled={!ready || !active} />}
         contentContainerStyle={s.listContent}
-        ListHeaderComponent={<OpenExits scope={scope} />}
+        ListHeaderComponent={
+          <>
+            <WaysIn />
+            <OpenExits scope={scope} />
+          </>
+        }
         ListEmptyComponent={
           page.loaded ? (
             <Empty icon="group" title="尚未加入群组" detail="点击新建，邀请当前服务器的好友。" />

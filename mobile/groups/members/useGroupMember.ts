@@ -5,7 +5,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { nativeGroupMemberPresence, sameNativeGroupMember } from "../memberPresence";
 import { useGroupPages } from "../useGroupPages";
 import { useGroupPreparation } from "../useGroupPreparation";
-import { useMuteClock } from "../useMuteClock";
+import { useMuteClock } from "../workflow/useMuteClock";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 
 export type GroupMemberView = ReturnType<typeof useGroupMember>;

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useLocale } from "../../i18n/LocaleContext";
 import { errorText } from "../page/texts";
 import { useKeptReading } from "../page/useKeptReading";
@@ -27,35 +28,47 @@ export function useKeptPages<Item, Cursor = string>({
     revision,
     read: (known) => readAsFar(load, keyOf, () => known()?.count ?? 1),
   });
-  // A reading of its own: a list that is read anew again and again can be read further all the same.
-  const next = useKeptReading<boolean>({
-    key: list,
-    revision: undefined,
-    read: async () => {
-      const cursor = reading.getSnapshot().value?.cursor;
-      if (cursor === undefined) return false;
+  const [growth, setGrowth] = useState<Growth>();
+  const { isBusy: growing = false, failure: growthFailure } =
+    growth?.reading === reading ? growth : {};
+
+  const refresh = async () => {
+    setGrowth(undefined);
+    return isReadable ? reading.refresh(() => readAsFar(load, keyOf, () => 1)) : undefined;
+  };
+  // Beside the readings that events lead to: a list that is read anew again and again can be read further.
+  const more = async () => {
+    if (!isReadable || growing || value?.cursor === undefined) return;
+    const { cursor } = value;
+    setGrowth({ reading, isBusy: true });
+    try {
       const page = await load(cursor);
       reading.amend((now) => (now.cursor === cursor ? withNextPage(now, page, keyOf) : now));
-      return true;
-    },
-  });
-
-  const failed = failure ?? next.failure;
-  const refresh = async () =>
-    isReadable ? reading.refresh(() => readAsFar(load, keyOf, () => 1)) : undefined;
-  const more = async () => (isReadable && !next.busy ? next.reading.refresh() : undefined);
+      setGrowth(undefined);
+    } catch (cause) {
+      setGrowth({ reading, isBusy: false, failure: { cause } });
+    }
+  };
+  const failed = failure ?? growthFailure;
   return {
     items: value?.items ?? NOTHING,
     cursor: value?.cursor,
     loaded: value !== undefined,
     busy,
     /** The next page is on its way. */
-    growing: next.busy,
-    error: isReadable && failed ? errorText(failed.cause, language) : "",
+    growing,
+    error: failed ? errorText(failed.cause, language) : "",
     refresh,
-    retry: async () => (failure || !next.failure ? refresh() : more()),
+    retry: () => (growthFailure && !failure ? more() : refresh()),
     more,
   };
+}
+
+interface Growth {
+  /** Of the list that grows. */
+  readonly reading: object;
+  readonly isBusy: boolean;
+  readonly failure?: { readonly cause: unknown };
 }
 
 const NOTHING: readonly never[] = [];

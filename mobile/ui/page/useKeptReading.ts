@@ -27,5 +27,14 @@ export function useKeptReading<Value>(options: KeptReadingOptions<Value>) {
     reading.renew(revision);
     return () => reading.rest();
   }, [reading, revision]);
-  return { ...useStore(reading), reading };
+  const { value, failure, busy } = useStore(reading);
+  const isReadable = revision !== undefined;
+  return {
+    value,
+    /** Nothing has come since that may have changed it. */
+    isCurrent: isReadable && reading.isOf(revision),
+    failure: isReadable ? failure : undefined,
+    busy,
+    reading,
+  };
 }

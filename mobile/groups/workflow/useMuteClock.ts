@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
-import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
-import { useLatest } from "../ui/page/useLatest";
+import { PERMANENT_GROUP_MUTE_END_MS } from "../../../core/social/groupMembers";
+import { useLatest } from "../../ui/page/useLatest";
 
 const MARGIN_MS = 10;
 const MAX_TIMER_MS = 2_147_483_647;
