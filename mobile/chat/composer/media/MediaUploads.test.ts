@@ -228,6 +228,9 @@ it("leaves a message that the messaging service holds to that message's own retr
   await sendAll(chat);
   expect(chat.store.getSnapshot()).toBeUndefined();
   expect(chat.messages).toMatchObject([{ status: "failed" }]);
+  // The panel has nothing to say about it.
+  expect(chat.current.close).toHaveBeenCalledOnce();
+  expect(chat.uploads.runs.getSnapshot().failure).toBeUndefined();
 });
 
 it("starts over under another name when the server waited too long", async () => {
