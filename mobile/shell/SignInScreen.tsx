@@ -47,7 +47,7 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
       >
         <SignInIntro selected={selected} />
         <SignInBody root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
-        <ClientPrivacyLink />
+        <ClientPrivacyLink serverOrigin={selected?.api.serverOrigin} />
         <RootFeedback state={state} />
       </ScrollView>
     </View>
