@@ -7,7 +7,7 @@ import type { Correspondent } from "./Correspondent";
 
 export async function sendPicture(
   from: Correspondent,
-  to: Correspondent,
+  to: Pick<Correspondent, "id">,
   jpeg: Buffer,
   { retained = true } = {},
 ): Promise<string> {
@@ -33,7 +33,7 @@ export interface SentFile {
 
 export async function sendFile(
   from: Correspondent,
-  to: Correspondent,
+  to: Pick<Correspondent, "id">,
   { bytes, ...file }: SentFile,
 ): Promise<string> {
   const { mediaId } = await from.api.preparePrivateAttachment({
@@ -50,7 +50,7 @@ export async function sendFile(
 
 async function sendReference(
   { im }: Correspondent,
-  to: Correspondent,
+  to: Pick<Correspondent, "id">,
   reference: unknown,
   extension: string,
 ): Promise<OpenImMessage> {

@@ -1,0 +1,84 @@
+import { existsSync, readFileSync } from "node:fs";
+import sharp from "sharp";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { buildAndroidScript } from "../scripts/androidBuild";
+import { Correspondent } from "./Correspondent";
+import { sendFile, sendPicture } from "./mediaMessages";
+import { TestPhone } from "./phone/TestPhone";
+import { PASSWORD } from "./steps";
+import { TestServer } from "./TestServer";
+
+const BUILD_MS = 300_000;
+
+let server: TestServer;
+let phone: TestPhone;
+
+beforeAll(async () => {
+  const script = readFileSync(await buildAndroidScript(), "utf8");
+  server = await TestServer.start();
+  phone = await TestPhone.start(script);
+}, BUILD_MS);
+
+afterAll(async () => {
+  await phone?.end();
+  await server?.close();
+});
+
+const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
+
+test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
+  await phone.type("Server Address", server.origin);
+  await phone.press("Allow local HTTP (test environment)");
+  await phone.press("Continue");
+  await phone.press("Create an account on this server");
+  await phone.type("Username", "ann_lee");
+  await phone.type("Display name", "Ann Lee");
+  await phone.type("Password", PASSWORD);
+  await phone.press("Register and sign in");
+  await sees("No Chats");
+
+  const ben = await Correspondent.register(server.origin, "Ben Ode");
+  const ann = { id: (await ben.api.findUser("ann_lee")).openImUserId };
+  await ben.im.addFriend({ toUserID: ann.id, reqMsg: "" });
+  await phone.press("Contacts");
+  await phone.press(/^Friend Requests/);
+  await phone.press("Accept");
+  await sees("Accepted");
+  await phone.press("Back");
+  await phone.press(/^Chats/);
+
+  await phone.press(/^Ben Ode/);
+  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await phone.type("Message", "Hello from a phone");
+  await phone.press("Send Message");
+  expect(JSON.stringify(await received)).toContain("Hello from a phone");
+
+  const picture = await sharp({
+    create: { width: 60, height: 40, channels: 3, background: "#a52" },
+  })
+    .jpeg()
+    .toBuffer();
+  await sendPicture(ben, ann, picture);
+  await phone.press("Photo");
+  await phone.press("Save to device");
+  await expect
+    .poll(() => [...phone.saved.values()].map(({ length }) => length > 0))
+    .toEqual([true]);
+
+  const bytes = Buffer.from("The plan");
+  await sendFile(ben, ann, {
+    kind: "file",
+    contentType: "application/octet-stream",
+    fileName: "plan.txt",
+    bytes,
+  });
+  await phone.press("plan.txt");
+  await phone.press("Export File");
+  await expect.poll(() => phone.shared).toHaveLength(1);
+  await phone.leaveFor();
+  expect(phone.shared.map((path) => existsSync(path) && readFileSync(path, "utf8"))).toEqual([
+    "The plan",
+  ]);
+
+  expect(phone.faults).toEqual([]);
+});
