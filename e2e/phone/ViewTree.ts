@@ -102,19 +102,16 @@ export class ViewTree {
   /** The last view that takes one of these events and has the name: its label, or all that is written in it. */
   #named(name: string | RegExp, ...events: string[]): PhoneView {
     const views = [...this.#shown()].filter((view) => events.some((it) => listensTo(view, it)));
-    const names = views.map((view) =>
-      String(view.props["accessibilityLabel"] ?? this.#textOf(view)),
-    );
-    const index = names.findLastIndex((it) =>
-      name instanceof RegExp ? name.test(it) : it === name,
-    );
-    const view = views[index];
-    if (view) return view;
+    const isWanted = (it: string) => (typeof name === "string" ? it === name : name.test(it));
+    const found = views.findLast((view) => isWanted(this.#nameOf(view)));
+    if (found) return found;
+    const names = views.map((view) => this.#nameOf(view));
     throw new Error(`Nothing is called ${name}, only ${JSON.stringify(names)}`);
   }
 
-  #textOf(view: PhoneView): string {
-    return [...this.#shown([view])].map(({ props }) => props["text"] ?? "").join("");
+  #nameOf(view: PhoneView): string {
+    const texts = () => [...this.#shown([view])].map(({ props }) => props["text"] ?? "");
+    return String(view.props["accessibilityLabel"] ?? texts().join(""));
   }
 
   #tell(view: PhoneView, type: string, event: object = {}): void {

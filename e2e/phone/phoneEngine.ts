@@ -1,11 +1,12 @@
 import vm from "node:vm";
 
 type Lent = (...given: unknown[]) => unknown;
+type Lend = (call: Lent) => Lent;
 
 /** Runs scripts with what the engine of a phone offers, and with nothing of Node. */
 export class PhoneEngine {
   readonly globals: Record<string, unknown>;
-  readonly #lend: (call: Lent) => Lent;
+  readonly #lend: Lend;
 
   constructor() {
     const quiet = () => undefined;
@@ -32,7 +33,7 @@ export class PhoneEngine {
     this.globals["global"] = this.globals;
     vm.createContext(this.globals);
     this.run(REMOVE_WHAT_PHONES_LACK);
-    this.#lend = this.run(LEND) as typeof this.#lend;
+    this.#lend = this.run(LEND) as Lend;
   }
 
   run(source: string, name = "phone"): unknown {
