@@ -9,9 +9,10 @@ export class PhoneEngine {
   readonly #lend: Lend;
 
   constructor() {
-    const quiet = () => undefined;
+    const methods = ["assert", "debug", "error", "info", "log", "warn"];
     this.globals = {
-      console: { log: quiet, info: quiet, warn: quiet, error: quiet, debug: quiet },
+      // React Native hears of errors by itself.
+      console: Object.fromEntries(methods.map((name) => [name, () => undefined])),
       setTimeout: (...given: Parameters<typeof setTimeout>) => Number(setTimeout(...given)),
       setInterval: (...given: Parameters<typeof setTimeout>) => Number(setInterval(...given)),
       clearTimeout,
