@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import sharp from "sharp";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { buildAndroidScript } from "../scripts/androidBuild";
 import { Correspondent } from "./Correspondent";
 import { sendFile, sendPicture } from "./mediaMessages";
@@ -9,24 +9,18 @@ import { PASSWORD } from "./steps";
 import { TestServer } from "./TestServer";
 
 const BUILD_MS = 300_000;
-
-let server: TestServer;
-let phone: TestPhone;
-
+let script: string;
 beforeAll(async () => {
-  const script = readFileSync(await buildAndroidScript(), "utf8");
-  server = await TestServer.start();
-  phone = await TestPhone.start(script);
+  script = readFileSync(await buildAndroidScript(), "utf8");
 }, BUILD_MS);
 
-afterAll(async () => {
-  await phone?.end();
-  await server?.close();
-});
-
-const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
-
 test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
+  const server = await TestServer.start();
+  onTestFinished(() => server.close());
+  const phone = await TestPhone.start(script);
+  onTestFinished(() => phone.end());
+  const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
+
   await phone.type("Server Address", server.origin);
   await phone.press("Allow local HTTP (test environment)");
   await phone.press("Continue");
@@ -53,32 +47,26 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   await phone.press("Send Message");
   expect(JSON.stringify(await received)).toContain("Hello from a phone");
 
-  const picture = await sharp({
-    create: { width: 60, height: 40, channels: 3, background: "#a52" },
-  })
-    .jpeg()
-    .toBuffer();
-  await sendPicture(ben, ann, picture);
+  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
+  await sendPicture(ben, ann, await sharp({ create: colour }).jpeg().toBuffer());
   await phone.press("Photo");
   await phone.press("Save to device");
-  await expect
-    .poll(() => [...phone.saved.values()].map(({ length }) => length > 0))
-    .toEqual([true]);
+  await sees("Saved to device.");
+  expect([...phone.saved.values()].map(({ length }) => length > 0)).toEqual([true]);
+  await phone.press("Back");
 
+  const contentType = "application/octet-stream";
   const bytes = Buffer.from("The plan");
-  await sendFile(ben, ann, {
-    kind: "file",
-    contentType: "application/octet-stream",
-    fileName: "plan.txt",
-    bytes,
-  });
+  await sendFile(ben, ann, { kind: "file", contentType, fileName: "plan.txt", bytes });
   await phone.press("plan.txt");
   await phone.press("Export File");
   await expect.poll(() => phone.shared).toHaveLength(1);
-  await phone.leaveFor();
-  expect(phone.shared.map((path) => existsSync(path) && readFileSync(path, "utf8"))).toEqual([
-    "The plan",
-  ]);
 
+  await phone.leaveFor();
+  await ben.write(ann, "Are you back?");
+  await sees("Are you back?");
+  // The other app may take its time.
+  const [copy = ""] = phone.shared;
+  expect(existsSync(copy) && readFileSync(copy, "utf8")).toBe("The plan");
   expect(phone.faults).toEqual([]);
 });

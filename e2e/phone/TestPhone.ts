@@ -103,7 +103,7 @@ export class TestPhone {
       __turboModuleProxy: (name: string) =>
         react[name] &&
         new Proxy(this.#engine.lend(react[name]), {
-          get: (module, name) => Reflect.get(module, name) ?? nothing,
+          get: (module, member) => Reflect.get(module, member) ?? nothing,
         }),
     });
     installAnimations(this.#engine);

@@ -15,6 +15,9 @@ export interface PhoneView {
 const listensTo = ({ handle }: PhoneView, event: string) =>
   handle.stateNode?.canonical?.currentProps[event] !== undefined;
 
+const isDisabled = ({ props }: PhoneView) =>
+  (props["accessibilityState"] as { disabled?: boolean } | undefined)?.disabled === true;
+
 const clone = (view: PhoneView, children: PhoneView[] = [], props: PhoneView["props"] = {}) => ({
   ...view,
   props: { ...view.props, ...props },
@@ -101,7 +104,9 @@ export class ViewTree {
 
   /** The last view that takes one of these events and has the name: its label, or all that is written in it. */
   #named(name: string | RegExp, ...events: string[]): PhoneView {
-    const views = [...this.#shown()].filter((view) => events.some((it) => listensTo(view, it)));
+    const views = [...this.#shown()].filter(
+      (view) => !isDisabled(view) && events.some((event) => listensTo(view, event)),
+    );
     const isWanted = (it: string) => (typeof name === "string" ? it === name : name.test(it));
     const found = views.findLast((view) => isWanted(this.#nameOf(view)));
     if (found) return found;

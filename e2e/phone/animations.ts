@@ -7,11 +7,12 @@ import type { PhoneEngine } from "./phoneEngine";
 export function installAnimations(engine: PhoneEngine): void {
   engine.run(`{
     // What would go to that thread is wrapped, layer by layer.
-    const plain = (given) =>
-      given?.__serializableRef ? given.plain
-      : Array.isArray(given) ? given.map(plain)
-      : typeof given === "object" && given ? Object.fromEntries(Object.entries(given).map(([name, value]) => [name, plain(value)]))
-      : given;
+    const plain = (given) => {
+      if (given?.__serializableRef) return given.plain;
+      if (Array.isArray(given)) return given.map(plain);
+      if (typeof given !== "object" || given === null) return given;
+      return Object.fromEntries(Object.entries(given).map(([name, value]) => [name, plain(value)]));
+    };
     const wrap = (given) => ({ __serializableRef: true, plain: plain(given) });
     const thread = {
       createShareable: (_runtime, initial) => initial,

@@ -52,7 +52,7 @@ export function reactModules(
     NativeMicrotasksCxx: { queueMicrotask },
     NativePerformanceCxx: { now: () => performance.now() },
     NativeReactNativeFeatureFlagsCxx: {},
-    Networking: networking(emit),
+    Networking: {},
     PlatformConstants: {
       getConstants: () => ({
         reactNativeVersion: { major: 0, minor: 86, patch: 3 },
@@ -68,31 +68,6 @@ export function reactModules(
     StatusBarManager: { getConstants: () => ({ HEIGHT: 24 }) },
     WebSocketModule: webSockets(emit),
     WorkletsModule: {},
-  };
-}
-
-/** What `XMLHttpRequest` calls. */
-function networking(emit: Emit) {
-  const tell = (event: string, ...values: unknown[]) => emit(event, values);
-  return {
-    async sendRequest(
-      method: string,
-      url: string,
-      id: number,
-      headers: [string, string][],
-      { base64 = "" }: { base64?: string },
-    ) {
-      const body = Buffer.from(base64, "base64");
-      try {
-        const answer = await fetch(url, { method, headers, ...(body.length > 0 && { body }) });
-        const given = Object.fromEntries(answer.headers);
-        tell("didReceiveNetworkResponse", id, answer.status, given, answer.url);
-        tell("didReceiveNetworkData", id, await answer.text());
-        tell("didCompleteNetworkResponse", id, null, false);
-      } catch (failure) {
-        tell("didCompleteNetworkResponse", id, String(failure), false);
-      }
-    },
   };
 }
 
