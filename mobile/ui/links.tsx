@@ -21,7 +21,7 @@ export interface ClientPrivacyLinkProps {
   /** A row of the settings in place of a plain link. */
   readonly settings?: boolean;
   /** The chosen server, once there is one. */
-  readonly serverOrigin: string | undefined;
+  readonly serverOrigin?: string | undefined;
 }
 
 export function ClientPrivacyLink({ settings = false, serverOrigin }: ClientPrivacyLinkProps) {

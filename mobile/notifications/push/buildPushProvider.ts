@@ -21,7 +21,10 @@ export function createBuildPushProvider(
   ) {
     return given;
   }
-  if (buildSettings.notificationRelayProvider !== "native" || !pushTokens) return undefined;
+  if (buildSettings.notificationRelayProvider !== "native") {
+    throw new Error("The package hands in no push provider for this build.");
+  }
+  if (!pushTokens) return undefined;
   const port = createAndroidPushPort(pushTokens, prepareNativeMessageChannels);
   return createSystemRemotePushProvider({ platform: "android", appId, environment }, port);
 }

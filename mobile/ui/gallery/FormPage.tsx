@@ -39,7 +39,7 @@ export function FormPage() {
           <Action title="取消" secondary onPress={nothing} />
           <Action title="删除" danger onPress={nothing} />
           <Action title="退出登录" danger secondary onPress={nothing} />
-          <ClientPrivacyLink serverOrigin={undefined} />
+          <ClientPrivacyLink />
         </View>
         <Feedback readError="连接失败" onRetry={nothing} />
         <Empty title="暂无聊天" detail="连接失败" />

@@ -53,7 +53,7 @@ export function RowPage() {
             title="不可用的开关"
             trailing={<PreferenceSwitch disabled accessibilityLabel="不可用的开关" />}
           />
-          <ClientPrivacyLink settings serverOrigin={undefined} />
+          <ClientPrivacyLink settings />
         </Section>
         <Section title="语言">
           <Row title="跟随系统" selected onPress={nothing} />
