@@ -7,24 +7,17 @@ import type { ChatPageValue } from "../ui/page/contracts";
 import { useMemberGroup } from "../ui/page/useKeptGroup";
 import type { ChatMemory } from "./state/ChatMemory";
 
-export interface GroupReading {
-  /**
-   * Undefined for a chat with one person. They stay while the group is read again, and while the connection is away:
-   * only a later answer, or word that the account has left, takes their place.
-   */
-  readonly details: GroupDetails | undefined;
-  /** Something is known of the group. */
-  readonly isCurrent: boolean;
-}
-
-/** The group of a chat. Reads it anew whenever it may have changed. */
+/**
+ * The group of a chat, undefined for a chat with one person. It stays while it is read again, and while the connection
+ * is away: only a later answer, or word that the account has left, takes its place.
+ */
 export function useGroupDetails(
   value: ChatPageValue,
   conversation: { readonly id: string; readonly recipient: { kind: string; id: string } },
   memory: ChatMemory,
   appActive: boolean,
   onUnreadable: () => void,
-): GroupReading {
+): GroupDetails | undefined {
   const { ready, active, snapshot } = value;
   const { kind, id } = conversation.recipient;
   const groupId = kind === "group" ? id : undefined;
@@ -53,5 +46,5 @@ export function useGroupDetails(
   useEffect(() => {
     if (isUnreadable) tellUnreadable();
   }, [isUnreadable]);
-  return { details, isCurrent: details !== undefined };
+  return details;
 }
