@@ -9,6 +9,8 @@ export interface SendingRules {
   readonly deletedPeer: boolean;
   readonly groupWritable: boolean;
   readonly canSend: boolean;
+  /** Media may be sent here, as soon as there is a connection. */
+  readonly maySendMedia: boolean;
   readonly canSendMedia: boolean;
 }
 
@@ -21,9 +23,13 @@ export function sendingRules(
   const isGroup = kind === "group";
   const deletedPeer = !isGroup && deletedFriends.has(id);
   const groupWritable = !isGroup || (group !== undefined && canSendGroupText(group));
-  // The rights in a group that is not known yet are looked at before the text goes out.
-  const canSend = ready && !deletedPeer && (groupWritable || group === undefined);
-  const canSendMedia =
-    canSend && groupWritable && active && (!isGroup || supportsGroupMedia(instance));
-  return { deletedPeer, groupWritable, canSend, canSendMedia };
+  const maySendMedia = groupWritable && !deletedPeer && (!isGroup || supportsGroupMedia(instance));
+  return {
+    deletedPeer,
+    groupWritable,
+    // The rights in a group that is not known yet are looked at before the text goes out.
+    canSend: ready && !deletedPeer && (groupWritable || group === undefined),
+    maySendMedia,
+    canSendMedia: ready && active && maySendMedia,
+  };
 }
