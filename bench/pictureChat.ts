@@ -26,7 +26,7 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
   );
   const start = Date.now() - DAY_MS;
   const put = (seq: number, contentType: number, element: unknown) =>
-    hub.store.put("message", chat, "", {
+    hub.store.messages.put(chat, {
       clientMsgID: randomUUID(),
       sendID: peer,
       senderNickname: "Peer 1",
@@ -66,7 +66,7 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
       description: "",
     });
   }
-  const view = { isPinned: false, recvMsgOpt: 0, readSeq: messages, minSeq: 0, deleted: [] };
+  const view = { isPinned: false, recvMsgOpt: 0, readSeq: messages, minSeq: 0 };
   hub.store.put("view", OWNER, chat, view);
   hub.save();
   hub.close();

@@ -6,8 +6,9 @@ import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
 import { type Blobs, openBlobs } from "./store/Blobs";
+import { openStore } from "./store/openStore";
 import type { AccountRow, Stored, Tables } from "./store/records";
-import { Store } from "./store/Store";
+import type { Store } from "./store/Store";
 
 export interface HubOptions {
   /** Where everything is kept; without it the server forgets all at its end. */
@@ -27,6 +28,8 @@ export class Hub {
   readonly now: () => number;
   readonly dataDir: string | undefined;
   isClosed = false;
+  /** Answers that wait for the changes of this turn of the event loop to be saved. */
+  #waiting: { tell(): void; refuse(error: unknown): void }[] = [];
 
   constructor({ dataDir, name = "Pelio Chat", now = Date.now }: HubOptions = {}) {
     this.dataDir = dataDir;
@@ -34,7 +37,7 @@ export class Hub {
     this.passwordTries = new PasswordTries(now);
     // A request that waits in the middle of its work leaves nothing unsaved behind: whatever fails
     // meanwhile would take it back.
-    this.store = new Store(dataDir, () => process.nextTick(() => this.saveIfPossible()));
+    this.store = openStore(dataDir, () => process.nextTick(() => this.saveIfPossible()));
     this.blobs = openBlobs(dataDir);
     try {
       this.signer = new Signer(dataDir);
@@ -71,13 +74,50 @@ export class Hub {
 
   /** Puts what has changed into the file, then tells everyone concerned; or else takes it back. */
   save(): void {
+    const waiting = this.#waiting;
+    this.#waiting = [];
     try {
       this.store.save();
     } catch (error) {
       this.connections.forget();
+      for (const { refuse } of waiting) refuse(error);
       throw error;
     }
-    this.connections.deliver(this.store.order);
+    const deliver = this.connections.take(this.store.order);
+    for (const { tell } of [...waiting, { tell: deliver }]) {
+      try {
+        tell();
+      } catch (error) {
+        // What can't be told to one is still told to the others.
+        console.error(error);
+      }
+    }
+  }
+
+  /**
+   * Makes one change, and answers once it is saved: with all others of this turn of the event loop, since
+   * each alone would take the disk as long as all together. Only one that fails by itself is taken back.
+   */
+  change<Value>(
+    run: () => Value,
+    answer: (value: Value) => void,
+    refuse: (error: unknown) => void,
+  ) {
+    this.store.keep();
+    try {
+      const value = run();
+      this.store.keep();
+      const deliver = this.connections.take(this.store.order);
+      const tell = () => {
+        deliver();
+        answer(value);
+      };
+      this.#waiting.push({ tell, refuse });
+    } catch (error) {
+      this.takeBack();
+      this.#waiting.push({ tell: () => refuse(error), refuse });
+    }
+    if (!this.store.isUnsaved) this.save();
   }
 
   /** For a request that fails half way: nothing of it is kept or told. */

@@ -9,7 +9,7 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { hashPassword, isPassword } from "../secrets";
 import type { AccountRow, SessionRow } from "../store/records";
-import { accountByName, assertNameFree, createAccount, findAccount, userRecord } from "./accounts";
+import { accountByName, assertNameFree, createAccount, userRecord } from "./accounts";
 import { isPasswordOf } from "./passwords";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
 import { accessToken, imToken, openSession, revokeSession } from "./sessions";
@@ -45,7 +45,7 @@ export const authRoutes: Route[] = [
 
 async function register(hub: Hub, input: z.infer<typeof registration>): Promise<AccountRow> {
   const requestId = "requestId" in input ? input.requestId.toLowerCase() : undefined;
-  const earlier = () => findAccount(hub, (account) => account.requestId === requestId);
+  const earlier = () => hub.tables.account.marked(`request ${requestId}`)[0];
   if (requestId && earlier()) return repeated(earlier(), input);
   const password = await hashPassword(input.password);
   // The same request may have come twice and gone ahead during the wait.

@@ -4,7 +4,7 @@ import { SerialQueue } from "../../lib/serialQueue";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { sha256 } from "../secrets";
-import { changeAccount, findAccount, userRecord } from "./accounts";
+import { changeAccount, userRecord } from "./accounts";
 import { squareJpeg, UnreadableMedia } from "./renditions";
 import { type AccountRequest, accountRoute, type HomeRequest, type Route, readBody } from "./route";
 
@@ -89,7 +89,7 @@ async function readAvatar(
 
 /** Two people may have the same picture. */
 async function removeIfUnused(hub: Hub, version: string): Promise<void> {
-  if (findAccount(hub, ({ avatarVersion }) => avatarVersion === version)) return;
+  if (hub.tables.account.marked(`avatar ${version}`).length > 0) return;
   // One that stays behind goes at the next start.
   await hub.blobs.remove(version + BLOB_ENDING).catch(console.error);
 }

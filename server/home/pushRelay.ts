@@ -15,9 +15,10 @@ import {
   notificationSlotInput,
 } from "../../core/notifications/notificationSlot";
 import { HomeError } from "../failures";
-import { ownPlace, visibility } from "../im/conversations";
+import { ownPlace, visibleMessages } from "../im/conversations";
 import { managedApplications } from "../im/groupApplications";
 import { sha256 } from "../secrets";
+import { within } from "../store/Messages";
 import type { RelayBindingRow, Stored } from "../store/records";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
@@ -146,14 +147,12 @@ function locate(
     relayEventId(hub.shownInstanceId, binding, place, id) === eventId;
 
   for (const [conversationId, view] of hub.tables.view.of(own)) {
-    const isVisible = visibility(hub, own, ownPlace(hub, own, conversationId));
-    const rows = hub.store.messages.rows(conversationId).slice(-NEWEST);
+    const sight = visibleMessages(hub, own, ownPlace(hub, own, conversationId));
+    const lowest = hub.store.messages.chat(conversationId).maxSeq - NEWEST;
+    const firstSeq = Math.max(lowest + 1, unread ? view.readSeq + 1 : 0);
+    const rows = [...hub.store.messages.seen(within(sight, { firstSeq }))];
     const message = rows.find(
-      (row) =>
-        row.sendID !== own &&
-        isVisible(row) &&
-        (!unread || row.seq > view.readSeq) &&
-        isNamed(conversationId, row.clientMsgID),
+      (row) => row.sendID !== own && isNamed(conversationId, row.clientMsgID),
     );
     if (message) return { conversationId, clientMsgId: message.clientMsgID };
   }

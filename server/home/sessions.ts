@@ -44,11 +44,10 @@ export function openSession(
 }
 
 export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
-  const sessions: Stored<SessionRow>[] = [];
-  for (const [, , session] of hub.tables.session.entries()) {
-    if (session.userID === userID && session.expiresAt > hub.now()) sessions.push(session);
-  }
-  return sessions.sort((a, b) => b.order - a.order);
+  return hub.tables.session
+    .marked(userID)
+    .filter(({ expiresAt }) => expiresAt > hub.now())
+    .sort((a, b) => b.order - a.order);
 }
 
 /** The device is told, and its connections end. */

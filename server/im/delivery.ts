@@ -18,20 +18,20 @@ export interface NewMessage {
 
 /** Adds a message to a conversation and tells everyone who has a part in it. */
 export function addMessage(hub: Hub, place: Place, message: NewMessage): MessageRow {
-  const earlier = hub.store.messages.rows(place.id);
+  const { maxSeq, lastTime } = hub.store.messages.chat(place.id);
   // Time never runs backwards inside a conversation, whatever the clock does.
-  const sendTime = Math.max(hub.now(), earlier.at(-1)?.sendTime ?? 0);
+  const sendTime = Math.max(hub.now(), lastTime);
   const row: MessageRow = {
     clientMsgID: message.clientMsgID ?? randomUUID(),
     sendID: message.sendID,
     senderNickname: nickname(hub, place, message.sendID),
     sendTime,
     createTime: message.createTime ?? sendTime,
-    seq: earlier.length + 1,
+    seq: maxSeq + 1,
     contentType: message.contentType,
     element: message.element,
   };
-  hub.store.put("message", place.id, "", row);
+  hub.store.messages.put(place.id, row);
   const everyone = participants(hub, place);
   hub.connections.tell(
     everyone,

@@ -16,7 +16,7 @@ import { type CallTable, text } from "./callTable";
 import { directPlace, groupPlace, type Place, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
-import { assertManager } from "./groupMembers";
+import { assertManager, changeMember } from "./groupMembers";
 import { messageRecord } from "./messageRecords";
 
 /** Clients take 500,000 characters of base64; an edit may still add to this. */
@@ -77,7 +77,7 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         throw badArgument("Message is too long");
       }
       assertMaySend(hub, caller.userID, place);
-      if (isMentionOfAll(element)) assertMayMentionAll(hub, caller.userID, place);
+      if (groupID && isMentionOfAll(element)) noteMentionOfAll(hub, caller.userID, groupID);
       const row = addMessage(hub, place, {
         sendID: caller.userID,
         contentType: sent.contentType,
@@ -164,15 +164,10 @@ function isMentionOfAll(element: unknown): boolean {
 }
 
 /** Owner and admins can mention everyone, each once a minute. */
-function assertMayMentionAll(hub: Hub, own: string, place: Place): void {
-  if (place.sessionType === SessionType.Group) assertManager(hub, place.groupID, own);
-  const rows = hub.store.messages.rows(place.id);
-  const since = hub.now() - MENTION_ALL_PAUSE_MS;
-  for (let index = rows.length - 1; index >= 0; index -= 1) {
-    const row = rows[index];
-    if (!row || row.sendTime <= since) return;
-    if (row.sendID === own && isMentionOfAll(row.element)) {
-      throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
-    }
+function noteMentionOfAll(hub: Hub, own: string, groupID: string): void {
+  const { mentionedAllAt = 0 } = assertManager(hub, groupID, own);
+  if (mentionedAllAt > hub.now() - MENTION_ALL_PAUSE_MS) {
+    throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
   }
+  changeMember(hub, groupID, own, { mentionedAllAt: hub.now() });
 }

@@ -1,12 +1,13 @@
 import { z } from "zod";
 import type { OpenImEvent } from "../../core/openim/library/events";
 import { OpenImErrorCode } from "../../core/openim/library/values";
-import type {
-  OpenImClientFrame,
-  OpenImConnectionHandlers,
-  OpenImRemoteCallName,
-  OpenImServerFrame,
-  OpenImTransport,
+import {
+  OPENIM_CHANGES,
+  type OpenImClientFrame,
+  type OpenImConnectionHandlers,
+  type OpenImRemoteCallName,
+  type OpenImServerFrame,
+  type OpenImTransport,
 } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
 import { HomeError, ServiceError } from "../failures";
@@ -102,11 +103,12 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     while (told < hub.store.order) {
       const reached = hub.store.order;
       for (const events of missedEvents(hub, own.userID, told)) {
-        link.send({ type: "events", events });
+        if (events.length > 0) link.send({ type: "events", events });
         const drained = link.drained?.();
         if (!drained && performance.now() - turnBegan < TURN_MS) continue;
         await (drained ?? new Promise(soon));
         if (connection !== own) return;
+        hub.saveIfPossible();
         turnBegan = performance.now();
       }
       told = reached;
@@ -132,15 +134,14 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       reply({ type: "failure", id, code: Number(change.code), message: change.message ?? "" });
       return;
     }
-    try {
-      const caller = { userID: from.userID, operationID, connection: from };
-      const value = runCall(hub, caller, name, argument, id);
-      hub.save();
-      reply({ type: "result", id, value });
-    } catch (error) {
-      hub.takeBack();
-      reply({ type: "failure", id, ...failure(error) });
-    }
+    const caller = { userID: from.userID, operationID, connection: from };
+    // Whoever only reads is told what is saved, and is not refused for what others could not save.
+    if (!OPENIM_CHANGES.has(name)) hub.saveIfPossible();
+    hub.change(
+      () => runCall(hub, caller, name, argument, id),
+      (value) => reply({ type: "result", id, value }),
+      (error) => reply({ type: "failure", id, ...failure(error) }),
+    );
   }
 
   async function handle(frame: OpenImClientFrame): Promise<void> {

@@ -5,7 +5,7 @@ import { setImmediate as turn } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { seededRandom } from "../../lib/seededRandom";
 import type { MessageRow } from "./records";
-import { Store } from "./Store";
+import type { Store } from "./Store";
 
 const disk = vi.hoisted(() => ({ isFull: false }));
 vi.mock("node:fs", async (original) => {
@@ -50,9 +50,8 @@ function changeAnything(store: Store, random: (below: number) => number, step: n
   const changes = [
     () => store.put("friend", pick("xyz"), pick("xyz"), { remark: `${step}`, createTime: step }),
     () => store.drop("friend", pick("xyz"), pick("xyz")),
-    () => store.put("message", chat, "", message(store.messages.maxSeq(chat) + 1, pick("xy"))),
-    () =>
-      store.put("message", chat, "", message(random(store.messages.maxSeq(chat) || 1) + 1, "x")),
+    () => store.messages.put(chat, message(store.messages.maxSeq(chat) + 1, pick("xy"))),
+    () => store.messages.put(chat, message(random(store.messages.maxSeq(chat) || 1) + 1, "x")),
     () => store.markRead(chat, pick("xy"), step),
   ];
   changes[random(changes.length)]?.();
@@ -60,7 +59,7 @@ function changeAnything(store: Store, random: (below: number) => number, step: n
 
 test("a restart finds what was saved, also when the file was written anew meanwhile", async () => {
   const random = seededRandom(7);
-  let store = new Store(dataDir);
+  let store = openStore(dataDir);
   for (let step = 0; step < 1500; step += 1) {
     changeAnything(store, random, step);
     if (random(3) > 0) store.save();
@@ -72,7 +71,7 @@ test("a restart finds what was saved, also when the file was written anew meanwh
     if (random(60) > 0) continue;
     store.close();
     const expected = everything(store);
-    store = new Store(dataDir);
+    store = openStore(dataDir);
     expect(everything(store)).toEqual(expected);
   }
   store.close();
@@ -81,7 +80,7 @@ test("a restart finds what was saved, also when the file was written anew meanwh
 
 test("on a full disk nothing is half done, and nothing comes later", () => {
   const random = seededRandom(3);
-  const store = new Store(dataDir);
+  const store = openStore(dataDir);
   // Rows that were dropped and came back stand last.
   const state = (of = store) => ({ ...everything(of), rows: everything(of).rows.sort() });
   for (let step = 0; step < 400; step += 1) {
@@ -97,14 +96,14 @@ test("on a full disk nothing is half done, and nothing comes later", () => {
   }
   const last = state();
   store.close();
-  const again = new Store(dataDir);
+  const again = openStore(dataDir);
   expect(state(again)).toEqual(last);
   again.close();
 });
 
 test("a second server on the same folder is refused; one that is gone holds nothing", async () => {
-  const first = new Store(dataDir);
-  expect(() => new Store(dataDir)).toThrow(`Process ${process.pid} serves the data in ${dataDir}`);
+  const first = openStore(dataDir);
+  expect(() => openStore(dataDir)).toThrow(`Process ${process.pid} serves the data in ${dataDir}`);
   const [own = ""] = (await readdir(dataDir)).filter((name) => name.endsWith(".lock"));
   first.close();
   expect(await readdir(dataDir)).toEqual([DATA]);
@@ -114,13 +113,13 @@ test("a second server on the same folder is refused; one that is gone holds noth
   const parent = await readFile(`/proc/${process.ppid}/stat`, "utf8").catch(() => undefined);
   await writeFile(join(dataDir, `server.${process.ppid}.1.lock`), "");
   await writeFile(join(dataDir, `server.${pid}.${Number(start) + 1}.lock`), "");
-  if (parent) new Store(dataDir).close();
+  if (parent) openStore(dataDir).close();
   expect(await readdir(dataDir)).toEqual([DATA]);
 });
 
 test("a damaged line is named; without it everything else is there", async () => {
   const path = join(dataDir, DATA);
-  const store = new Store(dataDir);
+  const store = openStore(dataDir);
   for (const seq of [1, 2, 3]) {
     store.put("message", "a", "", message(seq, "x"));
     store.save();
@@ -128,17 +127,17 @@ test("a damaged line is named; without it everything else is there", async () =>
   store.close();
   const lines = (await readFile(path, "utf8")).split("\n");
   await writeFile(path, lines.with(1, lines[1]?.replace('"c"', "") ?? "").join("\n"));
-  expect(() => new Store(dataDir)).toThrow(`Line 2 of ${path} is damaged`);
+  expect(() => openStore(dataDir)).toThrow(`Line 2 of ${path} is damaged`);
 
   await writeFile(path, lines.toSpliced(1, 1).join("\n"));
-  const rest = new Store(dataDir);
+  const rest = openStore(dataDir);
   expect(rest.messages.rows("a").map(({ clientMsgID }) => clientMsgID)).toEqual(["1", "", "3"]);
   expect(rest.markRead("a", "y", 9).map(({ seq }) => seq)).toEqual([1, 3]);
   rest.close();
 });
 
 test("the file of earlier versions is taken over, and what is outdated goes", async () => {
-  const first = new Store(dataDir);
+  const first = openStore(dataDir);
   const icon = "x".repeat(60_000);
   const folders = Array.from({ length: 10 }, (_, id) => ({
     id: `${id}`,
@@ -156,7 +155,7 @@ test("the file of earlier versions is taken over, and what is outdated goes", as
   expect((await readFile(join(dataDir, DATA))).length).toBeLessThan(3_000_000);
 
   await rename(join(dataDir, DATA), join(dataDir, "server.log"));
-  const store = new Store(dataDir);
+  const store = openStore(dataDir);
   expect(store.tables.organization.get("ann")?.revision).toBe(10);
   store.close();
   expect(await readdir(dataDir)).toEqual([DATA]);

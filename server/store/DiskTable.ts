@@ -1,0 +1,95 @@
+import type { Database, Statement, Value } from "./Database";
+import type { Stored } from "./records";
+
+const PAGE = 100;
+
+type Entry<Row> = [first: string, second: string, row: Stored<Row>];
+interface Found {
+  rowid: number;
+  first: string;
+  second: string;
+  position: number;
+  row: string;
+}
+
+/** Rows in the file, found by a first and a second key, and by one field of theirs. */
+export class DiskTable<Row> {
+  readonly #database: Database;
+  readonly #get: Statement;
+  readonly #put: Statement;
+  readonly #drop: Statement;
+  readonly #all: Statement;
+  readonly #equal: Statement;
+  readonly #lower: Statement;
+
+  constructor(database: Database, name: string, field?: keyof Row & string) {
+    const table = `"${name}"`;
+    const value = field ? `json_extract(row, '$.${field}')` : "NULL";
+    database.create(`
+      CREATE TABLE IF NOT EXISTS ${table} (
+        first TEXT NOT NULL, second TEXT NOT NULL, position INTEGER NOT NULL, row TEXT NOT NULL,
+        UNIQUE (first, second)
+      );
+      ${field ? `CREATE INDEX IF NOT EXISTS "${name} by ${field}" ON ${table} (${value});` : ""}
+    `);
+    const select = `SELECT rowid, * FROM ${table} WHERE`;
+    this.#database = database;
+    this.#get = database.prepare(`${select} first = ? AND second = ?`);
+    // A row that is replaced keeps its place among the others.
+    this.#put = database.prepare(
+      `INSERT INTO ${table} (first, second, position, row) VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET position = excluded.position, row = excluded.row`,
+    );
+    this.#drop = database.prepare(`DELETE FROM ${table} WHERE first = ? AND second = ?`);
+    this.#all = database.prepare(`${select} rowid > ? ORDER BY rowid LIMIT ${PAGE}`);
+    this.#equal = database.prepare(
+      `${select} rowid > ? AND ${value} = ? ORDER BY rowid LIMIT ${PAGE}`,
+    );
+    this.#lower = database.prepare(`${select} ${value} < ? ORDER BY ${value} LIMIT ${PAGE}`);
+  }
+
+  get(first: string, second = ""): Stored<Row> | undefined {
+    const found = this.#get.get(first, second) as Found | undefined;
+    return found && this.#entry(found)[2];
+  }
+
+  /** All rows, in the order of their first writing. */
+  entries(): Iterable<Entry<Row>> {
+    return this.#read(this.#all);
+  }
+
+  /** Those whose field has this value. */
+  having(value: Value): Iterable<Entry<Row>> {
+    return this.#read(this.#equal, value);
+  }
+
+  /** Some of those whose field is lower, the lowest first. */
+  below(value: number): Entry<Row>[] {
+    return (this.#lower.all(value) as Found[]).map((found) => this.#entry(found));
+  }
+
+  /** Returns the row as it will be read. `undo` takes back what is done with it in memory. */
+  put(first: string, second: string, row: Row, undo?: () => void): Stored<Row> {
+    const position = this.#database.order + 1;
+    const text = JSON.stringify(row);
+    this.#database.write(this.#put, [first, second, position, text], undo);
+    return { ...(JSON.parse(text) as Row), order: position };
+  }
+
+  drop(first: string, second: string, undo?: () => void): void {
+    this.#database.write(this.#drop, [first, second], undo);
+  }
+
+  *#read(statement: Statement, ...values: Value[]): Iterable<Entry<Row>> {
+    for (let last = 0; ; ) {
+      const page = statement.all(last, ...values) as Found[];
+      for (const found of page) yield this.#entry(found);
+      if (page.length < PAGE) return;
+      last = page.at(-1)?.rowid ?? last;
+    }
+  }
+
+  #entry({ first, second, position, row }: Found): Entry<Row> {
+    return [first, second, { ...(JSON.parse(row) as Row), order: position }];
+  }
+}

@@ -1,0 +1,351 @@
+import type { Database, Value } from "./Database";
+import type { MessageRow, Stored, ViewRow } from "./records";
+
+/** Read at a time: long enough to be quick, short enough for other people to get their turn. */
+const SLICE = 100;
+
+/** What is known of a conversation without reading its messages. */
+export interface Chat {
+  readonly id: number;
+  /** The newest message. Sequences have no gaps, unless a damaged file has lost messages. */
+  maxSeq: number;
+  lastTime: number;
+  /** The position at the last change of any of its messages. */
+  lastOrder: number;
+  readonly unread: WeakMap<ViewRow, UnreadCount>;
+}
+
+export interface UnreadCount {
+  through: number;
+  count: number;
+}
+
+/** Which messages of a conversation an account may see; those that it deleted for itself are left out. */
+export interface Sight extends Partial<Range> {
+  readonly conversationID: string;
+  readonly account?: string;
+  readonly sinceMs?: number;
+  /** What was changed after this position is not shown. */
+  readonly lastOrder?: number;
+}
+
+/** What an account sees of a part of the conversation. */
+export function within(sight: Sight, { firstSeq = 0, lastSeq = Infinity }: Partial<Range>): Sight {
+  return {
+    ...sight,
+    firstSeq: Math.max(firstSeq, sight.firstSeq ?? 0),
+    lastSeq: Math.min(lastSeq, sight.lastSeq ?? Number.MAX_SAFE_INTEGER),
+  };
+}
+
+/** Messages that were read at once. */
+export interface Reading extends Range {
+  at: number;
+}
+
+/** Sequences, both ends included. */
+export interface Range {
+  firstSeq: number;
+  lastSeq: number;
+}
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
+  CREATE TABLE IF NOT EXISTS message (
+    chat INTEGER NOT NULL, seq INTEGER NOT NULL, client TEXT NOT NULL,
+    sender TEXT NOT NULL, nickname TEXT NOT NULL, type INTEGER NOT NULL,
+    sent INTEGER NOT NULL, created INTEGER NOT NULL,
+    -- The positions at which it came and was last changed.
+    born INTEGER NOT NULL, changed INTEGER NOT NULL,
+    edit TEXT, element TEXT NOT NULL,
+    PRIMARY KEY (chat, seq), UNIQUE (chat, client)
+  );
+  CREATE INDEX IF NOT EXISTS "message by birth" ON message (chat, born);
+  CREATE INDEX IF NOT EXISTS "message by change" ON message (chat, changed) WHERE changed > born;
+  -- Somebody has read all that another one wrote, through a sequence.
+  CREATE TABLE IF NOT EXISTS reading (
+    chat INTEGER NOT NULL, writer TEXT NOT NULL, position INTEGER NOT NULL,
+    through INTEGER NOT NULL, at INTEGER NOT NULL,
+    PRIMARY KEY (chat, writer, position)
+  ) WITHOUT ROWID;
+  CREATE UNIQUE INDEX IF NOT EXISTS "reading by sequence" ON reading (chat, writer, through);
+  -- Messages that an account deleted for itself.
+  CREATE TABLE IF NOT EXISTS hidden (
+    chat INTEGER NOT NULL, account TEXT NOT NULL, seq INTEGER NOT NULL, position INTEGER NOT NULL,
+    PRIMARY KEY (chat, account, seq)
+  ) WITHOUT ROWID;
+`;
+
+const SELECT = `SELECT *, (
+    SELECT at FROM reading WHERE reading.chat = message.chat AND writer = sender AND through >= seq
+    ORDER BY through LIMIT 1
+  ) AS readAt FROM message`;
+const SEEN = `chat = ?1 AND seq >= ?2 AND seq <= ?3 AND sent >= ?4 AND changed <= ?5 AND NOT EXISTS (
+    SELECT * FROM hidden WHERE hidden.chat = ?1 AND account = ?6 AND hidden.seq = message.seq
+  )`;
+
+/** All messages, by conversation and sequence. They are read from the file, since they grow with use. */
+export class Messages {
+  readonly #database: Database;
+  readonly #chats = new Map<string, Chat>();
+
+  constructor(database: Database) {
+    this.#database = database;
+    database.create(SCHEMA);
+  }
+
+  chat(conversationID: string): Chat {
+    return this.#known(conversationID) ?? NO_CHAT;
+  }
+
+  get(conversationID: string, seq: number): Stored<MessageRow> | undefined {
+    return this.#rows(`${SELECT} WHERE chat = ? AND seq = ?`, this.chat(conversationID).id, seq)[0];
+  }
+
+  find(conversationID: string, clientMsgID: string): Stored<MessageRow> | undefined {
+    const { id } = this.chat(conversationID);
+    return this.#rows(`${SELECT} WHERE chat = ? AND client = ?`, id, clientMsgID)[0];
+  }
+
+  isSeen(sight: Sight, seq: number): boolean {
+    const one = within(sight, { firstSeq: seq, lastSeq: seq });
+    return this.#get(`SELECT 1 FROM message WHERE ${SEEN}`, ...this.#seen(one)) !== undefined;
+  }
+
+  /** Oldest first. */
+  *seen(sight: Sight): Iterable<Stored<MessageRow>> {
+    const sql = `${SELECT} WHERE ${SEEN} ORDER BY seq LIMIT ${SLICE}`;
+    for (let firstSeq = sight.firstSeq ?? 0; ; ) {
+      const rows = this.#rows(sql, ...this.#seen({ ...sight, firstSeq }));
+      yield* rows;
+      if (rows.length < SLICE) return;
+      firstSeq = (rows.at(-1)?.seq ?? 0) + 1;
+    }
+  }
+
+  /** Newest first. */
+  *seenBack(sight: Sight, slice = SLICE): Iterable<Stored<MessageRow>> {
+    const sql = `${SELECT} WHERE ${SEEN} ORDER BY seq DESC LIMIT ?7`;
+    for (let { lastSeq } = sight; ; ) {
+      const rows = this.#rows(sql, ...this.#seen({ ...sight, lastSeq }), slice);
+      yield* rows;
+      if (rows.length < slice) return;
+      lastSeq = (rows.at(-1)?.seq ?? 0) - 1;
+    }
+  }
+
+  /** How many messages of others an account sees; notices of the service don't count. */
+  countOfOthers(sight: Sight): number {
+    const sql = `SELECT count(*) AS count FROM message WHERE ${SEEN} AND sender <> ?6 AND type < 1000`;
+    return this.#get<{ count: number }>(sql, ...this.#seen(sight))?.count ?? 0;
+  }
+
+  /** A new message, or a changed one. */
+  put(conversationID: string, row: MessageRow): void {
+    const chat = this.#known(conversationID) ?? this.#open(conversationID);
+    const order = this.#database.order + 1;
+    this.#write(
+      conversationID,
+      `INSERT INTO message VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (chat, seq) DO UPDATE
+       SET type = excluded.type, edit = excluded.edit, element = excluded.element, changed = excluded.changed`,
+      chat.id,
+      row.seq,
+      row.clientMsgID,
+      row.sendID,
+      row.senderNickname,
+      row.contentType,
+      row.sendTime,
+      row.createTime,
+      row.born ?? order,
+      order,
+      row.edit ? JSON.stringify(row.edit) : null,
+      JSON.stringify(row.element),
+    );
+    chat.lastOrder = order;
+    if (row.seq <= chat.maxSeq) return;
+    chat.maxSeq = row.seq;
+    chat.lastTime = row.sendTime;
+  }
+
+  /** All that somebody wrote has been read. Returns what was not read before. */
+  markRead(conversationID: string, writer: string, at: number): Range | undefined {
+    const chat = this.chat(conversationID);
+    const earlier = this.#get<{ through: number }>(
+      "SELECT through FROM reading WHERE chat = ? AND writer = ? ORDER BY through DESC LIMIT 1",
+      chat.id,
+      writer,
+    );
+    const firstSeq = (earlier?.through ?? 0) + 1;
+    const last = this.#get<{ seq: number }>(
+      "SELECT seq FROM message WHERE chat = ? AND seq >= ? AND sender = ? ORDER BY seq DESC LIMIT 1",
+      chat.id,
+      firstSeq,
+      writer,
+    );
+    if (!last) return undefined;
+    const order = this.#database.order + 1;
+    const sql = "INSERT INTO reading VALUES (?, ?, ?, ?, ?)";
+    this.#write(conversationID, sql, chat.id, writer, order, last.seq, at);
+    chat.lastOrder = order;
+    return { firstSeq, lastSeq: last.seq };
+  }
+
+  /** The ids of what the account itself wrote, some at a time. */
+  *ownIds(sight: Sight, slice: number): Iterable<string[]> {
+    const sql = `SELECT seq, client FROM message WHERE ${SEEN} AND sender = ?6 ORDER BY seq LIMIT ?7`;
+    for (let { firstSeq } = sight; ; ) {
+      const values = this.#seen({ ...sight, firstSeq });
+      const found = this.#all<{ seq: number; client: string }>(sql, ...values, slice);
+      if (found.length > 0) yield found.map(({ client }) => client);
+      if (found.length < slice) return;
+      firstSeq = (found.at(-1)?.seq ?? 0) + 1;
+    }
+  }
+
+  /** An account deletes messages for itself. */
+  hide(conversationID: string, account: string, seqs: readonly number[]): void {
+    const { id } = this.chat(conversationID);
+    const order = this.#database.order + 1;
+    const sql = "INSERT OR IGNORE INTO hidden VALUES (?, ?, ?, ?)";
+    for (const seq of seqs) this.#write(conversationID, sql, id, account, seq, order);
+  }
+
+  /** For one who sees nothing of all this any more. */
+  forgetHidden(conversationID: string, account: string): void {
+    const { id } = this.chat(conversationID);
+    this.#write(conversationID, "DELETE FROM hidden WHERE chat = ? AND account = ?", id, account);
+  }
+
+  /** The first message that came after a position. */
+  firstSince(conversationID: string, position: number): number {
+    const chat = this.chat(conversationID);
+    const sql = "SELECT seq FROM message WHERE chat = ? AND born > ? ORDER BY born, seq LIMIT 1";
+    return this.#get<{ seq: number }>(sql, chat.id, position)?.seq ?? chat.maxSeq + 1;
+  }
+
+  /** Messages that were edited or taken back after a position, in this order. */
+  *changedSince(sight: Sight, position: number): Iterable<Stored<MessageRow>> {
+    const sql = `${SELECT} INDEXED BY "message by change"
+      WHERE ${SEEN} AND changed > born AND changed > ?7 ORDER BY changed LIMIT ${SLICE}`;
+    for (let last = position; ; ) {
+      const rows = this.#rows(sql, ...this.#seen(sight), last);
+      yield* rows;
+      if (rows.length < SLICE) return;
+      last = rows.at(-1)?.order ?? last;
+    }
+  }
+
+  /** What was read after a position of all that somebody wrote. */
+  readSince(conversationID: string, writer: string, position: number): Reading[] {
+    return this.#all(
+      `SELECT at, through AS lastSeq, 1 + coalesce((
+         SELECT max(through) FROM reading AS earlier
+         WHERE chat = reading.chat AND writer = reading.writer AND through < reading.through
+       ), 0) AS firstSeq
+       FROM reading WHERE chat = ? AND writer = ? AND position > ?`,
+      this.chat(conversationID).id,
+      writer,
+      position,
+    );
+  }
+
+  /** What an account deleted for itself after a position. */
+  hiddenSince(conversationID: string, account: string, position: number): Stored<MessageRow>[] {
+    return this.#rows(
+      `${SELECT} WHERE chat = ?1 AND seq IN (
+         SELECT seq FROM hidden WHERE chat = ?1 AND account = ? AND position > ?)`,
+      this.chat(conversationID).id,
+      account,
+      position,
+    );
+  }
+
+  #known(conversationID: string): Chat | undefined {
+    const known = this.#chats.get(conversationID);
+    if (known) return known;
+    const found = this.#get<Omit<Chat, "unread">>(
+      `SELECT id, seq AS maxSeq, sent AS lastTime, max(
+         born,
+         coalesce((SELECT max(changed) FROM message WHERE chat = id AND changed > born), 0),
+         coalesce((SELECT max(position) FROM reading WHERE chat = id), 0)
+       ) AS lastOrder
+       FROM chat JOIN message ON chat = id WHERE name = ? ORDER BY seq DESC LIMIT 1`,
+      conversationID,
+    );
+    if (!found) return undefined;
+    const chat = { ...found, unread: new WeakMap() };
+    this.#chats.set(conversationID, chat);
+    return chat;
+  }
+
+  #open(conversationID: string): Chat {
+    const sql = "INSERT INTO chat (name) VALUES (?)";
+    const id = this.#write(conversationID, sql, conversationID);
+    const chat = { id, maxSeq: 0, lastTime: 0, lastOrder: 0, unread: new WeakMap() };
+    this.#chats.set(conversationID, chat);
+    return chat;
+  }
+
+  #write(conversationID: string, sql: string, ...values: Value[]): number {
+    // What is known of the conversation is read anew when this is taken back.
+    const undo = () => void this.#chats.delete(conversationID);
+    return this.#database.write(this.#database.prepare(sql), values, undo);
+  }
+
+  #get<Found>(sql: string, ...values: Value[]): Found | undefined {
+    return this.#database.prepare(sql).get(...values) as Found | undefined;
+  }
+
+  #all<Found>(sql: string, ...values: Value[]): Found[] {
+    return this.#database.prepare(sql).all(...values) as Found[];
+  }
+
+  #rows(sql: string, ...values: Value[]): Stored<MessageRow>[] {
+    return this.#all<FoundMessage>(sql, ...values).map(messageRow);
+  }
+
+  #seen(sight: Sight): Value[] {
+    return [
+      this.chat(sight.conversationID).id,
+      sight.firstSeq ?? 0,
+      sight.lastSeq ?? Number.MAX_SAFE_INTEGER,
+      sight.sinceMs ?? 0,
+      sight.lastOrder ?? Number.MAX_SAFE_INTEGER,
+      sight.account ?? "",
+    ];
+  }
+}
+
+const NO_CHAT: Chat = { id: 0, maxSeq: 0, lastTime: 0, lastOrder: 0, unread: new WeakMap() };
+
+interface FoundMessage {
+  seq: number;
+  client: string;
+  sender: string;
+  nickname: string;
+  type: number;
+  sent: number;
+  created: number;
+  born: number;
+  changed: number;
+  edit: string | null;
+  element: string;
+  readAt: number | null;
+}
+
+function messageRow(found: FoundMessage): Stored<MessageRow> {
+  return {
+    clientMsgID: found.client,
+    sendID: found.sender,
+    senderNickname: found.nickname,
+    sendTime: found.sent,
+    createTime: found.created,
+    seq: found.seq,
+    contentType: found.type,
+    element: JSON.parse(found.element),
+    born: found.born,
+    order: found.changed,
+    ...(found.edit ? { edit: JSON.parse(found.edit) } : undefined),
+    ...(found.readAt === null ? undefined : { readAt: found.readAt }),
+  };
+}
