@@ -10,6 +10,8 @@ import { openStore } from "./store/openStore";
 import type { AccountRow, Stored, Tables } from "./store/records";
 import type { Store } from "./store/Store";
 
+const soon = setImmediate;
+
 export interface HubOptions {
   /** Where everything is kept; without it the server forgets all at its end. */
   dataDir?: string;
@@ -28,16 +30,18 @@ export class Hub {
   readonly now: () => number;
   readonly dataDir: string | undefined;
   isClosed = false;
-  /** Answers that wait for the changes of this turn of the event loop to be saved. */
-  #waiting: { tell(): void; refuse(error: unknown): void }[] = [];
+  /** What is told when the changes of this turn of the event loop are saved, or can't be. */
+  #kept: { tell(): void; refuse(error: unknown): void }[] = [];
 
   constructor({ dataDir, name = "Pelio Chat", now = Date.now }: HubOptions = {}) {
     this.dataDir = dataDir;
     this.now = now;
     this.passwordTries = new PasswordTries(now);
-    // A request that waits in the middle of its work leaves nothing unsaved behind: whatever fails
-    // meanwhile would take it back.
-    this.store = openStore(dataDir, () => process.nextTick(() => this.saveIfPossible()));
+    this.store = openStore(dataDir, () => {
+      // A request that waits in the middle of its work leaves nothing behind that others could take back.
+      process.nextTick(() => this.#keep());
+      soon(() => this.saveIfPossible());
+    });
     this.blobs = openBlobs(dataDir);
     try {
       this.signer = new Signer(dataDir);
@@ -74,17 +78,16 @@ export class Hub {
 
   /** Puts what has changed into the file, then tells everyone concerned; or else takes it back. */
   save(): void {
-    const waiting = this.#waiting;
-    this.#waiting = [];
+    this.#keep();
+    const kept = this.#kept;
+    this.#kept = [];
     try {
       this.store.save();
     } catch (error) {
-      this.connections.forget();
-      for (const { refuse } of waiting) refuse(error);
+      for (const { refuse } of kept) refuse(error);
       throw error;
     }
-    const deliver = this.connections.take(this.store.order);
-    for (const { tell } of [...waiting, { tell: deliver }]) {
+    for (const { tell } of kept) {
       try {
         tell();
       } catch (error) {
@@ -96,28 +99,33 @@ export class Hub {
 
   /**
    * Makes one change, and answers once it is saved: with all others of this turn of the event loop, since
-   * each alone would take the disk as long as all together. Only one that fails by itself is taken back.
+   * each alone would take the disk as long as all together. One that fails by itself is taken back alone.
    */
   change<Value>(
     run: () => Value,
     answer: (value: Value) => void,
     refuse: (error: unknown) => void,
-  ) {
-    this.store.keep();
+  ): void {
+    this.#keep();
     try {
       const value = run();
-      this.store.keep();
-      const deliver = this.connections.take(this.store.order);
-      const tell = () => {
-        deliver();
-        answer(value);
-      };
-      this.#waiting.push({ tell, refuse });
+      this.#keep(() => answer(value), refuse);
     } catch (error) {
       this.takeBack();
-      this.#waiting.push({ tell: () => refuse(error), refuse });
+      this.#keep(() => refuse(error), refuse);
     }
     if (!this.store.isUnsaved) this.save();
+  }
+
+  /** What has been changed until now stays, whatever fails before it is saved. */
+  #keep(answer = () => {}, refuse: (error: unknown) => void = () => {}): void {
+    this.store.keep();
+    const deliver = this.connections.take(this.store.order);
+    const tell = () => {
+      deliver();
+      answer();
+    };
+    this.#kept.push({ tell, refuse });
   }
 
   /** For a request that fails half way: nothing of it is kept or told. */

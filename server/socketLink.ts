@@ -1,3 +1,4 @@
+import type { Duplex } from "node:stream";
 import type { WebSocket } from "ws";
 import type { ClientLink } from "./im/service";
 
@@ -7,7 +8,7 @@ const FULL_BYTES = 256 * 1024;
 const MAX_BYTES = 32 * 1024 * 1024;
 const PING_INTERVAL_MS = 30_000;
 
-export function socketLink(client: WebSocket): ClientLink {
+export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   let draining: Promise<void> | undefined;
   let wake = () => {};
   const isFull = () => client.readyState === client.OPEN && client.bufferedAmount > FULL_BYTES;
@@ -15,6 +16,9 @@ export function socketLink(client: WebSocket): ClientLink {
   endWhenSilent(client);
   return {
     send(frame) {
+      // What is sent in one go leaves in one piece.
+      socket.cork();
+      process.nextTick(() => socket.uncork());
       client.send(JSON.stringify(frame), () => isFull() || wake());
       if (client.bufferedAmount > MAX_BYTES) client.terminate();
     },

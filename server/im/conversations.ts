@@ -9,7 +9,7 @@ import { SessionType } from "../../core/openim/library/values";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import { type Sight, within } from "../store/Messages";
-import type { MessageRow, Stored, ViewRow } from "../store/records";
+import type { MessageRow, ViewRow } from "../store/records";
 import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, page, text } from "./callTable";
 import { messageRecord } from "./messageRecords";
@@ -108,13 +108,8 @@ export function visibility(hub: Hub, own: string, place: Place): (message: Messa
   return ({ seq }) => hub.store.messages.isSeen(sight, seq);
 }
 
-function latestMessage(hub: Hub, own: string, place: Place): Stored<MessageRow> | undefined {
-  const [latest] = hub.store.messages.seenBack(visibleMessages(hub, own, place), 1);
-  return latest;
-}
-
 /** Counts on from where the last count ended; a new view row begins anew. */
-function unreadCount(hub: Hub, own: string, place: Place): number {
+export function unreadCount(hub: Hub, own: string, place: Place): number {
   const view = hub.tables.view.get(own, place.id);
   if (!view) return 0;
   const { unread, maxSeq } = hub.store.messages.chat(place.id);
@@ -146,7 +141,7 @@ export function conversationRow(hub: Hub, own: string, id: string): OpenImConver
   const peer = peerOf(place, own);
   const isGroup = place.sessionType === SessionType.Group;
   const group = isGroup ? hub.tables.group.get(peer) : undefined;
-  const latest = latestMessage(hub, own, place);
+  const latest = hub.store.messages.latest(visibleMessages(hub, own, place));
   return {
     conversationID: id,
     conversationType: place.sessionType,

@@ -3,7 +3,7 @@ import { SessionType } from "../../core/openim/library/values";
 import type { ServiceConnection } from "../Connections";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
-import { changeView, openView, type Place, participants } from "./conversations";
+import { changeView, openView, type Place, participants, unreadCount } from "./conversations";
 import { messageRecord } from "./messageRecords";
 
 export interface NewMessage {
@@ -41,6 +41,8 @@ export function addMessage(hub: Hub, place: Place, message: NewMessage): Message
   );
   for (const userID of everyone) {
     openView(hub, userID, place.id);
+    // Counted one by one as they come, messages need not be read again for it.
+    if (hub.connections.isOnline(userID)) unreadCount(hub, userID, place);
     hub.connections.tellRow(userID, place.id);
   }
   return row;

@@ -14,7 +14,7 @@ export interface Statement {
  */
 export class Database {
   readonly #sql: Sqlite.Database;
-  readonly #onUnsaved: () => void;
+  readonly #onChange: () => void;
   readonly #statements = new Map<string, Statement>();
   #savedOrder: number;
   #order: number;
@@ -24,14 +24,14 @@ export class Database {
   #changeStart: number | undefined;
 
   /**
-   * `onUnsaved` is called for the first change after each save. A file that is still being made is quicker
+   * `onChange` is called when a change begins. A file that is still being made is quicker
    * to write, and lost if that breaks off.
    */
-  constructor(path: string, onUnsaved: () => void, isMade = true) {
+  constructor(path: string, onChange: () => void, isMade = true) {
     // The files that come to lie beside it get the same rights.
     if (path !== ":memory:") closeSync(openSync(path, "a", 0o600));
     this.#sql = new Sqlite(path);
-    this.#onUnsaved = onUnsaved;
+    this.#onChange = onChange;
     this.#sql.exec(`
       PRAGMA journal_mode = ${isMade ? "WAL" : "OFF"};
       PRAGMA synchronous = ${isMade ? "NORMAL" : "OFF"};
@@ -139,12 +139,12 @@ export class Database {
     if (!this.#isUnsaved) {
       this.#sql.exec("BEGIN IMMEDIATE");
       this.#isUnsaved = true;
-      this.#onUnsaved();
     }
     if (this.#changeStart !== undefined) return;
     this.#assertWhole();
     this.#sql.exec("SAVEPOINT change");
     this.#changeStart = this.#undo.length;
+    this.#onChange();
   }
 
   #assertWhole(): void {

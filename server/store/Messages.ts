@@ -4,6 +4,9 @@ import type { MessageRow, Stored, ViewRow } from "./records";
 /** Read at a time: long enough to be quick, short enough for other people to get their turn. */
 const SLICE = 100;
 
+/** Kept in memory for each conversation. */
+const SHORT = 4096;
+
 /** What is known of a conversation without reading its messages. */
 export interface Chat {
   readonly id: number;
@@ -12,6 +15,8 @@ export interface Chat {
   lastTime: number;
   /** The position at the last change of any of its messages. */
   lastOrder: number;
+  /** The newest message itself, unless it is long, or somebody has deleted it. */
+  newest?: Stored<MessageRow> | undefined;
   readonly unread: WeakMap<ViewRow, UnreadCount>;
 }
 
@@ -99,12 +104,12 @@ export class Messages {
   }
 
   get(conversationID: string, seq: number): Stored<MessageRow> | undefined {
-    return this.#rows(`${SELECT} WHERE chat = ? AND seq = ?`, this.chat(conversationID).id, seq)[0];
+    return this.#row(`${SELECT} WHERE chat = ? AND seq = ?`, this.chat(conversationID).id, seq);
   }
 
   find(conversationID: string, clientMsgID: string): Stored<MessageRow> | undefined {
     const { id } = this.chat(conversationID);
-    return this.#rows(`${SELECT} WHERE chat = ? AND client = ?`, id, clientMsgID)[0];
+    return this.#row(`${SELECT} WHERE chat = ? AND client = ?`, id, clientMsgID);
   }
 
   isSeen(sight: Sight, seq: number): boolean {
@@ -134,8 +139,20 @@ export class Messages {
     }
   }
 
+  latest(sight: Sight): Stored<MessageRow> | undefined {
+    const { newest } = this.chat(sight.conversationID);
+    if (newest && isWithin(sight, newest)) return newest;
+    const [latest] = this.seenBack(sight, 1);
+    return latest;
+  }
+
   /** How many messages of others an account sees; notices of the service don't count. */
   countOfOthers(sight: Sight): number {
+    const { newest } = this.chat(sight.conversationID);
+    if (newest && newest.seq === sight.firstSeq) {
+      const isOfOther = newest.sendID !== sight.account && newest.contentType < 1000;
+      return isOfOther && isWithin(sight, newest) ? 1 : 0;
+    }
     const sql = `SELECT count(*) AS count FROM message WHERE ${SEEN} AND sender <> ?6 AND type < 1000`;
     return this.#get<{ count: number }>(sql, ...this.#seen(sight))?.count ?? 0;
   }
@@ -144,6 +161,7 @@ export class Messages {
   put(conversationID: string, row: MessageRow): void {
     const chat = this.#known(conversationID) ?? this.#open(conversationID);
     const order = this.#database.order + 1;
+    const element = JSON.stringify(row.element);
     this.#write(
       conversationID,
       `INSERT INTO message VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (chat, seq) DO UPDATE
@@ -159,12 +177,13 @@ export class Messages {
       row.born ?? order,
       order,
       row.edit ? JSON.stringify(row.edit) : null,
-      JSON.stringify(row.element),
+      element,
     );
     chat.lastOrder = order;
-    if (row.seq <= chat.maxSeq) return;
+    if (row.seq < chat.maxSeq) return;
     chat.maxSeq = row.seq;
     chat.lastTime = row.sendTime;
+    if (element.length < SHORT) chat.newest = { ...row, order };
   }
 
   /** All that somebody wrote has been read. Returns what was not read before. */
@@ -204,7 +223,7 @@ export class Messages {
 
   /** An account deletes messages for itself. */
   hide(conversationID: string, account: string, seqs: readonly number[]): void {
-    const { id } = this.chat(conversationID);
+    const { id } = this.#known(conversationID) ?? this.#open(conversationID);
     const order = this.#database.order + 1;
     const sql = "INSERT OR IGNORE INTO hidden VALUES (?, ?, ?, ?)";
     for (const seq of seqs) this.#write(conversationID, sql, id, account, seq, order);
@@ -264,12 +283,12 @@ export class Messages {
     const known = this.#chats.get(conversationID);
     if (known) return known;
     const found = this.#get<Omit<Chat, "unread">>(
-      `SELECT id, seq AS maxSeq, sent AS lastTime, max(
-         born,
+      `SELECT id, coalesce(seq, 0) AS maxSeq, coalesce(sent, 0) AS lastTime, max(
+         coalesce(born, 0),
          coalesce((SELECT max(changed) FROM message WHERE chat = id AND changed > born), 0),
          coalesce((SELECT max(position) FROM reading WHERE chat = id), 0)
        ) AS lastOrder
-       FROM chat JOIN message ON chat = id WHERE name = ? ORDER BY seq DESC LIMIT 1`,
+       FROM chat LEFT JOIN message ON chat = id WHERE name = ? ORDER BY seq DESC LIMIT 1`,
       conversationID,
     );
     if (!found) return undefined;
@@ -287,6 +306,7 @@ export class Messages {
   }
 
   #write(conversationID: string, sql: string, ...values: Value[]): number {
+    this.chat(conversationID).newest = undefined;
     // What is known of the conversation is read anew when this is taken back.
     const undo = () => void this.#chats.delete(conversationID);
     return this.#database.write(this.#database.prepare(sql), values, undo);
@@ -298,6 +318,11 @@ export class Messages {
 
   #all<Found>(sql: string, ...values: Value[]): Found[] {
     return this.#database.prepare(sql).all(...values) as Found[];
+  }
+
+  #row(sql: string, ...values: Value[]): Stored<MessageRow> | undefined {
+    const found = this.#get<FoundMessage>(sql, ...values);
+    return found && messageRow(found);
   }
 
   #rows(sql: string, ...values: Value[]): Stored<MessageRow>[] {
@@ -331,6 +356,11 @@ interface FoundMessage {
   edit: string | null;
   element: string;
   readAt: number | null;
+}
+
+function isWithin(sight: Sight, { seq, sendTime, order }: Stored<MessageRow>): boolean {
+  const { firstSeq = 0, lastSeq = seq, sinceMs = 0, lastOrder = order } = sight;
+  return seq >= firstSeq && seq <= lastSeq && sendTime >= sinceMs && order <= lastOrder;
 }
 
 function messageRow(found: FoundMessage): Stored<MessageRow> {

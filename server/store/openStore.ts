@@ -9,15 +9,15 @@ const FILE_NAME = "accounts-and-messages.sqlite";
 
 /**
  * What a data folder holds, for this process alone; without a folder it begins empty and forgets all.
- * `onUnsaved` is called for the first change after each save.
+ * `onChange` is called when a change begins.
  */
-export function openStore(dataDir?: string, onUnsaved = () => {}): Store {
-  if (!dataDir) return new Store(new Database(":memory:", onUnsaved));
+export function openStore(dataDir?: string, onChange = () => {}): Store {
+  if (!dataDir) return new Store(new Database(":memory:", onChange));
   const letGo = holdFolder(dataDir);
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
-    return new Store(new Database(path, onUnsaved), letGo);
+    return new Store(new Database(path, onChange), letGo);
   } catch (error) {
     letGo();
     throw isDamage(error) ? damaged(path) : error;

@@ -94,7 +94,10 @@ function apply(
     const [, account, conversationID, { deleted, ...view }] = change;
     store.put("view", account, conversationID, view);
     const key = `${account} ${conversationID}`;
-    messages.hide(conversationID, account, deleted.slice(hidden.get(key)));
+    const known = hidden.get(key) ?? 0;
+    // A cleared chat begins a new list.
+    if (deleted.length < known) messages.forgetHidden(conversationID, account);
+    messages.hide(conversationID, account, deleted.slice(known));
     hidden.set(key, deleted.length);
   } else {
     const [name, first, second, row] = change;
