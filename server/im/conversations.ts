@@ -9,7 +9,7 @@ import { SessionType } from "../../core/openim/library/values";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import { type Sight, within } from "../store/Messages";
-import type { MessageRow, ViewRow } from "../store/records";
+import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
 import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, page, text } from "./callTable";
 import { messageRecord } from "./messageRecords";
@@ -66,11 +66,15 @@ export const NEW_VIEW: ViewRow = {
   minSeq: 0,
 };
 
+function membership(hub: Hub, own: string, place: Place): Stored<MemberRow> | undefined {
+  return place.sessionType === SessionType.Group
+    ? hub.tables.member.get(place.groupID, own)
+    : undefined;
+}
+
 /** The last sequence that an account may know of. */
 export function lastSeq(hub: Hub, own: string, place: Place): number {
-  const member =
-    place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
-  return member?.leftSeq ?? hub.store.messages.chat(place.id).maxSeq;
+  return membership(hub, own, place)?.leftSeq ?? hub.store.messages.chat(place.id).maxSeq;
 }
 
 export function changeView(hub: Hub, own: string, id: string, change: Partial<ViewRow>): void {
@@ -87,8 +91,7 @@ export function openView(hub: Hub, own: string, id: string): void {
 
 /** The messages that an account may read, also those that it deleted for itself. */
 export function readableMessages(hub: Hub, own: string, place: Place): Sight {
-  const member =
-    place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
+  const member = membership(hub, own, place);
   const sight = { conversationID: place.id, sinceMs: member?.sinceMs };
   // Whoever has left reads what was there then, not what others have made of it since.
   return member?.leftSeq === undefined
@@ -108,18 +111,23 @@ export function visibility(hub: Hub, own: string, place: Place): (message: Messa
   return ({ seq }) => hub.store.messages.isSeen(sight, seq);
 }
 
-/** Counts on from where the last count ended; a new view row begins anew. */
+/** Counts on from where the last count ended. */
 export function unreadCount(hub: Hub, own: string, place: Place): number {
   const view = hub.tables.view.get(own, place.id);
   if (!view) return 0;
   const { unread, maxSeq } = hub.store.messages.chat(place.id);
-  const known = unread.get(view) ?? { through: view.readSeq, count: 0 };
+  const member = membership(hub, own, place);
+  let known = unread.get(view);
+  // Whoever comes back to a group sees other messages, and whoever has left it fewer with each change.
+  if (!known || known.joined !== member?.joined || member?.leftSeq !== undefined) {
+    known = { through: view.readSeq, count: 0, joined: member?.joined };
+    unread.set(view, known);
+  }
   if (known.through < maxSeq) {
-    const sight = within(visibleMessages(hub, own, place), { firstSeq: known.through + 1 });
-    known.count += hub.store.messages.countOfOthers(sight);
+    const news = within(visibleMessages(hub, own, place), { firstSeq: known.through + 1 });
+    known.count += hub.store.messages.countOfOthers(news);
     known.through = maxSeq;
   }
-  unread.set(view, known);
   return known.count;
 }
 

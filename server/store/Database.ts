@@ -35,7 +35,7 @@ export class Database {
     this.#sql.exec(`
       PRAGMA journal_mode = ${isMade ? "WAL" : "OFF"};
       PRAGMA synchronous = ${isMade ? "NORMAL" : "OFF"};
-      PRAGMA busy_timeout = 2000;
+      PRAGMA busy_timeout = 250;
       PRAGMA temp_store = MEMORY;
       PRAGMA cache_size = -32000;
       -- Pages that change often go into the main file once for many changes.

@@ -23,6 +23,8 @@ export interface Chat {
 export interface UnreadCount {
   through: number;
   count: number;
+  /** The membership that it was counted for. */
+  joined: number | undefined;
 }
 
 /** Which messages of a conversation an account may see; those that it deleted for itself are left out. */

@@ -1,10 +1,10 @@
 import { folded } from "../foldedName";
 import type { Database } from "./Database";
 import { DiskTable } from "./DiskTable";
+import { KEEPERS_VIEWS } from "./keepersViews";
 import { Messages } from "./Messages";
 import type { Stored, TableName, Tables } from "./records";
 import { Table } from "./Table";
-import { KEEPERS_VIEWS } from "./views";
 
 /** These grow with use, and stay in the file. */
 type LargeTable = "receipt" | "media";
