@@ -56,7 +56,7 @@ export interface ServiceEnd {
 }
 
 /** Others wait no longer than this for a long answer to one client. */
-const TURN_MS = 10;
+const TURN_MS = 5;
 const LONGEST_TIMER_MS = 2_147_483_647;
 const MAX_WAITING_FRAMES = 16;
 
@@ -104,12 +104,13 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       const reached = hub.store.order;
       for (const events of missedEvents(hub, own.userID, told)) {
         if (events.length > 0) link.send({ type: "events", events });
-        const drained = link.drained?.();
-        if (!drained && performance.now() - turnBegan < TURN_MS) continue;
-        await (drained ?? new Promise(soon));
+        await link.drained?.();
+        if (performance.now() - turnBegan > TURN_MS) {
+          await new Promise(soon);
+          turnBegan = performance.now();
+        }
         if (connection !== own) return;
         hub.saveIfPossible();
-        turnBegan = performance.now();
       }
       told = reached;
     }
