@@ -47,7 +47,7 @@ export async function fillServer(
     store.put("friend", OWNER, userID(index), friend);
     store.put("friend", userID(index), OWNER, friend);
     for (let seq = 1; seq <= messagesEach; seq += 1) {
-      store.messages.put(chat, {
+      store.messages.add(chat, {
         clientMsgID: randomUUID(),
         sendID: userID(index),
         senderNickname: `Peer ${index}`,

@@ -26,7 +26,7 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
   );
   const start = Date.now() - DAY_MS;
   const put = (seq: number, contentType: number, element: unknown) =>
-    hub.store.messages.put(chat, {
+    hub.store.messages.add(chat, {
       clientMsgID: randomUUID(),
       sendID: peer,
       senderNickname: "Peer 1",

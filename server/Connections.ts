@@ -70,7 +70,7 @@ export class Connections {
     except?: ServiceConnection,
   ): void {
     for (const userID of userIDs) {
-      if (!this.isOnline(userID)) continue;
+      if (this.of(userID).every((connection) => connection === except)) continue;
       const value = typeof payload === "function" ? payload(userID) : payload;
       const event = { name, payload: value } as OpenImEvent;
       this.#waitingFor(userID).events.push({ event, except });

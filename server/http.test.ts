@@ -65,7 +65,7 @@ test("a client that takes no answers gets no more of them, and all once it does"
     const times = { sendTime: seq, createTime: seq };
     const row = { clientMsgID: `${seq}`, sendID: im.userId, senderNickname: "", contentType: 101 };
     const element = { content: "x".repeat(100_000) };
-    chat.hub.store.messages.put(conversationID, { ...row, ...times, seq, element });
+    chat.hub.store.messages.add(conversationID, { ...row, ...times, seq, element });
   }
   const taken = vi.spyOn(chat.hub.switches, "take");
   const client = new WebSocket(`ws://127.0.0.1:${port}/im`);

@@ -92,11 +92,14 @@ export function openView(hub: Hub, own: string, id: string): void {
 /** The messages that an account may read, also those that it deleted for itself. */
 export function readableMessages(hub: Hub, own: string, place: Place): Sight {
   const member = membership(hub, own, place);
-  const sight = { conversationID: place.id, sinceMs: member?.sinceMs };
-  // Whoever has left reads what was there then, not what others have made of it since.
-  return member?.leftSeq === undefined
-    ? sight
-    : { ...sight, lastSeq: member.leftSeq, lastOrder: member.order };
+  const lastSeq = member?.leftSeq;
+  return {
+    conversationID: place.id,
+    sinceMs: member?.sinceMs,
+    lastSeq,
+    // Whoever has left reads what was there then, not what others have made of it since.
+    lastOrder: lastSeq === undefined ? undefined : member?.order,
+  };
 }
 
 /** The messages that an account sees. */

@@ -31,7 +31,7 @@ export function addMessage(hub: Hub, place: Place, message: NewMessage): Message
     contentType: message.contentType,
     element: message.element,
   };
-  hub.store.messages.put(place.id, row);
+  hub.store.messages.add(place.id, row);
   const everyone = participants(hub, place);
   hub.connections.tell(
     everyone,

@@ -39,7 +39,7 @@ export function editMessage(hub: Hub, caller: Caller, place: Place, data: string
     group?.createTime === edit.groupCreatedAtMs;
   const element = row && withText(row, edit.text);
   if (!isFitting || !element) throw badArgument("Message can't be edited");
-  hub.store.messages.put(place.id, {
+  hub.store.messages.change(place.id, {
     ...row,
     element,
     edit: {
@@ -77,7 +77,7 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
       };
       dropMediaOf(hub, row);
       discount(hub, place, row);
-      hub.store.messages.put(id, {
+      hub.store.messages.change(id, {
         ...row,
         contentType: MessageType.RevokeMessage,
         element: { detail: JSON.stringify(notice) },

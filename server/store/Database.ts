@@ -3,9 +3,9 @@ import Sqlite from "libsql";
 
 export type Value = string | number | null;
 export interface Statement {
-  run(...values: Value[]): { lastInsertRowid: number | bigint };
-  get(...values: Value[]): unknown;
-  all(...values: Value[]): unknown[];
+  run(values: readonly Value[]): { lastInsertRowid: number | bigint };
+  get(values: readonly Value[]): unknown;
+  all(values: readonly Value[]): unknown[];
 }
 
 /**
@@ -43,7 +43,7 @@ export class Database {
       CREATE TABLE IF NOT EXISTS position (last INTEGER NOT NULL);
       INSERT INTO position SELECT 0 WHERE NOT EXISTS (SELECT * FROM position);
     `);
-    const stored = this.prepare("SELECT last FROM position").get() as { last: number };
+    const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
     this.#order = stored.last;
     this.#savedOrder = stored.last;
   }
@@ -76,7 +76,7 @@ export class Database {
     this.#begin();
     if (undo) this.#undo.push(undo);
     try {
-      return Number(statement.run(...values).lastInsertRowid);
+      return Number(statement.run(values).lastInsertRowid);
     } catch (error) {
       throw asFailure(error);
     }
@@ -105,7 +105,7 @@ export class Database {
     try {
       this.#assertWhole();
       this.keep();
-      this.prepare("UPDATE position SET last = ?").run(this.#order);
+      this.prepare("UPDATE position SET last = ?").run([this.#order]);
       this.#sql.exec("COMMIT");
       this.#savedOrder = this.#order;
       this.#undo = [];

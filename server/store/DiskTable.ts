@@ -49,7 +49,7 @@ export class DiskTable<Row> {
   }
 
   get(first: string, second = ""): Stored<Row> | undefined {
-    const found = this.#get.get(first, second) as Found | undefined;
+    const found = this.#get.get([first, second]) as Found | undefined;
     return found && this.#entry(found)[2];
   }
 
@@ -65,7 +65,7 @@ export class DiskTable<Row> {
 
   /** Some of those whose field is lower, the lowest first. */
   below(value: number): Entry<Row>[] {
-    return (this.#lower.all(value) as Found[]).map((found) => this.#entry(found));
+    return (this.#lower.all([value]) as Found[]).map((found) => this.#entry(found));
   }
 
   /** Returns the row as it will be read. `undo` takes back what is done with it in memory. */
@@ -82,7 +82,7 @@ export class DiskTable<Row> {
 
   *#read(statement: Statement, ...values: Value[]): Iterable<Entry<Row>> {
     for (let last = 0; ; ) {
-      const page = statement.all(last, ...values) as Found[];
+      const page = statement.all([last, ...values]) as Found[];
       for (const found of page) yield this.#entry(found);
       if (page.length < PAGE) return;
       last = page.at(-1)?.rowid ?? last;

@@ -159,15 +159,13 @@ export class Messages {
     return this.#get<{ count: number }>(sql, ...this.#seen(sight))?.count ?? 0;
   }
 
-  /** A new message, or a changed one. */
-  put(conversationID: string, row: MessageRow): void {
+  add(conversationID: string, row: MessageRow): void {
     const chat = this.#known(conversationID) ?? this.#open(conversationID);
     const order = this.#database.order + 1;
     const element = JSON.stringify(row.element);
     this.#write(
       conversationID,
-      `INSERT INTO message VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT (chat, seq) DO UPDATE
-       SET type = excluded.type, edit = excluded.edit, element = excluded.element, changed = excluded.changed`,
+      "INSERT INTO message VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
       chat.id,
       row.seq,
       row.clientMsgID,
@@ -186,6 +184,23 @@ export class Messages {
     chat.maxSeq = row.seq;
     chat.lastTime = row.sendTime;
     if (element.length < SHORT) chat.newest = { ...row, order };
+  }
+
+  /** Another text, or the notice that it was taken back. */
+  change(conversationID: string, { seq, contentType, edit, element }: MessageRow): void {
+    const chat = this.chat(conversationID);
+    const order = this.#database.order + 1;
+    this.#write(
+      conversationID,
+      "UPDATE message SET type = ?, edit = ?, element = ?, changed = ? WHERE chat = ? AND seq = ?",
+      contentType,
+      edit ? JSON.stringify(edit) : null,
+      JSON.stringify(element),
+      order,
+      chat.id,
+      seq,
+    );
+    chat.lastOrder = order;
   }
 
   /** All that somebody wrote has been read. Returns what was not read before. */
@@ -315,11 +330,11 @@ export class Messages {
   }
 
   #get<Found>(sql: string, ...values: Value[]): Found | undefined {
-    return this.#database.prepare(sql).get(...values) as Found | undefined;
+    return this.#database.prepare(sql).get(values) as Found | undefined;
   }
 
   #all<Found>(sql: string, ...values: Value[]): Found[] {
-    return this.#database.prepare(sql).all(...values) as Found[];
+    return this.#database.prepare(sql).all(values) as Found[];
   }
 
   #row(sql: string, ...values: Value[]): Stored<MessageRow> | undefined {

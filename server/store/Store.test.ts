@@ -49,8 +49,8 @@ function changeAnything(store: Store, random: (below: number) => number, step: n
     () => store.put("friend", pick("xyz"), pick("xyz"), { remark: `${step}`, createTime: step }),
     () => store.drop("friend", pick("xyz"), pick("xyz")),
     () => store.put("receipt", pick("xyz"), pick("xyz"), { at: step, answer: step }),
-    () => store.messages.put(chat, message(maxSeq + 1, pick("xyz"))),
-    () => known && store.messages.put(chat, { ...known, element: { content: `${step}` } }),
+    () => store.messages.add(chat, message(maxSeq + 1, pick("xyz"))),
+    () => known && store.messages.change(chat, { ...known, element: { content: `${step}` } }),
     () => store.messages.markRead(chat, pick("xyz"), step),
     () => known && store.messages.hide(chat, "x", [some]),
   ];

@@ -85,7 +85,8 @@ function apply(
     const [, conversationID, , row] = change;
     // A gap that a lost line had left.
     if (row.contentType === 0) return;
-    messages.put(conversationID, row);
+    if (messages.get(conversationID, row.seq)) messages.change(conversationID, row);
+    else messages.add(conversationID, row);
     const { readAt: at, readOrder: order } = row;
     if (at === undefined || order === undefined) return;
     const reading = [row.sendID, order, row.seq, at, conversationID];
