@@ -18,8 +18,8 @@ import { HomeError } from "../failures";
 import { ownPlace, visibleMessages } from "../im/conversations";
 import { managedApplications } from "../im/groupApplications";
 import { sha256 } from "../secrets";
-import { within } from "../store/Messages";
 import type { RelayBindingRow, Stored } from "../store/records";
+import { within } from "../store/sight";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
 const LIFE_MS = 86_400_000;

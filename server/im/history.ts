@@ -3,8 +3,8 @@ import type { OpenImMessage, OpenImReadReceipt } from "../../core/openim/library
 import { SessionType } from "../../core/openim/library/values";
 import { notFound } from "../failures";
 import type { Hub } from "../Hub";
-import { type Reading, within } from "../store/Messages";
 import type { MessageRow } from "../store/records";
+import { type Reading, within } from "../store/sight";
 import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, text } from "./callTable";
 import {

@@ -6,8 +6,8 @@ import {
   SessionType,
 } from "../../core/openim/library/values";
 import type { Hub } from "../Hub";
-import { type Sight, within } from "../store/Messages";
 import type { MessageRow } from "../store/records";
+import { type Sight, within } from "../store/sight";
 import {
   conversationRow,
   directPlace,

@@ -4,8 +4,8 @@ import { badArgument, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
-import { within } from "../store/Messages";
 import type { MessageRow } from "../store/records";
+import { within } from "../store/sight";
 import { AnswerBound } from "./answerBound";
 import { conversationID, groupID, text, userID } from "./callTable";
 import {

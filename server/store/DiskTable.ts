@@ -15,37 +15,33 @@ interface Found {
 /** Rows in the file, found by a first and a second key, and by one field of theirs. */
 export class DiskTable<Row> {
   readonly #database: Database;
+  /** The beginning of each reading. */
+  readonly #select: string;
+  readonly #field: string;
   readonly #get: Statement;
   readonly #put: Statement;
   readonly #drop: Statement;
-  readonly #all: Statement;
-  readonly #equal: Statement;
-  readonly #lower: Statement;
 
   constructor(database: Database, name: string, field?: keyof Row & string) {
     const table = `"${name}"`;
-    const value = field ? `json_extract(row, '$.${field}')` : "NULL";
+    this.#database = database;
+    this.#select = `SELECT rowid, * FROM ${table} WHERE`;
+    this.#field = `json_extract(row, '$.${field}')`;
+    const index = `CREATE INDEX IF NOT EXISTS "${name} by ${field}" ON ${table} (${this.#field});`;
     database.create(`
       CREATE TABLE IF NOT EXISTS ${table} (
         first TEXT NOT NULL, second TEXT NOT NULL, position INTEGER NOT NULL, row TEXT NOT NULL,
         UNIQUE (first, second)
       );
-      ${field ? `CREATE INDEX IF NOT EXISTS "${name} by ${field}" ON ${table} (${value});` : ""}
+      ${field ? index : ""}
     `);
-    const select = `SELECT rowid, * FROM ${table} WHERE`;
-    this.#database = database;
-    this.#get = database.prepare(`${select} first = ? AND second = ?`);
+    this.#get = database.prepare(`${this.#select} first = ? AND second = ?`);
     // A row that is replaced keeps its place among the others.
     this.#put = database.prepare(
       `INSERT INTO ${table} (first, second, position, row) VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET position = excluded.position, row = excluded.row`,
     );
     this.#drop = database.prepare(`DELETE FROM ${table} WHERE first = ? AND second = ?`);
-    this.#all = database.prepare(`${select} rowid > ? ORDER BY rowid LIMIT ${PAGE}`);
-    this.#equal = database.prepare(
-      `${select} rowid > ? AND ${value} = ? ORDER BY rowid LIMIT ${PAGE}`,
-    );
-    this.#lower = database.prepare(`${select} ${value} < ? ORDER BY ${value} LIMIT ${PAGE}`);
   }
 
   get(first: string, second = ""): Stored<Row> | undefined {
@@ -55,17 +51,18 @@ export class DiskTable<Row> {
 
   /** All rows, in the order of their first writing. */
   entries(): Iterable<Entry<Row>> {
-    return this.#read(this.#all);
+    return this.#read("TRUE");
   }
 
   /** Those whose field has this value. */
   having(value: Value): Iterable<Entry<Row>> {
-    return this.#read(this.#equal, value);
+    return this.#read(`${this.#field} = ?`, value);
   }
 
   /** Some of those whose field is lower, the lowest first. */
   below(value: number): Entry<Row>[] {
-    return (this.#lower.all([value]) as Found[]).map((found) => this.#entry(found));
+    const sql = `${this.#select} ${this.#field} < ? ORDER BY ${this.#field} LIMIT ${PAGE}`;
+    return (this.#database.prepare(sql).all([value]) as Found[]).map((found) => this.#entry(found));
   }
 
   /** Returns the row as it will be read. `undo` takes back what is done with it in memory. */
@@ -80,9 +77,10 @@ export class DiskTable<Row> {
     this.#database.write(this.#drop, [first, second], undo);
   }
 
-  *#read(statement: Statement, ...values: Value[]): Iterable<Entry<Row>> {
+  *#read(condition: string, ...values: Value[]): Iterable<Entry<Row>> {
+    const sql = `${this.#select} ${condition} AND rowid > ? ORDER BY rowid LIMIT ${PAGE}`;
     for (let last = 0; ; ) {
-      const page = statement.all([last, ...values]) as Found[];
+      const page = this.#database.prepare(sql).all([...values, last]) as Found[];
       for (const found of page) yield this.#entry(found);
       if (page.length < PAGE) return;
       last = page.at(-1)?.rowid ?? last;

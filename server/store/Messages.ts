@@ -1,11 +1,19 @@
 import type { Database, Value } from "./Database";
+import {
+  type FoundMessage,
+  MESSAGE_SCHEMA,
+  messageRow,
+  SEEN,
+  SELECT_MESSAGE,
+} from "./messageSchema";
 import type { MessageRow, Stored, ViewRow } from "./records";
+import { END, isWithin, type Range, type Reading, type Sight, within } from "./sight";
 
 /** Read at a time: long enough to be quick, short enough for other people to get their turn. */
 const SLICE = 100;
 
-/** Kept in memory for each conversation. */
-const SHORT = 4096;
+/** Longer messages are not kept in memory. */
+const MAX_KEPT_LENGTH = 4096;
 
 /** What is known of a conversation without reading its messages. */
 export interface Chat {
@@ -27,70 +35,6 @@ export interface UnreadCount {
   joined: number | undefined;
 }
 
-/** Which messages of a conversation an account may see; those that it deleted for itself are left out. */
-export interface Sight extends Partial<Range> {
-  readonly conversationID: string;
-  readonly account?: string;
-  readonly sinceMs?: number;
-  /** What was changed after this position is not shown. */
-  readonly lastOrder?: number;
-}
-
-/** What an account sees of a part of the conversation. */
-export function within(sight: Sight, { firstSeq = 0, lastSeq = Infinity }: Partial<Range>): Sight {
-  return {
-    ...sight,
-    firstSeq: Math.max(firstSeq, sight.firstSeq ?? 0),
-    lastSeq: Math.min(lastSeq, sight.lastSeq ?? Number.MAX_SAFE_INTEGER),
-  };
-}
-
-/** Messages that were read at once. */
-export interface Reading extends Range {
-  at: number;
-}
-
-/** Sequences, both ends included. */
-export interface Range {
-  firstSeq: number;
-  lastSeq: number;
-}
-
-const SCHEMA = `
-  CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
-  CREATE TABLE IF NOT EXISTS message (
-    chat INTEGER NOT NULL, seq INTEGER NOT NULL, client TEXT NOT NULL,
-    sender TEXT NOT NULL, nickname TEXT NOT NULL, type INTEGER NOT NULL,
-    sent INTEGER NOT NULL, created INTEGER NOT NULL,
-    -- The positions at which it came and was last changed.
-    born INTEGER NOT NULL, changed INTEGER NOT NULL,
-    edit TEXT, element TEXT NOT NULL,
-    PRIMARY KEY (chat, seq), UNIQUE (chat, client)
-  );
-  CREATE INDEX IF NOT EXISTS "message by birth" ON message (chat, born);
-  CREATE INDEX IF NOT EXISTS "message by change" ON message (chat, changed) WHERE changed > born;
-  -- Somebody has read all that another one wrote, through a sequence.
-  CREATE TABLE IF NOT EXISTS reading (
-    chat INTEGER NOT NULL, writer TEXT NOT NULL, position INTEGER NOT NULL,
-    through INTEGER NOT NULL, at INTEGER NOT NULL,
-    PRIMARY KEY (chat, writer, position)
-  ) WITHOUT ROWID;
-  CREATE UNIQUE INDEX IF NOT EXISTS "reading by sequence" ON reading (chat, writer, through);
-  -- Messages that an account deleted for itself.
-  CREATE TABLE IF NOT EXISTS hidden (
-    chat INTEGER NOT NULL, account TEXT NOT NULL, seq INTEGER NOT NULL, position INTEGER NOT NULL,
-    PRIMARY KEY (chat, account, seq)
-  ) WITHOUT ROWID;
-`;
-
-const SELECT = `SELECT *, (
-    SELECT at FROM reading WHERE reading.chat = message.chat AND writer = sender AND through >= seq
-    ORDER BY through LIMIT 1
-  ) AS readAt FROM message`;
-const SEEN = `chat = ?1 AND seq >= ?2 AND seq <= ?3 AND sent >= ?4 AND changed <= ?5 AND NOT EXISTS (
-    SELECT * FROM hidden WHERE hidden.chat = ?1 AND account = ?6 AND hidden.seq = message.seq
-  )`;
-
 /** All messages, by conversation and sequence. They are read from the file, since they grow with use. */
 export class Messages {
   readonly #database: Database;
@@ -98,7 +42,7 @@ export class Messages {
 
   constructor(database: Database) {
     this.#database = database;
-    database.create(SCHEMA);
+    database.create(MESSAGE_SCHEMA);
   }
 
   chat(conversationID: string): Chat {
@@ -106,12 +50,16 @@ export class Messages {
   }
 
   get(conversationID: string, seq: number): Stored<MessageRow> | undefined {
-    return this.#row(`${SELECT} WHERE chat = ? AND seq = ?`, this.chat(conversationID).id, seq);
+    return this.#row(
+      `${SELECT_MESSAGE} WHERE chat = ? AND seq = ?`,
+      this.chat(conversationID).id,
+      seq,
+    );
   }
 
   find(conversationID: string, clientMsgID: string): Stored<MessageRow> | undefined {
     const { id } = this.chat(conversationID);
-    return this.#row(`${SELECT} WHERE chat = ? AND client = ?`, id, clientMsgID);
+    return this.#row(`${SELECT_MESSAGE} WHERE chat = ? AND client = ?`, id, clientMsgID);
   }
 
   isSeen(sight: Sight, seq: number): boolean {
@@ -121,7 +69,7 @@ export class Messages {
 
   /** Oldest first. */
   *seen(sight: Sight): Iterable<Stored<MessageRow>> {
-    const sql = `${SELECT} WHERE ${SEEN} ORDER BY seq LIMIT ${SLICE}`;
+    const sql = `${SELECT_MESSAGE} WHERE ${SEEN} ORDER BY seq LIMIT ${SLICE}`;
     for (let firstSeq = sight.firstSeq ?? 0; ; ) {
       const rows = this.#rows(sql, ...this.#seen({ ...sight, firstSeq }));
       yield* rows;
@@ -132,7 +80,7 @@ export class Messages {
 
   /** Newest first. */
   *seenBack(sight: Sight, slice = SLICE): Iterable<Stored<MessageRow>> {
-    const sql = `${SELECT} WHERE ${SEEN} ORDER BY seq DESC LIMIT ?7`;
+    const sql = `${SELECT_MESSAGE} WHERE ${SEEN} ORDER BY seq DESC LIMIT ?7`;
     for (let { lastSeq } = sight; ; ) {
       const rows = this.#rows(sql, ...this.#seen({ ...sight, lastSeq }), slice);
       yield* rows;
@@ -183,7 +131,7 @@ export class Messages {
     if (row.seq < chat.maxSeq) return;
     chat.maxSeq = row.seq;
     chat.lastTime = row.sendTime;
-    if (element.length < SHORT) chat.newest = { ...row, order };
+    if (element.length <= MAX_KEPT_LENGTH) chat.newest = { ...row, order };
   }
 
   /** Another text, or the notice that it was taken back. */
@@ -261,7 +209,7 @@ export class Messages {
 
   /** Messages that were edited or taken back after a position, in this order. */
   *changedSince(sight: Sight, position: number): Iterable<Stored<MessageRow>> {
-    const sql = `${SELECT} INDEXED BY "message by change"
+    const sql = `${SELECT_MESSAGE} INDEXED BY "message by change"
       WHERE ${SEEN} AND changed > born AND changed > ?7 ORDER BY changed LIMIT ${SLICE}`;
     for (let last = position; ; ) {
       const rows = this.#rows(sql, ...this.#seen(sight), last);
@@ -288,7 +236,7 @@ export class Messages {
   /** What an account deleted for itself after a position. */
   hiddenSince(conversationID: string, account: string, position: number): Stored<MessageRow>[] {
     return this.#rows(
-      `${SELECT} WHERE chat = ?1 AND seq IN (
+      `${SELECT_MESSAGE} WHERE chat = ?1 AND seq IN (
          SELECT seq FROM hidden WHERE chat = ?1 AND account = ? AND position > ?)`,
       this.chat(conversationID).id,
       account,
@@ -350,49 +298,12 @@ export class Messages {
     return [
       this.chat(sight.conversationID).id,
       sight.firstSeq ?? 0,
-      sight.lastSeq ?? Number.MAX_SAFE_INTEGER,
+      sight.lastSeq ?? END,
       sight.sinceMs ?? 0,
-      sight.lastOrder ?? Number.MAX_SAFE_INTEGER,
+      sight.lastOrder ?? END,
       sight.account ?? "",
     ];
   }
 }
 
 const NO_CHAT: Chat = { id: 0, maxSeq: 0, lastTime: 0, lastOrder: 0, unread: new WeakMap() };
-
-interface FoundMessage {
-  seq: number;
-  client: string;
-  sender: string;
-  nickname: string;
-  type: number;
-  sent: number;
-  created: number;
-  born: number;
-  changed: number;
-  edit: string | null;
-  element: string;
-  readAt: number | null;
-}
-
-function isWithin(sight: Sight, { seq, sendTime, order }: Stored<MessageRow>): boolean {
-  const { firstSeq = 0, lastSeq = seq, sinceMs = 0, lastOrder = order } = sight;
-  return seq >= firstSeq && seq <= lastSeq && sendTime >= sinceMs && order <= lastOrder;
-}
-
-function messageRow(found: FoundMessage): Stored<MessageRow> {
-  return {
-    clientMsgID: found.client,
-    sendID: found.sender,
-    senderNickname: found.nickname,
-    sendTime: found.sent,
-    createTime: found.created,
-    seq: found.seq,
-    contentType: found.type,
-    element: JSON.parse(found.element),
-    born: found.born,
-    order: found.changed,
-    ...(found.edit ? { edit: JSON.parse(found.edit) } : undefined),
-    ...(found.readAt === null ? undefined : { readAt: found.readAt }),
-  };
-}
