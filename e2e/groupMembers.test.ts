@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
+import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
 let people: Correspondent[] = [];
@@ -47,6 +47,7 @@ async function answer(page: Page, choice: string): Promise<void> {
 
 test("what managers do with members shows on every phone, and nobody loses what they type", async () => {
   const [ann, ben, cat] = [await join("Ann Lake"), await join("Ben Lake"), await join("Cat Lake")];
+  for (const friend of [ben, cat]) await ann.befriend(friend);
   await createGroup(ann, "Boat club", [ben.id, cat.id]);
   const [owner, admin, member] = await Promise.all(
     [ann, ben, cat].map((person) => openGroup(person, "Boat club")),
@@ -80,6 +81,7 @@ test("what managers do with members shows on every phone, and nobody loses what 
 
 test("a group is handed over, left and dismissed, each after a question", async () => {
   const [ann, ben] = [await join("Ann Hill"), await join("Ben Hill")];
+  await ann.befriend(ben);
   await createGroup(ann, "Hikers", [ben.id]);
   const [first, second] = [await openGroup(ann, "Hikers"), await openGroup(ben, "Hikers")];
   await button(first, /^Members/).click();
@@ -122,7 +124,9 @@ test("a public group is found by strangers", async () => {
 
 test("members can be searched while events pour in, and the rows stay where they are", async () => {
   const ann = await join("Ann Storm");
-  const ids = await Promise.all(Array.from({ length: 40 }, (_, at) => register(`Member ${at}`)));
+  const members = await Promise.all(Array.from({ length: 40 }, (_, at) => join(`Member ${at}`)));
+  await Promise.all(members.map((member) => member.befriend(ann)));
+  const ids = members.map(({ id }) => id);
   const { groupID } = await createGroup(ann, "Crowd", ids);
   const page = await openGroup(ann, "Crowd");
   await button(page, /^Members/).click();
@@ -147,14 +151,3 @@ test("members can be searched while events pour in, and the rows stay where they
   await button(page, /Member 37$/).waitFor();
   expect(await button(page, /Member 4$/).count()).toBe(0);
 });
-
-/** An account that nobody uses. Gives its user id. */
-async function register(displayName: string): Promise<string> {
-  const response = await fetch(`${app.server.origin}/v1/auth/register`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ requestId: randomUUID(), displayName, password: PASSWORD }),
-  });
-  const { im } = (await response.json()) as { im: { userId: string } };
-  return im.userId;
-}

@@ -16,6 +16,7 @@ beforeEach(async () => {
   ann = await service.user("Ann");
   ben = await service.user("Ben");
   cleo = await service.user("Cleo");
+  for (const friend of [ben, cleo]) await service.befriend(ann, friend);
   await ann.im.createGroup({
     memberUserIDs: [ben.id],
     groupInfo: { groupID: GROUP, groupName: "Garden", groupType: 2, ex: "binding" },
@@ -185,4 +186,19 @@ test("a hidden member list shows managers only", async () => {
     (await user.im.getGroupMemberList(list)).map(({ nickname }) => nickname);
   expect(await names(ann)).toEqual(["Ann", "Ben", "Cleo"]);
   expect(await names(cleo)).toEqual(["Ann"]);
+});
+
+test("names in a group are names that people see, and nobody takes a manager's", async () => {
+  const named = (groupName: string) => ({ groupID: GROUP, groupName });
+  for (const blank of [" ", "\u200b", "\u3164 "]) {
+    await expect(ann.im.setGroupInfo(named(blank))).rejects.toMatchObject({ code: 1001 });
+  }
+  await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Captain" });
+  const rename = (nickname: string) =>
+    ben.im.setGroupMemberInfo({ groupID: GROUP, userID: ben.id, nickname });
+  for (const taken of ["captain", "Ann", "A\u200bnn "]) {
+    await expect(rename(taken)).rejects.toMatchObject({ code: 1003 });
+  }
+  await rename("Sailor");
+  await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Ann" });
 });

@@ -179,6 +179,7 @@ test("blocks, shared groups and the directory", async () => {
 
 test("who joins later reads as much as the group allows", async () => {
   const cleo = await service.user("Cleo");
+  await service.befriend(ann, cleo);
   const groupInfo = { groupID: "g", groupName: "g", groupType: 2, ex: "" };
   await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
   await ann.send({ group: "g" }, "Before Cleo");

@@ -125,6 +125,7 @@ test("an address ends after half a minute, and with the membership", async () =>
     service.device(ben.auth),
   ]);
   const groupId = "media-group";
+  await service.befriend(annDevice, benDevice);
   await annDevice.im.createGroup({
     memberUserIDs: [ben.id],
     groupInfo: { groupID: groupId, groupName: "Garden", groupType: 2, ex: "" },
@@ -146,11 +147,7 @@ test("an address ends after half a minute, and with the membership", async () =>
 });
 
 test("a message that is taken back takes its picture along", async () => {
-  const [device, benDevice] = await Promise.all([
-    service.device(ann.auth),
-    service.device(ben.auth),
-  ]);
-  await service.befriend(device, benDevice);
+  const device = await service.device(ann.auth);
   const target = { recipientUserId: ben.id };
   const image = await ann.uploadPicture(await picture(40, 30).jpeg().toBuffer(), target);
   await ann.api.retainPrivateImage(image.mediaId);

@@ -54,7 +54,7 @@ export function assertNameFree(hub: Hub, displayName: string, own?: string): voi
 }
 
 /** Names that look alike are one name. Joined emoji and some scripts need the marks that nobody sees. */
-function folded(name: string): string {
+export function folded(name: string): string {
   return name.normalize("NFKC").replace(INVISIBLE, "").toLowerCase();
 }
 

@@ -140,9 +140,12 @@ export function assertMaySend(hub: Hub, own: string, place: Place): void {
     return;
   }
   const peer = place.users[0] === own ? place.users[1] : place.users[0];
-  if (peer === own) return;
-  if (hub.tables.block.get(peer, own)) throw noPermission("BlockedByPeer");
-  const areFriends = hub.tables.friend.get(own, peer) && hub.tables.friend.get(peer, own);
+  if (peer !== own) assertFriends(hub, own, peer);
+}
+
+export function assertFriends(hub: Hub, own: string, other: string): void {
+  if (hub.tables.block.get(other, own)) throw noPermission("BlockedByPeer");
+  const areFriends = hub.tables.friend.get(own, other) && hub.tables.friend.get(other, own);
   if (!areFriends) throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
 }
 
