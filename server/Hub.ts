@@ -8,6 +8,7 @@ import { Signer } from "./secrets";
 import { type Blobs, openBlobs } from "./store/Blobs";
 import type { AccountRow, Stored, Tables } from "./store/records";
 import { Store } from "./store/Store";
+import { Turns } from "./Turns";
 
 export interface HubOptions {
   /** Where everything is kept; without it the server forgets all at its end. */
@@ -23,6 +24,7 @@ export class Hub {
   readonly signer: Signer;
   readonly connections: Connections;
   readonly switches = new Switches();
+  readonly turns = new Turns();
   readonly passwordTries: PasswordTries;
   readonly now: () => number;
   readonly dataDir: string | undefined;

@@ -8,7 +8,6 @@ import { answer, isServerPath } from "./answer";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
 import { openService } from "./im/service";
-import { parseJson } from "./json";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
 
@@ -56,7 +55,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       sockets.handleUpgrade(request, socket, head, (client) => {
         const service = openService(hub, socketLink(client));
         client.on("message", (data) => {
-          const full = service.receive(parseJson(String(data)));
+          const full = service.receive(String(data));
           if (!full) return;
           client.pause();
           void full.then(() => client.resume());
