@@ -41,6 +41,12 @@ async function openGroup({ name }: Correspondent, group: string): Promise<Page> 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
 
+/** The list of chats shows without the group; a friend's chat stays. */
+async function untilGone(page: Page, group: string, friend: string): Promise<void> {
+  await button(page, new RegExp(`^${friend}`)).waitFor();
+  await expect.poll(() => button(page, new RegExp(`^.?${group}`)).count()).toBe(0);
+}
+
 async function answer(page: Page, choice: string): Promise<void> {
   await page.getByRole("dialog").getByRole("button", { name: choice }).click();
 }
@@ -98,13 +104,13 @@ test("a group is handed over, left and dismissed, each after a question", async 
   await button(first, "More").click();
   await button(first, "Leave Group").click();
   await answer(first, "Leave Group");
-  await first.getByText("No Chats").waitFor();
+  await untilGone(first, "Hikers", "Ben Hill");
 
   await second.getByText("Members: 1").waitFor();
   await button(second, "More").click();
   await button(second, "Dismiss Group").click();
   await answer(second, "Dismiss Group");
-  await second.getByText("No Chats").waitFor();
+  await untilGone(second, "Hikers", "Ann Hill");
 });
 
 test("a public group is found by strangers", async () => {
