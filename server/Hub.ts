@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { Connections } from "./Connections";
+import { MediaFolder } from "./home/MediaFolder";
 import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
 import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
-import { type Blobs, openBlobs } from "./store/Blobs";
 import type { AccountRow, Stored, Tables } from "./store/records";
 import { Store } from "./store/Store";
 import { Turns } from "./Turns";
@@ -20,7 +20,7 @@ export interface HubOptions {
 /** The state that every operation of the server works on. */
 export class Hub {
   readonly store: Store;
-  readonly blobs: Blobs;
+  readonly blobs: MediaFolder;
   readonly signer: Signer;
   readonly connections: Connections;
   readonly switches = new Switches();
@@ -37,7 +37,7 @@ export class Hub {
     // A request that waits in the middle of its work leaves nothing unsaved behind: whatever fails
     // meanwhile would take it back.
     this.store = new Store(dataDir, () => process.nextTick(() => this.saveIfPossible()));
-    this.blobs = openBlobs(dataDir);
+    this.blobs = new MediaFolder(dataDir);
     try {
       this.signer = new Signer(dataDir);
       this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
@@ -103,5 +103,6 @@ export class Hub {
     this.isClosed = true;
     for (const connection of this.connections.all()) connection.close();
     this.store.close();
+    this.blobs.close();
   }
 }

@@ -107,6 +107,17 @@ test("anyone joins an open group at once", async () => {
   expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
 });
 
+test("whoever leaves an open group and joins again is still muted", async () => {
+  await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
+  await service.rest(ann, "/group/velmar_mute_member_permanently", {
+    groupID: GROUP,
+    userID: ben.id,
+  });
+  await ben.im.quitGroup(GROUP);
+  await ben.im.joinGroup({ groupID: GROUP, reqMsg: "", joinSource: 3, ex: "" });
+  await expect(ben.send({ group: GROUP }, "Back")).rejects.toMatchObject({ code: 1002 });
+});
+
 test("mutes silence members, and a muted group all but its managers", async () => {
   const mute = { groupID: GROUP, userID: ben.id, mutedSeconds: 60 };
   await ann.im.changeGroupMemberMute(mute);

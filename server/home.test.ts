@@ -10,6 +10,8 @@ import {
   type TestUser,
 } from "../e2e/testService";
 import { publishPolicy } from "./home/safety";
+import { runCall } from "./im/calls";
+import type { PushDeviceRow } from "./store/records";
 
 let service: TestService;
 let ann: TestUser;
@@ -98,6 +100,16 @@ test("a saved login comes back, until the password changes elsewhere", async () 
   await expect(later.me()).rejects.toMatchObject({ serverCode: "AUTH_EXPIRED" });
   await expect(signIn("Ann")).rejects.toMatchObject({ serverCode: "AUTH_INVALID_CREDENTIALS" });
   await signIn("ann", "new password");
+});
+
+test("no call of the messaging service passes for a change of the password", async () => {
+  const requestId = randomUUID();
+  const caller = { userID: ann.id, operationID: "" };
+  runCall(service.hub, caller, "removeBlack", ben.id, `password ${requestId}`);
+  const guess = { currentPassword: "wrong horse", newPassword: TEST_PASSWORD };
+  await expect(api.changePassword(guess, undefined, requestId)).rejects.toMatchObject({
+    serverCode: "CURRENT_PASSWORD_INVALID",
+  });
 });
 
 test("profile, settings and devices are kept and shown", async () => {
@@ -269,6 +281,11 @@ test("a device registers for notifications and takes it back", async () => {
   const { callerSessionId } = await api.getPushDevice(identity);
   await ended();
   const request = { ...identity, requestId: randomUUID(), expectedSessionId: callerSessionId };
+  // As many as an account may have, of sign-ins that have ended.
+  for (let at = 0; at < 64; at += 1) {
+    const binding = { sessionId: randomUUID() } as PushDeviceRow["binding"];
+    service.hub.store.put("pushDevice", ann.id, `old ${at}`, { binding });
+  }
   const registration = { ...request, expectedRevision: 0, token: "token-of-the-device" };
   expect((await api.registerPushDevice(registration)).binding.state).toBe("registered");
   await ended();

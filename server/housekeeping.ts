@@ -18,5 +18,6 @@ export function tidy(hub: Hub): void {
     void removeMediaFiles(hub, id);
   }
   hub.saveIfPossible();
+  hub.blobs.removeUnfinished();
   removeUnusedAvatars(hub).catch(console.error);
 }

@@ -10,6 +10,7 @@ import { Hub } from "./Hub";
 import { openService } from "./im/service";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
+import { sourceOf, type VisitorSettings } from "./visitors";
 
 export interface ServerHandler {
   /** The state behind it, for tests that want to look or to provoke failures. */
@@ -24,6 +25,7 @@ export interface ServerHandlerOptions {
   dataDir: string;
   /** Where the server is reached when a request does not tell. */
   origin: string;
+  visitors?: VisitorSettings;
 }
 
 const MAX_FRAME_BYTES = 1024 * 1024;
@@ -32,17 +34,19 @@ const SOCKET_PATH = "/im";
 const STALLED_MS = 60_000;
 
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
-  const hub = new Hub({ dataDir: options.dataDir });
+  const { dataDir, visitors = {} } = options;
+  const hub = new Hub({ dataDir });
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   return {
     hub,
     async handle(request, response) {
+      const { address, isEncrypted } = sourceOf(request, visitors);
       const url = requestUrl(request, options.origin);
+      if (isEncrypted) url.protocol = "https:";
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
-        const { remoteAddress } = request.socket;
-        await reply(await answer(hub, toWebRequest(request, url), remoteAddress), response);
+        await reply(await answer(hub, toWebRequest(request, url), address), response);
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
         response.destroy();

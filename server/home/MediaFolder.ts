@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdtempSync, openAsBlob, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, openAsBlob, readdirSync, rmSync } from "node:fs";
 import { mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -65,10 +65,11 @@ export class MediaFolder {
     return names.filter((name) => !name.endsWith(UNFINISHED));
   }
 
-  /** What a sudden stop has left behind. Only while nobody works here. */
-  async removeUnfinished(): Promise<void> {
-    for (const name of (await ifThere(readdir(this.#folder))) ?? []) {
-      if (name.endsWith(UNFINISHED)) await rm(this.pathOf(name), { recursive: true, force: true });
+  /** What a sudden stop has left behind. To be called before anybody works here. */
+  removeUnfinished(): void {
+    if (!this.#dataDir || !existsSync(this.#folder)) return;
+    for (const name of readdirSync(this.#folder)) {
+      if (name.endsWith(UNFINISHED)) rmSync(this.pathOf(name), { recursive: true, force: true });
     }
   }
 

@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { createRequire } from "node:module";
 import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
-import { FairQueue } from "./FairQueue";
+import { FairQueue } from "../FairQueue";
 import type { Rendition } from "./webp";
 
 /** What can be made of a file, and what is found out about it. */
@@ -50,7 +50,7 @@ const PROGRAM = resolve(__dirname, "mediaProcess.ts");
  * too long fails alone: the next one gets a new process. None of this keeps the server running.
  */
 export class MediaReader {
-  readonly #queue = new FairQueue(PROCESSES);
+  readonly #queue = new FairQueue({ width: PROCESSES, each: 1 });
   readonly #idle = new Map<ChildProcess, NodeJS.Timeout>();
 
   /** `who`: the account that has the work done. */

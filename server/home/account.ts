@@ -10,7 +10,7 @@ import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
 import { tellOfContact } from "../im/friends";
 import { keepReceipt } from "../receipts";
-import { hashPassword, isPassword } from "../secrets";
+import { hashPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
 import { isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
@@ -68,7 +68,7 @@ export const accountRoutes: Route[] = [
     const answer = { changed: true, revokedOtherSessions: true, imTokenRevoked: false };
     const receipt = `password ${query.get("requestId") ?? ""}`;
     const isRepeated = query.has("requestId") && hub.tables.receipt.get(account.userID, receipt);
-    if (isRepeated && (await isPassword(newPassword, account.password))) return answer;
+    if (isRepeated && (await isPasswordOf(request, account, newPassword))) return answer;
     if (!(await isPasswordOf(request, account, currentPassword))) {
       throw new HomeError(403, "CURRENT_PASSWORD_INVALID");
     }
@@ -88,7 +88,8 @@ export const accountRoutes: Route[] = [
   }),
 ];
 
-function tellFriends(hub: Hub, own: string): void {
+/** Friends see the new name or photo at once. */
+export function tellFriends(hub: Hub, own: string): void {
   for (const friend of hub.tables.friend.firstsOf(own)) {
     tellOfContact(hub, friend, own, "OnFriendInfoChanged");
     hub.connections.tellRow(friend, directPlace(friend, own).id);

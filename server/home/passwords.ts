@@ -19,7 +19,10 @@ interface Tries {
   queue: SerialQueue;
 }
 
-/** Slows down whoever guesses passwords, by account and source, so that its owner elsewhere notices nothing. */
+/**
+ * Slows down whoever guesses passwords, by account and source. The account's owner notices nothing elsewhere; in
+ * the same network, or behind a proxy that is not named in the settings, several guessers can keep the owner out.
+ */
 export class PasswordTries {
   readonly #tries = new Map<string, Tries>();
   readonly #now: () => number;

@@ -39,11 +39,13 @@ export function runCall(
 ): unknown {
   if (!Object.hasOwn(CALLS, name)) throw badArgument("Unknown call");
   const isReceipted = OPENIM_CHANGES.has(name) && !REPEATABLE.has(name);
-  const receipt = isReceipted && hub.tables.receipt.get(caller.userID, callID);
+  // Clients choose the id; the home server's receipts bear other names.
+  const receiptID = `call ${callID}`;
+  const receipt = isReceipted && hub.tables.receipt.get(caller.userID, receiptID);
   if (receipt) return receipt.answer ?? undefined;
   const answer = checkAndRun(hub, caller, CALLS[name], argument);
   if (isReceipted) {
-    keepReceipt(hub, caller.userID, callID, answer ?? null);
+    keepReceipt(hub, caller.userID, receiptID, answer ?? null);
   }
   return answer;
 }
