@@ -1,6 +1,6 @@
 import type { Hub } from "./Hub";
-import { removeUnusedAvatars } from "./home/avatars";
 import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
+import { removeUnusedFiles } from "./home/unusedFiles";
 import { dropOldReceipts } from "./receipts";
 
 /** At each start: lets go of what has run out, and ends what the last stop interrupted. */
@@ -19,5 +19,5 @@ export function tidy(hub: Hub): void {
   }
   hub.saveIfPossible();
   hub.blobs.removeUnfinished();
-  removeUnusedAvatars(hub).catch(console.error);
+  void removeUnusedFiles(hub);
 }

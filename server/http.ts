@@ -7,6 +7,7 @@ import { WebSocketServer } from "ws";
 import { answer, isServerPath } from "./answer";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
+import { removeUnusedFiles } from "./home/unusedFiles";
 import { openService } from "./im/service";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
@@ -28,6 +29,7 @@ export interface ServerHandlerOptions {
   visitors?: VisitorSettings;
 }
 
+const HOUR_MS = 3_600_000;
 const MAX_FRAME_BYTES = 1024 * 1024;
 const SOCKET_PATH = "/im";
 /** A client that takes nothing of its answer for this long is gone. */
@@ -36,6 +38,7 @@ const STALLED_MS = 60_000;
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
   const { dataDir, visitors = {} } = options;
   const hub = new Hub({ dataDir });
+  const housekeeping = setInterval(() => void removeUnusedFiles(hub), HOUR_MS).unref();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   return {
     hub,
@@ -70,6 +73,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       return true;
     },
     async close() {
+      clearInterval(housekeeping);
       hub.close();
       for (const client of sockets.clients) client.terminate();
       sockets.close();

@@ -2,6 +2,7 @@ import { randomBytes, randomInt, randomUUID } from "node:crypto";
 import { DEFAULT_ACCOUNT_PREFERENCES } from "../../core/api/accountRecords";
 import { DEFAULT_USERNAME_RULE, type User } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
+import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { AccountRow, Stored } from "../store/records";
 
@@ -37,7 +38,6 @@ export function accountByName(hub: Hub, name: string): Stored<AccountRow> | unde
 
 /** Marks that turn the direction of what follows, and control characters: a name shows as it is written. */
 const MISLEADING = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
-const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\u2800]/gu;
 
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
   const wanted = folded(displayName);
@@ -51,11 +51,6 @@ export function assertNameFree(hub: Hub, displayName: string, own?: string): voi
       (folded(account.displayName) === wanted || account.username === wanted),
   );
   if (holder) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
-}
-
-/** Names that look alike are one name. Joined emoji and some scripts need the marks that nobody sees. */
-export function folded(name: string): string {
-  return name.normalize("NFKC").replace(INVISIBLE, "").toLowerCase();
 }
 
 export function changeAccount(hub: Hub, userID: string, change: Partial<AccountRow>): AccountRow {

@@ -2,8 +2,8 @@ import { z } from "zod";
 import { trimmedText } from "../../core/kernel/fields";
 import type { OpenImRemoteCallName, OpenImRemoteCalls } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
+import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
-import { folded } from "../home/accounts";
 
 /** Who asks. Requests over plain HTTP have no connection. */
 export interface Caller {

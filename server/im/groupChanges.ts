@@ -8,8 +8,8 @@ import {
 } from "../../core/openim/library/values";
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
-import { folded } from "../home/accounts";
 import type { GroupRow, MemberRow } from "../store/records";
 import { type CallTable, groupID, shownName, text, userID, userIDs } from "./callTable";
 import { groupPlace } from "./conversations";
