@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { Allowance } from "./Allowance";
 import { Connections } from "./Connections";
 import { MediaFolder } from "./home/MediaFolder";
 import { PasswordTries } from "./home/passwords";
@@ -26,6 +27,7 @@ export class Hub {
   readonly switches = new Switches();
   readonly turns = new Turns();
   readonly passwordTries: PasswordTries;
+  readonly allowance: Allowance;
   readonly now: () => number;
   readonly dataDir: string | undefined;
   isClosed = false;
@@ -34,6 +36,7 @@ export class Hub {
     this.dataDir = dataDir;
     this.now = now;
     this.passwordTries = new PasswordTries(now);
+    this.allowance = new Allowance(now);
     // A request that waits in the middle of its work leaves nothing unsaved behind: whatever fails
     // meanwhile would take it back.
     this.store = new Store(dataDir, () => process.nextTick(() => this.saveIfPossible()));

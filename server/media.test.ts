@@ -212,7 +212,7 @@ test("a picture is read without its comments, however large they get", async () 
   const png = await picture(10, 10).png().toBuffer();
   const comment = Buffer.concat([
     Buffer.from("Comment\0\0"),
-    deflateSync(Buffer.alloc(7 * 1024 * 1024), { level: 9 }),
+    deflateSync(Buffer.alloc(7 * 1024 * 1024, "a"), { level: 9 }),
   ]);
   const part = Buffer.alloc(comment.length + 12);
   part.writeUInt32BE(comment.length);

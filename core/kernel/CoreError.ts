@@ -61,6 +61,7 @@ export function toCoreError(failure: unknown, code: CoreErrorCode = "IM_FAILURE"
   return (
     contentPublicationRefusal(failure) ??
     notFriendRefusal(failure) ??
+    tooMuchRefusal(failure) ??
     new CoreError(
       code,
       code === "CLEANUP_FAILED"
@@ -113,6 +114,15 @@ export function notFriendRefusal(value: unknown): CoreError | undefined {
   return new CoreError("HTTP_ERROR", "对方还不是你的好友。", {
     status: 403,
     serverCode: "NOT_FRIEND",
+  });
+}
+
+function tooMuchRefusal(value: unknown): CoreError | undefined {
+  const refusal = readRefusal(value);
+  if (!isCode(refusal?.code, 17005) || refusal?.text !== "RATE_LIMITED") return undefined;
+  return new CoreError("HTTP_ERROR", "操作过于频繁，请稍后重试。", {
+    status: 429,
+    serverCode: "RATE_LIMITED",
   });
 }
 

@@ -44,6 +44,9 @@ export function prepareMedia(
     if (isOver || isExpired(hub, earlier)) throw new HomeError(410, "MEDIA_EXPIRED");
     return { mediaId: known, media: earlier };
   }
+  if (!hub.allowance.take(own, "files", input.byteLength)) {
+    throw new HomeError(429, "MEDIA_QUOTA_EXCEEDED");
+  }
   const mediaId = randomUUID();
   const now = hub.now();
   const media: MediaRow = {

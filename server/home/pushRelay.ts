@@ -14,11 +14,13 @@ import {
   notificationSlotEventId,
   notificationSlotInput,
 } from "../../core/notifications/notificationSlot";
+import { FairQueue } from "../FairQueue";
 import { HomeError } from "../failures";
 import { ownPlace, visibility } from "../im/conversations";
 import { managedApplications } from "../im/groupApplications";
 import { sha256 } from "../secrets";
 import type { RelayBindingRow, Stored } from "../store/records";
+import { slicedWork } from "../Turns";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
 const LIFE_MS = 86_400_000;
@@ -134,21 +136,36 @@ function notFound(): HomeError {
   return new HomeError(404, "PUSH_RELAY_NOT_FOUND");
 }
 
-/** Finds what has the event's name among all that the account may be told of. */
+const searches = new FairQueue({ each: 1 });
+
 function locate(
   request: AccountRequest,
+  event: RelayEvent,
+  which: { readonly unread: boolean },
+): Promise<RelayLocator> {
+  return searches.run(request.account.userID, () => search(request, event, which));
+}
+
+/** Finds what has the event's name among all that the account may be told of. Others are served meanwhile. */
+async function search(
+  { hub, account }: AccountRequest,
   { eventId, ...binding }: RelayEvent,
   { unread }: { readonly unread: boolean },
-): RelayLocator {
-  const { hub, account } = request;
+): Promise<RelayLocator> {
   const own = account.userID;
+  const pause = slicedWork();
   const isNamed = (place: string, id: string) =>
     relayEventId(hub.shownInstanceId, binding, place, id) === eventId;
 
-  for (const [conversationId, view] of hub.tables.view.of(own)) {
+  const lastTime = (id: string) => hub.store.messages.rows(id).at(-1)?.sendTime ?? 0;
+  const newestFirst = [...hub.tables.view.of(own)]
+    .map(([id, view]) => ({ id, view, at: lastTime(id) }))
+    .sort((a, b) => b.at - a.at);
+  for (const { id: conversationId, view } of newestFirst) {
+    await pause();
     const isVisible = visibility(hub, own, ownPlace(hub, own, conversationId));
     const rows = hub.store.messages.rows(conversationId).slice(-NEWEST);
-    const message = rows.find(
+    const message = rows.findLast(
       (row) =>
         row.sendID !== own &&
         isVisible(row) &&

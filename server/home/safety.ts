@@ -43,6 +43,9 @@ export const safetyRoutes: Route[] = [
     const { requestId, ...report } = await readBody(request, CreateSafetyReportSchema);
     const known = hub.tables.report.get(account.userID, requestId.toLowerCase());
     if (known) return known.report;
+    if (!hub.allowance.take(account.userID, "texts", report.details.length)) {
+      throw new HomeError(429, "RATE_LIMITED");
+    }
     const now = hub.now();
     const stored: SafetyReport = {
       ...report,

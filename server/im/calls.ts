@@ -1,5 +1,5 @@
 import { OPENIM_CHANGES, type OpenImRemoteCallName } from "../../core/openim/library/wire";
-import { badArgument } from "../failures";
+import { badArgument, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { keepReceipt } from "../receipts";
 import type { Caller, CallTable } from "./callTable";
@@ -43,6 +43,10 @@ export function runCall(
   const receiptID = `call ${callID}`;
   const receipt = isReceipted && hub.tables.receipt.get(caller.userID, receiptID);
   if (receipt) return receipt.answer ?? undefined;
+  if (isReceipted) {
+    const { length } = JSON.stringify(argument ?? null);
+    if (!hub.allowance.take(caller.userID, "texts", length)) throw tooMuch();
+  }
   const answer = checkAndRun(hub, caller, CALLS[name], argument);
   if (isReceipted) {
     keepReceipt(hub, caller.userID, receiptID, answer ?? null);

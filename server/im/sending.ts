@@ -9,7 +9,7 @@ import {
   OpenImErrorCode,
   SessionType,
 } from "../../core/openim/library/values";
-import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow } from "../store/records";
 import { type CallTable, text } from "./callTable";
@@ -73,10 +73,10 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         return messageRecord(hub, caller.userID, place, known);
       }
       const element = withTrueQuote(hub, caller.userID, place, readElement(sent));
-      if (Buffer.byteLength(JSON.stringify(element)) > MAX_ELEMENT_BYTES) {
-        throw badArgument("Message is too long");
-      }
+      const bytes = Buffer.byteLength(JSON.stringify(element));
+      if (bytes > MAX_ELEMENT_BYTES) throw badArgument("Message is too long");
       assertMaySend(hub, caller.userID, place);
+      if (!hub.allowance.take(caller.userID, "texts", bytes)) throw tooMuch();
       if (isMentionOfAll(element)) assertMayMentionAll(hub, caller.userID, place);
       const row = addMessage(hub, place, {
         sendID: caller.userID,
