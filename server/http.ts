@@ -4,7 +4,8 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { WebSocketServer } from "ws";
-import { answer, isServerPath } from "./answer";
+import { accountOf, answer, isServerPath } from "./answer";
+import { FairQueue } from "./FairQueue";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
 import { removeUnusedFiles } from "./home/unusedFiles";
@@ -34,6 +35,8 @@ const MAX_FRAME_BYTES = 1024 * 1024;
 const SOCKET_PATH = "/im";
 /** A client that takes nothing of its answer for this long is gone. */
 const STALLED_MS = 60_000;
+/** Memory holds an answer until it is taken, and some have megabytes. */
+const answers = new FairQueue({ each: 16 });
 
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
   const { dataDir, visitors = {} } = options;
@@ -49,7 +52,10 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
-        await reply(await answer(hub, toWebRequest(request, url), address), response);
+        const asked = toWebRequest(request, url);
+        const account = accountOf(hub, asked.headers);
+        const respond = async () => reply(await answer(hub, asked, address), response);
+        await (account ? answers.run(account, respond) : respond());
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
         response.destroy();

@@ -92,6 +92,9 @@ export class MediaReader {
   }
 }
 
+/** For what people wait for. */
+export const mediaReader = new MediaReader();
+
 const running = new Set<ChildProcess>();
 process.once("exit", () => running.forEach(end));
 

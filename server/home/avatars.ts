@@ -8,13 +8,12 @@ import type { Hub } from "../Hub";
 import { sha256 } from "../secrets";
 import { tellFriends } from "./account";
 import { changeAccount, findAccount, userRecord } from "./accounts";
-import { MediaReader, UnreadableMedia } from "./MediaReader";
+import { mediaReader, UnreadableMedia } from "./MediaReader";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
 const PICTURE_BODY_LIMIT = 8 * 1024 * 1024;
 const BLOB_ENDING = ".avatar";
 
-const reader = new MediaReader();
 /** One after another, so that no photo is removed that somebody is about to take. */
 const changes = new SerialQueue();
 
@@ -50,7 +49,7 @@ function withPicture<Result>(
   return request.hub.blobs.work(async (folder) => {
     const { contentBase64 } = await readBody(request, AvatarInputSchema, PICTURE_BODY_LIMIT);
     await writeFile(join(folder, "original"), contentBase64, "base64");
-    await reader.open(task, { folder }, request.account.userID).catch((error) => {
+    await mediaReader.open(task, { folder }, request.account.userID).catch((error) => {
       throw error instanceof UnreadableMedia ? new HomeError(422, "MEDIA_INVALID_IMAGE") : error;
     });
     return use(join(folder, "square"));

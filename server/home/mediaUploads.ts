@@ -5,10 +5,9 @@ import { SingleFlight } from "../../lib/singleFlight";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import type { MediaRow } from "../store/records";
-import { MediaReader, UnreadableMedia } from "./MediaReader";
+import { mediaReader, UnreadableMedia } from "./MediaReader";
 import { changeMedia, isExpired, removeMediaFiles, stageMedia } from "./mediaItems";
 
-const reader = new MediaReader();
 const running = new SingleFlight<string, MediaRow>();
 
 /** Writes the file that comes in. */
@@ -96,21 +95,21 @@ async function read({ family, ownerUserId, input }: MediaRow, folder: string): P
   const { size } = await stat(join(folder, "original"));
   if (size !== input.byteLength) throw new UnreadableMedia("It is not all there");
   if (family === "image") {
-    const facts = await reader.open("image", { folder }, ownerUserId);
+    const facts = await mediaReader.open("image", { folder }, ownerUserId);
     return { variants: ["full", "thumbnail"], facts: { ...facts } };
   }
   const { kind, contentType, byteLength, sticker } = input;
   const file = { folder, contentType: String(contentType) };
   const common = { kind, contentType, byteLength };
   if (kind === "video" || kind === "gif") {
-    const facts = await reader.open(kind === "gif" ? "gif" : "film", file, ownerUserId);
+    const facts = await mediaReader.open(kind === "gif" ? "gif" : "film", file, ownerUserId);
     return {
       variants: ["original", "preview"],
       facts: { ...common, ...facts, ...(kind === "gif" && sticker ? { sticker } : undefined) },
     };
   }
   if (kind === "voice") {
-    const { durationMs, levels } = await reader.open("voice", file, ownerUserId);
+    const { durationMs, levels } = await mediaReader.open("voice", file, ownerUserId);
     const waveform = voiceWaveform(levels);
     return { variants: ["original"], facts: { ...common, durationMs, waveform } };
   }

@@ -10,7 +10,7 @@ import type { Hub } from "../Hub";
 import { MediaReader, UnreadableMedia } from "./MediaReader";
 import { readableMedia } from "./mediaItems";
 
-/** Apart from the one for uploads: a long film takes minutes. */
+/** Apart from the one for all others: a long film takes minutes. */
 const reader = new MediaReader();
 const running = new SingleFlight<string, Blob>();
 
