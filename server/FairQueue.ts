@@ -19,6 +19,11 @@ export class FairQueue {
     });
   }
 
+  /** How many of its tasks have not begun. */
+  waiting(who: string): number {
+    return this.#waiting.get(who)?.length ?? 0;
+  }
+
   #start(): void {
     for (const [who, tasks] of this.#waiting) {
       const running = [...this.#running.values()].reduce((sum, count) => sum + count, 0);

@@ -12,7 +12,13 @@ let ben: TestUser;
 let cleo: TestUser;
 
 beforeEach(async () => {
-  service = createTestService();
+  // Rights go by the millisecond: nothing here happens in the same one.
+  let time = 0;
+  const now = () => {
+    time = Math.max(Date.now(), time + 1);
+    return time;
+  };
+  service = createTestService({ now });
   ann = await service.user("Ann");
   ben = await service.user("Ben");
   cleo = await service.user("Cleo");

@@ -12,7 +12,7 @@ import { tellOfContact } from "../im/friends";
 import { keepReceipt } from "../receipts";
 import { hashPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
-import { isPasswordOf } from "./passwords";
+import { inTurn, isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
 import { revokeSession, sessionsOf } from "./sessions";
 
@@ -72,7 +72,7 @@ export const accountRoutes: Route[] = [
     if (!(await isPasswordOf(request, account, currentPassword))) {
       throw new HomeError(403, "CURRENT_PASSWORD_INVALID");
     }
-    const password = await hashPassword(newPassword);
+    const password = await inTurn(request, () => hashPassword(newPassword));
     request.assertSignedIn();
     if (hub.account(account.userID)?.password !== account.password) {
       throw new HomeError(409, "PASSWORD_CHANGED");
