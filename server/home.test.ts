@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createApiClient } from "../core/api/apiClient";
 import type { ApiClient } from "../core/api/contract";
+import { directConversationID } from "../core/openim/library/conversationIds";
 import {
   createTestService,
   TEST_ORIGIN,
@@ -148,6 +149,21 @@ test("new rules ask for consent; reports and deletion requests are taken once", 
   const { id } = await api.safety.report(report);
   expect((await api.safety.report(report)).id).toBe(id);
   expect((await api.safety.reports()).items).toMatchObject([{ id, status: "open" }]);
+
+  // What was said is kept, since it may be gone when somebody looks.
+  const said = await ben.send({ user: ann.id }, "Buy my ads");
+  const conversationId = directConversationID(ann.id, ben.id);
+  const message = {
+    kind: "message" as const,
+    conversation: { conversationId, recipient: { kind: "user" as const, id: ben.id } },
+    message: {
+      clientMsgId: said.clientMsgID,
+      serverMsgId: said.serverMsgID,
+      sequence: said.seq,
+    },
+  };
+  const kept = await api.safety.report({ ...report, requestId: randomUUID(), target: message });
+  expect(kept.evidence).toMatch(/^Ben \(.*: Buy my ads$/);
 
   const proof = { id: randomUUID(), secret: "s".repeat(64) };
   const request = { ...proof, confirm: "DELETE" as const };

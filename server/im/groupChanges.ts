@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MAX_ANNOUNCEMENT_LENGTH } from "../../core/kernel/limits";
 import {
   GroupMemberRole,
   GroupStatus,
@@ -7,6 +8,7 @@ import {
   OpenImErrorCode,
 } from "../../core/openim/library/values";
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
+import { MAX_MUTE_SECONDS } from "../../core/social/groupOperationInputs";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
@@ -30,8 +32,6 @@ import {
 } from "./groupMembers";
 import { groupRecord } from "./groups";
 import { assertFriends } from "./sending";
-
-const MAX_MUTE_SECONDS = 2_592_000;
 
 const switchValue = z.union([z.literal(0), z.literal(1)]);
 const targets = z.object({ groupID, userIDList: userIDs.min(1), reason: text(1024) });
@@ -91,7 +91,7 @@ export const groupChangeCalls: CallTable<
     argument: z.object({
       groupID,
       groupName: shownName.optional(),
-      notification: text(16_384).optional(),
+      notification: text(MAX_ANNOUNCEMENT_LENGTH).optional(),
       faceURL: text(8192).optional(),
       needVerification: z.number().int().min(0).max(2).optional(),
       applyMemberFriend: switchValue.optional(),
