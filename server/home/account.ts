@@ -14,7 +14,7 @@ import { hashPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
 import { inTurn, isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
-import { revokeSession, sessionsOf } from "./sessions";
+import { revokeSession, type Session, sessionsOf } from "./sessions";
 
 export const accountRoutes: Route[] = [
   accountRoute("GET", "/v1/account/profile", ({ account }) => ({ user: userRecord(account) })),
@@ -45,12 +45,12 @@ export const accountRoutes: Route[] = [
     const before = Number(query.get("cursor") ?? Number.POSITIVE_INFINITY);
     const left = sessionsOf(hub, account.userID).filter(({ order }) => order < before);
     const page = cutPage(left, limit, ({ order }) => String(order));
-    const items = page.items.map(({ id, platform, createdAt, expiresAt }) => ({
-      id,
-      platform,
-      createdAtMs: createdAt,
-      expiresAtMs: expiresAt,
-      current: id === session.id,
+    const items = page.items.map((device: Session) => ({
+      id: device.id,
+      platform: device.isBrowser ? "web" : device.platform,
+      createdAtMs: device.createdAt,
+      expiresAtMs: device.expiresAt,
+      current: device.id === session.id,
     }));
     return { ...page, items };
   }),

@@ -84,7 +84,8 @@ async function repeated(
 function signIn({ hub, headers }: HomeRequest, account: AccountRow): AuthSession {
   const given = headers.get("x-velmar-platform");
   const platform: SessionRow["platform"] = given === "android" || given === "ios" ? given : "web";
-  const session = openSession(hub, account.userID, platform);
+  // Only browsers tell which page asks.
+  const session = openSession(hub, account.userID, platform, headers.has("origin"));
   return {
     accessToken: accessToken(hub, session),
     expiresAt: session.expiresAt,
