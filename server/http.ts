@@ -66,7 +66,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       if (requestUrl(request, options.origin).pathname !== SOCKET_PATH) return false;
       if (hub.switches.offline) return false;
       sockets.handleUpgrade(request, socket, head, (client) => {
-        const service = openService(hub, socketLink(client));
+        const service = openService(hub, socketLink(client, socket));
         client.on("message", (data) => {
           const full = service.receive(String(data));
           if (!full) return;

@@ -61,7 +61,7 @@ export function toCoreError(failure: unknown, code: CoreErrorCode = "IM_FAILURE"
   return (
     contentPublicationRefusal(failure) ??
     notFriendRefusal(failure) ??
-    tooMuchRefusal(failure) ??
+    plainRefusal(failure) ??
     new CoreError(
       code,
       code === "CLEANUP_FAILED"
@@ -117,13 +117,21 @@ export function notFriendRefusal(value: unknown): CoreError | undefined {
   });
 }
 
-function tooMuchRefusal(value: unknown): CoreError | undefined {
+/** What the messaging service refuses with a code of the home server. */
+const PLAIN_REFUSALS: readonly [code: number, serverCode: string, status: number, text: string][] =
+  [
+    [1003, "DISPLAY_NAME_TAKEN", 409, "这个昵称已被使用，请换一个。"],
+    [17005, "RATE_LIMITED", 429, "操作过于频繁，请稍后重试。"],
+  ];
+
+function plainRefusal(value: unknown): CoreError | undefined {
   const refusal = readRefusal(value);
-  if (!isCode(refusal?.code, 17005) || refusal?.text !== "RATE_LIMITED") return undefined;
-  return new CoreError("HTTP_ERROR", "操作过于频繁，请稍后重试。", {
-    status: 429,
-    serverCode: "RATE_LIMITED",
-  });
+  const known = PLAIN_REFUSALS.find(
+    ([code, serverCode]) => isCode(refusal?.code, code) && refusal?.text === serverCode,
+  );
+  if (!known) return undefined;
+  const [, serverCode, status, text] = known;
+  return new CoreError("HTTP_ERROR", text, { status, serverCode });
 }
 
 export function isContentPublicationRefusal(value: unknown): boolean {

@@ -25,6 +25,11 @@ const arrivals = new Map<string, Arrival>();
  * the time before: that one ends, and hears what becomes of the new one.
  */
 export function receiveMedia(hub: Hub, mediaId: string, arriving: Arriving): Promise<MediaRow> {
+  const media = hub.tables.media.get(mediaId);
+  // On a slow line it may arrive long after its time: it must only begin before.
+  if (!media || (media.state === "prepared" && isExpired(hub, media))) {
+    throw new HomeError(410, "MEDIA_EXPIRED");
+  }
   const earlier = arrivals.get(mediaId);
   const stop = new AbortController();
   const outcome = hub.blobs
@@ -48,9 +53,7 @@ export function receiveMedia(hub: Hub, mediaId: string, arriving: Arriving): Pro
 async function take(hub: Hub, mediaId: string, folder: string): Promise<MediaRow> {
   const media = hub.tables.media.get(mediaId);
   if (media?.state === "staged" || media?.state === "retained") return media;
-  if (media?.state !== "prepared" || isExpired(hub, media)) {
-    throw new HomeError(410, "MEDIA_EXPIRED");
-  }
+  if (media?.state !== "prepared") throw new HomeError(410, "MEDIA_EXPIRED");
   changeMedia(hub, mediaId, { state: "processing" });
   hub.save();
   try {

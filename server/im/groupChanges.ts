@@ -221,7 +221,7 @@ function assertNotManagersName(hub: Hub, id: string, target: string, nickname: s
       hub.account(manager)?.displayName,
     ])
     .some((name) => name !== undefined && folded(name) === folded(nickname));
-  if (isTaken) throw new ServiceError(OpenImErrorCode.DuplicateKey, "NicknameTaken");
+  if (isTaken) throw new ServiceError(OpenImErrorCode.DuplicateKey, "DISPLAY_NAME_TAKEN");
 }
 
 /** New members, with the line in the chat that tells of them. */
