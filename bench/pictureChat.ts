@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
 import sharp from "sharp";
 import { directConversationID } from "../core/openim/library/conversationIds";
 import { MessageType } from "../core/openim/library/values";
@@ -19,6 +20,7 @@ const DAY_MS = 86_400_000;
 export async function fillPictureChat(dataDir: string, messages: number): Promise<void> {
   await fillServer(dataDir, { conversations: 1, messagesEach: 0, unread: false });
   const hub = new Hub({ dataDir });
+  await mkdir(hub.blobs.pathOf(""), { recursive: true });
   const peer = userID(1);
   const chat = directConversationID(OWNER, peer);
   const photos = await Promise.all(
@@ -45,9 +47,10 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
       continue;
     }
     const mediaId = randomUUID();
-    const facts = { full: made.full.facts, thumbnail: made.thumbnail.facts };
-    await hub.blobs.write(`${mediaId}.full`, made.full.bytes);
-    await hub.blobs.write(`${mediaId}.thumbnail`, made.thumbnail.bytes);
+    const { files, facts } = made;
+    for (const [variant, bytes] of Object.entries(files)) {
+      await writeFile(hub.blobs.pathOf(`${mediaId}.${variant}`), bytes);
+    }
     hub.store.put("media", mediaId, "", {
       family: "image",
       ownerUserId: peer,

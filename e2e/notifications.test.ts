@@ -97,6 +97,7 @@ test("what came while the connection was away notifies afterwards, in groups too
   const { me, ann, ben, page } = await signedIn("B");
   const groupID = "1000000009";
   const groupInfo = { groupID, groupName: "Boat", groupType: 2, ex: "" };
+  await ann.befriend(ben);
   await ann.im.createGroup({ memberUserIDs: [me.id, ben.id], groupInfo });
   await page.getByRole("button", { name: /^Boat,/ }).waitFor();
   const writeToGroup = async (text: string) => {

@@ -1,14 +1,16 @@
 import { randomUUID } from "node:crypto";
+import { Allowance } from "./Allowance";
 import { Connections } from "./Connections";
+import { MediaFolder } from "./home/MediaFolder";
 import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
 import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
-import { type Blobs, openBlobs } from "./store/Blobs";
 import { openStore } from "./store/openStore";
 import type { AccountRow, Stored, Tables } from "./store/records";
 import type { Store } from "./store/Store";
+import { Turns } from "./Turns";
 
 const soon = setImmediate;
 
@@ -22,11 +24,13 @@ export interface HubOptions {
 /** The state that every operation of the server works on. */
 export class Hub {
   readonly store: Store;
-  readonly blobs: Blobs;
+  readonly blobs: MediaFolder;
   readonly signer: Signer;
   readonly connections: Connections;
   readonly switches = new Switches();
+  readonly turns = new Turns();
   readonly passwordTries: PasswordTries;
+  readonly allowance: Allowance;
   readonly now: () => number;
   readonly dataDir: string | undefined;
   isClosed = false;
@@ -37,12 +41,13 @@ export class Hub {
     this.dataDir = dataDir;
     this.now = now;
     this.passwordTries = new PasswordTries(now);
+    this.allowance = new Allowance(now);
     this.store = openStore(dataDir, () => {
       // A request that waits in the middle of its work leaves nothing behind that others could take back.
       process.nextTick(() => this.#keep());
       soon(() => this.saveIfPossible());
     });
-    this.blobs = openBlobs(dataDir);
+    this.blobs = new MediaFolder(dataDir);
     try {
       this.signer = new Signer(dataDir);
       this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
@@ -149,5 +154,6 @@ export class Hub {
     this.isClosed = true;
     for (const connection of this.connections.all()) connection.close();
     this.store.close();
+    this.blobs.close();
   }
 }

@@ -1,6 +1,6 @@
 import type { Hub } from "./Hub";
-import { removeUnusedAvatars } from "./home/avatars";
 import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
+import { removeUnusedFiles } from "./home/unusedFiles";
 
 /** At each start: lets go of what has run out, and ends what the last stop interrupted. */
 export function tidy(hub: Hub): void {
@@ -16,5 +16,6 @@ export function tidy(hub: Hub): void {
     void removeMediaFiles(hub, id);
   }
   hub.saveIfPossible();
-  removeUnusedAvatars(hub).catch(console.error);
+  hub.blobs.removeUnfinished();
+  void removeUnusedFiles(hub);
 }

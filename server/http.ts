@@ -4,13 +4,15 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { WebSocketServer } from "ws";
-import { answer, isServerPath } from "./answer";
+import { accountOf, answer, isServerPath } from "./answer";
+import { FairQueue } from "./FairQueue";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
+import { removeUnusedFiles } from "./home/unusedFiles";
 import { openService } from "./im/service";
-import { parseJson } from "./json";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
+import { sourceOf, type VisitorSettings } from "./visitors";
 
 export interface ServerHandler {
   /** The state behind it, for tests that want to look or to provoke failures. */
@@ -25,25 +27,35 @@ export interface ServerHandlerOptions {
   dataDir: string;
   /** Where the server is reached when a request does not tell. */
   origin: string;
+  visitors?: VisitorSettings;
 }
 
+const HOUR_MS = 3_600_000;
 const MAX_FRAME_BYTES = 1024 * 1024;
 const SOCKET_PATH = "/im";
 /** A client that takes nothing of its answer for this long is gone. */
 const STALLED_MS = 60_000;
+/** Memory holds an answer until it is taken, and some have megabytes. */
+const answers = new FairQueue({ each: 16 });
 
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
-  const hub = new Hub({ dataDir: options.dataDir });
+  const { dataDir, visitors = {} } = options;
+  const hub = new Hub({ dataDir });
+  const housekeeping = setInterval(() => void removeUnusedFiles(hub), HOUR_MS).unref();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   return {
     hub,
     async handle(request, response) {
+      const { address, isEncrypted } = sourceOf(request, visitors);
       const url = requestUrl(request, options.origin);
+      if (isEncrypted) url.protocol = "https:";
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
-        const { remoteAddress } = request.socket;
-        await reply(await answer(hub, toWebRequest(request, url), remoteAddress), response);
+        const asked = toWebRequest(request, url);
+        const account = accountOf(hub, asked.headers);
+        const respond = async () => reply(await answer(hub, asked, address), response);
+        await (account ? answers.run(account, respond) : respond());
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
         response.destroy();
@@ -56,7 +68,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       sockets.handleUpgrade(request, socket, head, (client) => {
         const service = openService(hub, socketLink(client, socket));
         client.on("message", (data) => {
-          const full = service.receive(parseJson(String(data)));
+          const full = service.receive(String(data));
           if (!full) return;
           client.pause();
           void full.then(() => client.resume());
@@ -67,6 +79,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       return true;
     },
     async close() {
+      clearInterval(housekeeping);
       hub.close();
       for (const client of sockets.clients) client.terminate();
       sockets.close();

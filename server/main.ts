@@ -14,7 +14,13 @@ function readSettings(): ServerSettings {
     host: process.env.HOST || "localhost",
     dataDir: resolve(process.env.DATA_DIR || resolve(root, ".data")),
     webDir: resolve(root, process.env.WEB_DIR || "dist/web"),
+    allowedHosts: listed(process.env.ALLOWED_HOSTS),
+    proxies: listed(process.env.TRUSTED_PROXY),
   };
+}
+
+function listed(setting = ""): string[] {
+  return setting.split(/[\s,]+/).filter(Boolean);
 }
 
 function explain(error: unknown): string {

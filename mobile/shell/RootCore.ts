@@ -54,6 +54,7 @@ export interface RootDevice {
   /** Deletes the pictures of an account's chats from this device. */
   readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
   readonly appState: AppStateDoor;
+  readonly onPageEnd: (listener: () => void) => () => void;
   readonly randomUuid: () => string;
   /** A line for whoever looks into a fault; nobody has to act on it. */
   readonly log: (line: string) => void;

@@ -1,6 +1,7 @@
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
+import { onPageEnd } from "../../platform/pageEnd";
 import { secureStore } from "../../platform/secureStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { absentPushSession } from "../notifications/push/remotePushSession";
@@ -76,6 +77,7 @@ export const rootDevice: RootDevice = {
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
   appState,
+  onPageEnd,
   randomUuid,
   log: logLine,
 };

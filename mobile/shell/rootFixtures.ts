@@ -133,6 +133,7 @@ export function startRoot(
     forgetUnsentTexts: async () => undefined,
     clearChatPreviewFiles: async () => undefined,
     appState: device.appState,
+    onPageEnd: () => () => undefined,
     randomUuid: randomUUID,
     log: (line) => log.push(line),
     ...change,

@@ -44,6 +44,9 @@ export function prepareMedia(
     if (isOver || isExpired(hub, earlier)) throw new HomeError(410, "MEDIA_EXPIRED");
     return { mediaId: known, media: earlier };
   }
+  if (!hub.allowance.take(own, "files", input.byteLength)) {
+    throw new HomeError(429, "MEDIA_QUOTA_EXCEEDED");
+  }
   const mediaId = randomUUID();
   const now = hub.now();
   const media: MediaRow = {
@@ -195,12 +198,11 @@ function mayRead(hub: Hub, own: string, mediaId: string, media: MediaRow): boole
   if ("recipientUserId" in target) return own === ownerUserId || own === target.recipientUserId;
   const group = hub.tables.group.get(target.groupId);
   if (group?.createTime !== target.groupCreatedAtMs) return false;
-  return memberOf(hub, target.groupId, own) !== undefined || isPublicPhoto(hub, group, mediaId);
+  return memberOf(hub, target.groupId, own) !== undefined || isPublicPhoto(group, mediaId);
 }
 
 /** The photo of a group in the directory shows to everyone who may find the group there. */
 function isPublicPhoto(
-  _hub: Hub,
   group: { faceURL: string; createTime: number; visibility: { isPublic: boolean } },
   mediaId: string,
 ): boolean {

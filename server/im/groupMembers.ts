@@ -97,7 +97,8 @@ export function addMember(
     nickname: "",
     roleLevel,
     joinTime,
-    muteEndTime: 0,
+    // Leaving does not end a mute.
+    muteEndTime: earlier?.muteEndTime ?? 0,
     sinceMs: readableSince(policy, joinTime),
     joined: hub.store.order + 1,
   });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import { elementField, withoutQuote } from "../../core/openim/library/elements";
 import type { OpenImMessage } from "../../core/openim/library/records";
 import {
@@ -9,7 +10,7 @@ import {
   OpenImErrorCode,
   SessionType,
 } from "../../core/openim/library/values";
-import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow } from "../store/records";
 import { type CallTable, text } from "./callTable";
@@ -24,7 +25,7 @@ const MAX_ELEMENT_BYTES = 240_000;
 const MENTION_ALL_PAUSE_MS = 60_000;
 const EVERYONE = "AtAllTag";
 
-const messageText = z.string().min(1).max(20_000);
+const messageText = z.string().min(1).max(MAX_TEXT_LENGTH);
 const quoted = z.object({ clientMsgID: text(256) }).passthrough();
 const elements = {
   textElem: z.object({ content: messageText }),
@@ -73,10 +74,10 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         return messageRecord(hub, caller.userID, place, known);
       }
       const element = withTrueQuote(hub, caller.userID, place, readElement(sent));
-      if (Buffer.byteLength(JSON.stringify(element)) > MAX_ELEMENT_BYTES) {
-        throw badArgument("Message is too long");
-      }
+      const bytes = Buffer.byteLength(JSON.stringify(element));
+      if (bytes > MAX_ELEMENT_BYTES) throw badArgument("Message is too long");
       assertMaySend(hub, caller.userID, place);
+      if (!hub.allowance.take(caller.userID, "texts", bytes)) throw tooMuch();
       if (groupID && isMentionOfAll(element)) noteMentionOfAll(hub, caller.userID, groupID);
       const row = addMessage(hub, place, {
         sendID: caller.userID,
@@ -140,9 +141,12 @@ export function assertMaySend(hub: Hub, own: string, place: Place): void {
     return;
   }
   const peer = place.users[0] === own ? place.users[1] : place.users[0];
-  if (peer === own) return;
-  if (hub.tables.block.get(peer, own)) throw noPermission("BlockedByPeer");
-  const areFriends = hub.tables.friend.get(own, peer) && hub.tables.friend.get(peer, own);
+  if (peer !== own) assertFriends(hub, own, peer);
+}
+
+export function assertFriends(hub: Hub, own: string, other: string): void {
+  if (hub.tables.block.get(other, own)) throw noPermission("BlockedByPeer");
+  const areFriends = hub.tables.friend.get(own, other) && hub.tables.friend.get(other, own);
   if (!areFriends) throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
 }
 

@@ -14,6 +14,7 @@ import { HomeError, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { changeAccount } from "../home/accounts";
 import { sessionOfImToken } from "../home/sessions";
+import { parseJson } from "../json";
 import type { SessionRow } from "../store/records";
 import { runCall } from "./calls";
 import { missedEvents } from "./missed";
@@ -51,7 +52,7 @@ export interface ServiceEnd {
    * Takes whatever the client sent; what is no frame ends the connection. Gives a promise when it can't
    * take more for now.
    */
-  receive(value: unknown): Promise<void> | undefined;
+  receive(text: string): Promise<void> | undefined;
   closed(): void;
 }
 
@@ -59,13 +60,18 @@ export interface ServiceEnd {
 const TURN_MS = 5;
 const LONGEST_TIMER_MS = 2_147_483_647;
 const MAX_WAITING_FRAMES = 16;
+/** Signing in takes one. */
+const MAX_FRAMES_OF_STRANGERS = 8;
+const SIGN_IN_LIMIT_MS = 30_000;
 
 export function openService(hub: Hub, link: ClientLink): ServiceEnd {
   let connection: ServiceConnection | undefined;
   let sessionEnd: ReturnType<typeof setTimeout> | undefined;
-  const waiting: OpenImClientFrame[] = [];
+  const waiting: string[] = [];
+  let framesOfStranger = 0;
   let working: Promise<void> | undefined;
   let isClosed = false;
+  const signInEnd = setTimeout(() => connection || link.close(), SIGN_IN_LIMIT_MS);
 
   function refuse(reason: "expired" | "invalid"): void {
     link.send({ type: "refused", reason });
@@ -145,7 +151,11 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     );
   }
 
-  async function handle(frame: OpenImClientFrame): Promise<void> {
+  async function handle(text: string): Promise<void> {
+    const frame = frameSchema.safeParse(parseJson(text)).data as OpenImClientFrame | undefined;
+    if (!connection) framesOfStranger += 1;
+    // Whoever was about to sign in when the server ended has to go too.
+    if (!frame || hub.isClosed || framesOfStranger > MAX_FRAMES_OF_STRANGERS) return link.close();
     if (frame.type === "login" && !connection) return signIn(frame);
     const session = connection && hub.tables.session.get(connection.sessionID);
     if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
@@ -156,7 +166,11 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
 
   /** One frame after another: a client that does not take its answers gets no more of them. */
   async function work(): Promise<void> {
-    for (let frame = waiting.shift(); frame; frame = waiting.shift()) {
+    while (waiting.length > 0) {
+      // All who are not signed in share one turn.
+      await hub.turns.next(connection?.userID ?? "");
+      const frame = waiting.shift();
+      if (frame === undefined) break;
       try {
         await handle(frame);
       } catch (error) {
@@ -170,14 +184,9 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
   }
 
   return {
-    receive(value) {
-      const frame = frameSchema.safeParse(value).data as OpenImClientFrame | undefined;
-      // Whoever was about to sign in when the server ended has to go too.
-      if (!frame || hub.isClosed || isClosed) {
-        link.close();
-        return undefined;
-      }
-      waiting.push(frame);
+    receive(text) {
+      if (isClosed) return undefined;
+      waiting.push(text);
       working ??= work();
       return waiting.length < MAX_WAITING_FRAMES ? undefined : working;
     },
@@ -185,6 +194,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       isClosed = true;
       waiting.length = 0;
       clearTimeout(sessionEnd);
+      clearTimeout(signInEnd);
       if (!connection) return;
       hub.connections.remove(connection);
       noteLastSeen(hub, connection.userID);
@@ -230,7 +240,7 @@ export function directTransport(hub: Hub): OpenImTransport {
       return {
         send(frame) {
           const text = JSON.stringify(frame);
-          soon(() => isClosed || void service.receive(JSON.parse(text)));
+          soon(() => void service.receive(text));
         },
         close,
       };

@@ -1,11 +1,12 @@
 import { FlashList } from "@shopify/flash-list";
 import { useMemo, useRef, useState } from "react";
-import { Linking, Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import { CoreError } from "../../../core/kernel/CoreError";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
 import { selectConversationAssets } from "../../../core/messages/history/conversationAssets";
 import type { GroupSummary } from "../../../core/social/groupRecords";
+import { links } from "../../../platform/links";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Avatar } from "../../ui/Avatar";
@@ -24,7 +25,7 @@ import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatMediaPreviews } from "../media/view/ChatMediaPreviews";
 import { MediaViewer } from "../media/view/MediaViewer";
 import { FileRow, LinkRow, MediaTile } from "./AssetRows";
-import { type AssetRow, assetKey, assetRows, type MediaMessage } from "./assetRows";
+import { type AssetRow, assetKey, assetRows, type MediaMessage } from "./assetRowList";
 import { useAssetAccess } from "./useAssetAccess";
 
 export interface ConversationAssetsScreenProps {
@@ -66,7 +67,7 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
   const [handlers] = useState(() => ({
     media: (message: MediaMessage) => open.current(message),
   }));
-  const openLink = (url: string) => void action.run(() => Linking.openURL(url));
+  const openLink = (url: string) => void action.run(() => links.open(url));
   const shown =
     canLoad && opened?.identity === identity
       ? findMedia(assets, opened.message.clientMsgId)
