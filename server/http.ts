@@ -3,7 +3,7 @@ import type { Duplex } from "node:stream";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
-import { WebSocketServer } from "ws";
+import { type WebSocket, WebSocketServer } from "ws";
 import { accountOf, answer, isServerPath } from "./answer";
 import { FairQueue } from "./FairQueue";
 import { HomeError } from "./failures";
@@ -65,7 +65,8 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
     upgrade(request, socket, head) {
       if (requestUrl(request, options.origin).pathname !== SOCKET_PATH) return false;
       if (hub.switches.offline) return false;
-      sockets.handleUpgrade(request, socket, head, (client) => {
+      const { address } = sourceOf(request, visitors);
+      const open = (client: WebSocket) => {
         const service = openService(hub, socketLink(client, socket));
         client.on("message", (data) => {
           const full = service.receive(String(data));
@@ -75,7 +76,10 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
         });
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
-      });
+      };
+      void hub.turns
+        .next(`from ${address}`)
+        .then(() => sockets.handleUpgrade(request, socket, head, open));
       return true;
     },
     async close() {

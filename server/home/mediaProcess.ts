@@ -40,7 +40,7 @@ async function run({ task, folder, contentType = "" }: MediaJob): Promise<object
 }
 
 // People who write must not wait for a film.
-setPriority(10);
+setPriority(5);
 // Where memory runs out, the system ends this process and not the server.
 writeFile("/proc/self/oom_score_adj", "1000").catch(() => {
   // Other systems have no such file.
