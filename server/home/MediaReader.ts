@@ -67,9 +67,14 @@ export class MediaReader {
         this.#rest(child);
         return facts as MediaTasks[Task];
       } catch (error) {
-        if (error instanceof UnreadableMedia) this.#rest(child);
-        else end(child);
-        throw error instanceof UnreadableMedia ? error : new UnreadableMedia(String(error));
+        if (error instanceof UnreadableMedia) {
+          this.#rest(child);
+          throw error;
+        }
+        end(child);
+        // Whoever broke it waits for the next one, and nobody else.
+        this.#rest(await start());
+        throw new UnreadableMedia(String(error));
       }
     });
   }
