@@ -1,7 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { setPriority } from "node:os";
 import { join } from "node:path";
-import type { MediaJob, MediaTask } from "./MediaReader";
+import type { MediaAnswer, MediaJob, MediaTask } from "./MediaReader";
 import { animationPreview, folderIcon, imageRenditions, profilePhoto } from "./renditions";
 
 /** What `MediaReader` starts: opens one file after another until the server is gone. */
@@ -52,11 +52,12 @@ setInterval(() => {
 }, 50);
 
 process.on("message", async (job: MediaJob) => {
-  try {
-    process.send?.({ facts: await run(job) });
-  } catch (error) {
-    process.send?.({ failure: String(error) });
-  }
+  const outcome = await run(job).then(
+    (facts) => ({ facts }),
+    (error) => ({ failure: String(error), code: error.code }),
+  );
+  const isSpent = process.memoryUsage.rss() > MAX_MEMORY_BYTES / 3;
+  process.send?.({ ...outcome, isSpent } satisfies MediaAnswer);
 });
 process.once("disconnect", () => process.exit());
 process.send?.("ready");
