@@ -47,8 +47,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
     hub,
     async handle(request, response) {
       const { address, isEncrypted } = sourceOf(request, visitors);
-      const url = requestUrl(request, options.origin);
-      if (isEncrypted) url.protocol = "https:";
+      const url = requestUrl(request, options.origin, isEncrypted ? "https" : "http");
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
@@ -77,9 +76,10 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
       };
-      void hub.turns
-        .next(`from ${address}`)
-        .then(() => sockets.handleUpgrade(request, socket, head, open));
+      void hub.turns.next(`from ${address}`).then(() => {
+        if (hub.isClosed) socket.destroy();
+        else sockets.handleUpgrade(request, socket, head, open);
+      });
       return true;
     },
     async close() {
@@ -92,12 +92,12 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
 }
 
 /** People may open the server under any of its names; its answers name the same one. */
-function requestUrl(request: IncomingMessage, origin: string): URL {
-  const base = new URL(origin);
-  const { host } = request.headers;
-  if (host && /^[\w.:[\]-]+$/.test(host)) base.host = host;
+function requestUrl(request: IncomingMessage, origin: string, scheme = "http"): URL {
+  const { host = "" } = request.headers;
+  const named = `${scheme}://${host}`;
+  const base = /^[\w.:[\]-]+$/.test(host) && URL.canParse(named) ? named : origin;
   const path = request.url?.startsWith("/") ? request.url : "/";
-  return new URL(base.origin + path);
+  return new URL(new URL(base).origin + path);
 }
 
 function toWebRequest(request: IncomingMessage, url: URL): Request {
