@@ -8,7 +8,7 @@ import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
 
-/** Somebody with two friends, signed in where notifications are allowed. */
+/** Somebody with two friends, who know each other, signed in where notifications are allowed. */
 async function signedIn(trip: string) {
   const names = ["Me", "Ann", "Ben"].map((name) => `${name} ${trip}`);
   const [me, ann, ben] = await Promise.all(
@@ -17,6 +17,7 @@ async function signedIn(trip: string) {
   if (!me || !ann || !ben) throw new Error("Nobody there");
   await me.befriend(ann);
   await me.befriend(ben);
+  await ann.befriend(ben);
   await me.api.changeAccountPreference({ section: "notifications", key: "preview", value: true });
   const phone = await app.openPhone({ permissions: ["notifications"] });
   await enterServer(phone);
@@ -68,7 +69,6 @@ test("what came while the connection was away notifies afterwards, in groups too
   const { me, ann, ben, page } = await signedIn("B");
   const groupID = "1000000009";
   const groupInfo = { groupID, groupName: "Boat", groupType: 2, ex: "" };
-  await ann.befriend(ben);
   await ann.im.createGroup({ memberUserIDs: [me.id, ben.id], groupInfo });
   await page.getByRole("button", { name: /^Boat,/ }).waitFor();
   const writeToGroup = async (text: string) => {
