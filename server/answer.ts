@@ -51,6 +51,7 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
           ? await readText(request, Math.min(limit, SMALL_TEXT))
           : await largeTexts.run(account, () => readText(request, limit));
       await turn();
+      if (hub.isClosed) throw new HomeError(503, "SERVICE_UNAVAILABLE");
       return text;
     },
     saveBody: (path: string, limit: number, signal: AbortSignal) =>

@@ -3,7 +3,7 @@ import type { Duplex } from "node:stream";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
-import { WebSocketServer } from "ws";
+import { type WebSocket, WebSocketServer } from "ws";
 import { accountOf, answer, isServerPath } from "./answer";
 import { FairQueue } from "./FairQueue";
 import { HomeError } from "./failures";
@@ -47,8 +47,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
     hub,
     async handle(request, response) {
       const { address, isEncrypted } = sourceOf(request, visitors);
-      const url = requestUrl(request, options.origin);
-      if (isEncrypted) url.protocol = "https:";
+      const url = requestUrl(request, options.origin, isEncrypted ? "https" : "http");
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
@@ -65,7 +64,8 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
     upgrade(request, socket, head) {
       if (requestUrl(request, options.origin).pathname !== SOCKET_PATH) return false;
       if (hub.switches.offline) return false;
-      sockets.handleUpgrade(request, socket, head, (client) => {
+      const { address } = sourceOf(request, visitors);
+      const open = (client: WebSocket) => {
         const service = openService(hub, socketLink(client, socket));
         client.on("message", (data) => {
           const full = service.receive(String(data));
@@ -75,6 +75,10 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
         });
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
+      };
+      void hub.turns.next(`from ${address}`).then(() => {
+        if (hub.isClosed) socket.destroy();
+        else sockets.handleUpgrade(request, socket, head, open);
       });
       return true;
     },
@@ -88,12 +92,12 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
 }
 
 /** People may open the server under any of its names; its answers name the same one. */
-function requestUrl(request: IncomingMessage, origin: string): URL {
-  const base = new URL(origin);
-  const { host } = request.headers;
-  if (host && /^[\w.:[\]-]+$/.test(host)) base.host = host;
+function requestUrl(request: IncomingMessage, origin: string, scheme = "http"): URL {
+  const { host = "" } = request.headers;
+  const named = `${scheme}://${host}`;
+  const base = /^[\w.:[\]-]+$/.test(host) && URL.canParse(named) ? named : origin;
   const path = request.url?.startsWith("/") ? request.url : "/";
-  return new URL(base.origin + path);
+  return new URL(new URL(base).origin + path);
 }
 
 function toWebRequest(request: IncomingMessage, url: URL): Request {

@@ -15,7 +15,8 @@ function readSettings(): ServerSettings {
     dataDir: resolve(process.env.DATA_DIR || resolve(root, ".data")),
     webDir: resolve(root, process.env.WEB_DIR || "dist/web"),
     allowedHosts: listed(process.env.ALLOWED_HOSTS),
-    proxies: listed(process.env.TRUSTED_PROXY),
+    // Whoever runs a program on this machine needs no tricks.
+    proxies: listed(process.env.TRUSTED_PROXY ?? "127.0.0.1 ::1"),
   };
 }
 

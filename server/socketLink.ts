@@ -9,6 +9,8 @@ const FULL_BYTES = 256 * 1024;
  * off. It catches up when it comes back.
  */
 const MAX_BYTES = 64 * 1024 * 1024;
+/** Signing in takes a few hundred. */
+const MAX_BYTES_OF_STRANGERS = 16 * 1024;
 const PING_INTERVAL_MS = 30_000;
 
 /** The clients with much, and how much it is. */
@@ -30,6 +32,7 @@ function relieve(): void {
 export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   /** What came of a frame that is not whole yet. */
   let unfinished = 0;
+  let isStranger = true;
   const heldBytes = () => client.bufferedAmount + unfinished;
   const weigh = () => {
     if (heldBytes() > FULL_BYTES) {
@@ -39,7 +42,8 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   };
   socket.prependListener("data", (part: Buffer) => {
     unfinished += part.length;
-    weigh();
+    if (isStranger && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
+    else weigh();
   });
   client.on("message", () => {
     unfinished = 0;
@@ -54,6 +58,7 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   endWhenSilent(client);
   return {
     send(frame) {
+      if (frame.type === "accepted") isStranger = false;
       // What is sent in one go leaves in one piece.
       socket.cork();
       process.nextTick(() => socket.uncork());

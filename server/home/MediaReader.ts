@@ -34,6 +34,15 @@ export interface MediaJob extends MediaFile {
   task: MediaTask;
 }
 
+export interface MediaAnswer {
+  facts?: object;
+  failure?: string;
+  /** A full disk says nothing about the file. */
+  code?: string | undefined;
+  /** The process has grown so large that the next file might find no room. */
+  isSpent: boolean;
+}
+
 /** The file is not what it says, can't be read, or takes too much to read. */
 export class UnreadableMedia extends Error {}
 
@@ -62,15 +71,18 @@ export class MediaReader {
   ): Promise<MediaTasks[Task]> {
     return this.#queue.run(who, async () => {
       const child = this.#takeIdle() ?? (await start());
-      try {
-        const facts = await answerTo(child, { task, ...file }, limitMs);
-        this.#rest(child);
-        return facts as MediaTasks[Task];
-      } catch (error) {
-        if (error instanceof UnreadableMedia) this.#rest(child);
-        else end(child);
-        throw error instanceof UnreadableMedia ? error : new UnreadableMedia(String(error));
-      }
+      const answer = await answerTo(child, { task, ...file }, limitMs).catch(async (error) => {
+        end(child);
+        // Whoever broke it waits for the next one, and nobody else.
+        this.#rest(await start());
+        throw new UnreadableMedia(String(error));
+      });
+      const { facts, failure, code, isSpent } = answer;
+      if (isSpent) end(child);
+      else this.#rest(child);
+      if (code === "ENOSPC") throw Object.assign(new Error(failure), { code });
+      if (failure !== undefined) throw new UnreadableMedia(failure);
+      return facts as MediaTasks[Task];
     });
   }
 
@@ -116,14 +128,12 @@ async function start(): Promise<ChildProcess> {
   return child;
 }
 
-async function answerTo(child: ChildProcess, job: MediaJob, limitMs: number): Promise<unknown> {
+async function answerTo(child: ChildProcess, job: MediaJob, limitMs: number): Promise<MediaAnswer> {
   const timer = setTimeout(() => end(child), limitMs).unref();
   try {
     const answer = nextMessage(child);
     child.send(job);
-    const { facts, failure } = (await answer) as { facts?: unknown; failure?: string };
-    if (failure !== undefined) throw new UnreadableMedia(failure);
-    return facts;
+    return (await answer) as MediaAnswer;
   } finally {
     clearTimeout(timer);
   }

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { setPriority } from "node:os";
 import { join } from "node:path";
-import type { MediaJob, MediaTask } from "./MediaReader";
+import type { MediaAnswer, MediaJob, MediaTask } from "./MediaReader";
 import { animationPreview, folderIcon, imageRenditions, profilePhoto } from "./renditions";
 
 /** What `MediaReader` starts: opens one file after another until the server is gone. */
@@ -40,7 +40,7 @@ async function run({ task, folder, contentType = "" }: MediaJob): Promise<object
 }
 
 // People who write must not wait for a film.
-setPriority(10);
+setPriority(5);
 // Where memory runs out, the system ends this process and not the server.
 writeFile("/proc/self/oom_score_adj", "1000").catch(() => {
   // Other systems have no such file.
@@ -52,11 +52,12 @@ setInterval(() => {
 }, 50);
 
 process.on("message", async (job: MediaJob) => {
-  try {
-    process.send?.({ facts: await run(job) });
-  } catch (error) {
-    process.send?.({ failure: String(error) });
-  }
+  const outcome = await run(job).then(
+    (facts) => ({ facts }),
+    (error) => ({ failure: String(error), code: error.code }),
+  );
+  const isSpent = process.memoryUsage.rss() > MAX_MEMORY_BYTES / 3;
+  process.send?.({ ...outcome, isSpent } satisfies MediaAnswer);
 });
 process.once("disconnect", () => process.exit());
 process.send?.("ready");

@@ -67,7 +67,7 @@ function pause(step: number): Promise<void> {
 }
 
 /** Each takes a processor for a while, and a thread that files wait for too. */
-const hashing = new FairQueue({ width: 2, each: 2 });
+const hashing = new FairQueue({ width: 1, each: 1 });
 const MAX_WAITING = 100;
 
 /** Makes or compares the hash of a password; networks take turns. */
