@@ -200,11 +200,18 @@ export class Messages {
     this.#write(conversationID, "DELETE FROM hidden WHERE chat = ? AND account = ?", id, account);
   }
 
-  /** The first message that came after a position. */
+  /** The first message that came after a position: they stand in the order in which they came. */
   firstSince(conversationID: string, position: number): number {
-    const chat = this.chat(conversationID);
-    const sql = "SELECT seq FROM message WHERE chat = ? AND born > ? ORDER BY born, seq LIMIT 1";
-    return this.#get<{ seq: number }>(sql, chat.id, position)?.seq ?? chat.maxSeq + 1;
+    const { id, maxSeq } = this.chat(conversationID);
+    const sql = "SELECT born FROM message WHERE chat = ? AND seq >= ? ORDER BY seq LIMIT 1";
+    let [first, end] = [1, maxSeq + 1];
+    while (first < end) {
+      const middle = Math.floor((first + end) / 2);
+      const { born = 0 } = this.#get<{ born: number }>(sql, id, middle) ?? {};
+      if (born > position) end = middle;
+      else first = middle + 1;
+    }
+    return first;
   }
 
   /** Messages that were edited or taken back after a position, in this order. */
