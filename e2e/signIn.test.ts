@@ -1,9 +1,11 @@
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { describe, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
+import { sendPicture } from "./mediaMessages";
 import { withSilence } from "./silence";
 import {
   enterServer,
@@ -263,3 +265,33 @@ async function changeInstance(page: Page, change: Record<string, unknown>): Prom
     });
   });
 }
+
+test("pictures of chats go with the sign-in, whoever ends it", async () => {
+  const [ada, bob] = await Promise.all(
+    ["Ada Moss", "Bob Moss"].map((name) => Correspondent.register(app.server.origin, name)),
+  );
+  if (!ada || !bob) throw new Error("Nobody there");
+  await bob.befriend(ada);
+  const square = { width: 100, height: 100, channels: 3, background: "#3a7" } as const;
+  await sendPicture(bob, ada, await sharp({ create: square }).jpeg().toBuffer());
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const pictures = expect.poll(async () => (await storedTexts(page)).includes("chat-previews-v1/"));
+  const look = async () => {
+    await signIn(phone, ada.name);
+    await openChat(page, bob.name);
+    await pictures.toBe(true);
+  };
+
+  await enterServer(phone);
+  await look();
+  const { items } = await ada.api.listDevices({ limit: 20 });
+  const others = items.filter(({ current }) => !current);
+  await Promise.all(others.map(({ id }) => ada.api.revokeDevice(id)));
+  await page.getByLabel("Password", { exact: true }).waitFor();
+  await pictures.toBe(false);
+
+  await look();
+  await page.reload();
+  await pictures.toBe(false);
+});

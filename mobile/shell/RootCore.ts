@@ -53,6 +53,10 @@ export interface RootDevice {
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Deletes the pictures of an account's chats from this device. */
   readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
+  /** The same for all accounts that no window of the app is signed in to. */
+  readonly clearAbandonedPreviews: () => Promise<void>;
+  /** Takes down everything that the system shows about an account. */
+  readonly clearNotifications: (scopeKey: string) => Promise<void>;
   readonly appState: AppStateDoor;
   readonly randomUuid: () => string;
   /** A line for whoever looks into a fault; nobody has to act on it. */

@@ -98,3 +98,14 @@ it("leaves nothing of an account that signs out, whether its chats were opened o
     code: "STALE_SESSION",
   });
 });
+
+it("leaves nothing of accounts that nobody is signed in to", async () => {
+  await load("a");
+  anna = device.start().chatPreviewFiles("ben");
+  await load("b");
+  await device.start().clearAbandonedPreviews(new Set(["ben", "ben reads a chat"]));
+  expect(device.files.size).toBe(1);
+  expect(await load("b")).toBe([...device.files.keys()].map((path) => `file:///${path}`)[0]);
+  await device.start().clearAbandonedPreviews(new Set());
+  expect(device.files.size).toBe(0);
+});

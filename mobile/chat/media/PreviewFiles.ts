@@ -218,11 +218,20 @@ export class PreviewFiles {
   }
 }
 
+const ALL_PREVIEWS = "chat-previews-v1/";
+
 /** Where an account's previews lie, below the cache directory. */
 export async function previewFolder(
   scope: MediaCacheScope,
   { available }: MediaCacheDoor,
 ): Promise<string> {
   if (!available) throw new Error("Preview cache unavailable");
-  return `chat-previews-v1/${await scope.hash()}/`;
+  return `${ALL_PREVIEWS}${await scope.hash()}/`;
+}
+
+/** Those of all accounts that have any. */
+export async function previewFolders({ list }: MediaCacheDoor): Promise<ReadonlySet<string>> {
+  // A browser's files have paths, and no folders around them.
+  const names = (await list(ALL_PREVIEWS)).map((path) => path.split("/")[0]);
+  return new Set(names.map((name) => `${ALL_PREVIEWS}${name}/`));
 }

@@ -10,10 +10,11 @@ export const downloadPrivateToCache = createPrivateDownload(privateDownloads, di
 
 const device = { ...digest, download: downloadPrivateToCache };
 
-export const { chatPreviewFiles, clearChatPreviewFiles } = createPreviewCaches({
-  ...device,
-  cache: mediaCache,
-});
+export const { chatPreviewFiles, clearChatPreviewFiles, clearAbandonedPreviews } =
+  createPreviewCaches({
+    ...device,
+    cache: mediaCache,
+  });
 
 export const { saveImageToDevice, downloadAndShareFile } = createFileExports({
   ...device,

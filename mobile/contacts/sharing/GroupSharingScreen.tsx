@@ -67,7 +67,8 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
   }, [instanceId, groupId, createdAtMs, name]);
 
   // It belongs to one sign-in, one group as it was, and the page's time in front.
-  const shown = active && chooser?.login === login ? chooser.presentation : undefined;
+  if (chooser && !active) setChooser(undefined);
+  const shown = chooser?.login === login ? chooser.presentation : undefined;
   const invitation = shown && invitationAs(shown);
   const share = (presentation: Presentation) => setChooser({ presentation, login });
   return (
