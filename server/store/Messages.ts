@@ -9,8 +9,8 @@ import {
 import type { MessageRow, Stored, ViewRow } from "./records";
 import { END, isWithin, type Range, type Reading, type Sight, within } from "./sight";
 
-/** Read at a time: long enough to be quick, short enough for other people to get their turn. */
-const SLICE = 100;
+/** Read at a time: messages may be long. */
+const SLICE = 50;
 
 /** Longer messages are not kept in memory. */
 const MAX_KEPT_LENGTH = 4096;
@@ -241,14 +241,22 @@ export class Messages {
   }
 
   /** What an account deleted for itself after a position. */
-  hiddenSince(conversationID: string, account: string, position: number): Stored<MessageRow>[] {
-    return this.#rows(
-      `${SELECT_MESSAGE} WHERE chat = ?1 AND seq IN (
-         SELECT seq FROM hidden WHERE chat = ?1 AND account = ? AND position > ?)`,
-      this.chat(conversationID).id,
-      account,
-      position,
-    );
+  *hiddenSince(
+    conversationID: string,
+    account: string,
+    position: number,
+  ): Iterable<Stored<MessageRow>> {
+    const { id } = this.chat(conversationID);
+    const sql = `${SELECT_MESSAGE} WHERE chat = ?1 AND seq IN (
+      SELECT seq FROM hidden WHERE chat = ?1 AND account = ?2 AND position > ?3 AND seq > ?4
+      ORDER BY seq LIMIT ${SLICE}
+    ) ORDER BY seq`;
+    for (let last = 0; ; ) {
+      const rows = this.#rows(sql, id, account, position, last);
+      yield* rows;
+      if (rows.length < SLICE) return;
+      last = rows.at(-1)?.seq ?? last;
+    }
   }
 
   #known(conversationID: string): Chat | undefined {
