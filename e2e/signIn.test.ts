@@ -1,10 +1,11 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { describe, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
+import { addKeyboard } from "./keyboard";
 import { sendPicture } from "./mediaMessages";
 import { withSilence } from "./silence";
 import {
@@ -183,6 +184,27 @@ test("the browser's back button goes on leading through the app where nothing li
   await title.waitFor({ state: "detached" });
   await page.goBack();
   await page.getByRole("tab", { name: /^Chats/, selected: true }).waitFor();
+});
+
+test("the keyboard covers neither what is typed nor the buttons below it", async () => {
+  const phone = await app.openPhone({ viewport: { width: 390, height: 640 } });
+  const { page } = phone;
+  await registerAccount(phone, "Kit Low");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Privacy & Security/ }).click();
+  await page.getByRole("button", { name: /^Change Password/ }).click();
+  await addKeyboard(page);
+  const foot = async (of: Locator) => {
+    const box = await of.boundingBox();
+    return box ? box.y + box.height : 0;
+  };
+
+  const field = page.getByLabel("New Password", { exact: true });
+  await field.focus();
+  await expect.poll(() => foot(field)).toBeLessThan(640 - 300);
+  const button = page.getByRole("button", { name: "Change Password", exact: true });
+  await button.scrollIntoViewIfNeeded();
+  expect(await foot(button)).toBeLessThan(640 - 300);
 });
 
 test("everything works by keyboard", async () => {

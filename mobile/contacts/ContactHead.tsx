@@ -51,6 +51,13 @@ function relationshipLine({ isFriend, isBlocked }: PeerRelationship): string {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, gap: 2 },
-  title: { marginTop: 14, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
-  line: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+  title: {
+    maxWidth: "100%",
+    marginTop: 14,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
+  line: { maxWidth: "100%", fontSize: 14, lineHeight: 20, textAlign: "center" },
 });

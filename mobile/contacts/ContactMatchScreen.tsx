@@ -112,7 +112,14 @@ function Notice({ text }: { readonly text: string }) {
 
 const styles = StyleSheet.create({
   identity: { alignItems: "center", gap: 4, paddingTop: 12 },
-  name: { marginTop: 12, fontSize: 22, lineHeight: 30, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 12,
+    fontSize: 22,
+    lineHeight: 30,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   username: { fontSize: 15, lineHeight: 22 },
   notice: { fontSize: 15, lineHeight: 22, textAlign: "center", paddingHorizontal: 12 },
   message: { minHeight: 96 },

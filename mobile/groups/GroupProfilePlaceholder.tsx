@@ -31,7 +31,7 @@ export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlacehold
 const styles = StyleSheet.create({
   page: { paddingTop: 24, gap: 16 },
   head: { alignItems: "center", paddingHorizontal: 24, gap: 12 },
-  name: { fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: { maxWidth: "100%", fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
   bar: { width: 140, height: 14, borderRadius: 7 },
   block: { alignSelf: "stretch", height: 68, borderRadius: 18 },
 });

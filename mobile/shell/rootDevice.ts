@@ -71,7 +71,8 @@ export const rootDevice: RootDevice = {
   startRelay:
     backgroundOnly || !buildSettings.notificationRelay
       ? undefined
-      : async (changed) => (await loadRelayDevice()).startRelay(changed),
+      : async (changed, remotePushProvider) =>
+          (await loadRelayDevice()).startRelay(changed, remotePushProvider),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),

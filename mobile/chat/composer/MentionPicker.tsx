@@ -111,15 +111,17 @@ function MentionRow({ target, onPress }: MentionRowProps) {
   const theme = useTheme();
   const { choose, rowDirection, textAlign } = useLocale();
   const allLabel = choose("所有人", "All members");
-  const { name, title, detail, label } =
+  const { userId, name, title, detail, label } =
     target.kind === "all"
       ? {
+          userId: undefined,
           name: "@",
           title: allLabel,
           detail: choose("通知所有成员", "Notify every member"),
           label: allLabel,
         }
       : {
+          userId: target.userId,
           name: target.displayName,
           title: target.displayName,
           detail: `ID · ${target.userId.slice(-12)}`,
@@ -136,7 +138,7 @@ function MentionRow({ target, onPress }: MentionRowProps) {
         pressed && { backgroundColor: theme.field },
       ]}
     >
-      <Avatar name={name} size={34} readEnabled={false} />
+      <Avatar name={name} userId={userId} size={34} readEnabled={false} />
       <View style={styles.texts}>
         <Text numberOfLines={1} style={[styles.name, { color: theme.text, textAlign }]}>
           {title}

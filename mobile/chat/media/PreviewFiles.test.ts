@@ -19,6 +19,9 @@ it("fetches a picture once, also for the next start of the app", async () => {
 
   anna = device.start().chatPreviewFiles("anna");
   expect(anna.peek(preview("a").key)).toBeUndefined();
+  expect(await anna.find(preview("a"))).toBe(first);
+  expect(anna.peek(preview("a").key)).toBe(first);
+  expect(await anna.find(preview("b"))).toBeUndefined();
   expect(await load("a")).toBe(first);
   expect(device.asked).toEqual(["a full"]);
 });

@@ -12,7 +12,7 @@ import { PullToRefresh } from "../../ui/lists/refresh";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { SearchListLayers, useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import type { SearchDraft } from "../../ui/lists/searchDraft";
-import type { usePage } from "../../ui/lists/usePage";
+import type { useKeptPages } from "../../ui/lists/useKeptPages";
 import { s } from "../../ui/theme/styles";
 import { ContactLayer, type ContactListRef, type RenderContact } from "./ContactLayer";
 import { LetterRail } from "./LetterRail";
@@ -20,7 +20,7 @@ import { useLetterJump } from "./letterJump";
 import { More } from "./More";
 
 export interface IndexedContactsProps {
-  readonly page: ReturnType<typeof usePage<Contact>>;
+  readonly page: ReturnType<typeof useKeptPages<Contact>>;
   /** Keep it the same function while no title can have changed: another one sorts the list anew. */
   readonly titleFor: ContactTitle;
   readonly draft: SearchDraft;
@@ -33,9 +33,6 @@ export interface IndexedContactsProps {
   readonly header?: (hasRows: boolean) => ReactElement;
   readonly renderContact: RenderContact;
 }
-
-/** In place of a cursor, for a list that is shown still but has to be read from its beginning. */
-const ANEW = "";
 
 /** Contacts under their letters, with a search over those that are loaded. */
 export function IndexedContacts({
@@ -68,9 +65,9 @@ export function IndexedContacts({
     scope,
     enabled,
     failed: page.error !== "",
-    busy: page.busy,
+    busy: page.growing,
     starts: shown.starts,
-    cursor: page.loaded ? page.cursor : ANEW,
+    cursor: page.cursor,
     more: page.more,
     scrollTo: (index) =>
       void (found ? foundList : fullList).current?.scrollToIndex({ index, animated: false }),
@@ -81,8 +78,8 @@ export function IndexedContacts({
     return page.refresh();
   };
   const refreshControl = <PullToRefresh onRefresh={refresh} disabled={!enabled} />;
-  const footer = <More cursor={page.cursor} busy={!enabled || page.busy} onPress={page.more} />;
-  const isSettled = page.loaded && !page.busy && page.error === "";
+  const footer = <More cursor={page.cursor} busy={!enabled || page.growing} onPress={page.more} />;
+  const isSettled = page.loaded && page.error === "";
   const empty = (title: string) => (isSettled ? <Empty title={title} icon="contacts" /> : null);
 
   const renderList = (searching: boolean) => {

@@ -35,12 +35,7 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
   const [chooser, setChooser] = useState<{ presentation: Presentation; login: string }>();
   const leave = useBackAfterShare();
   const isOpen =
-    active &&
-    ready &&
-    details !== undefined &&
-    canReadGroupMembers(details) &&
-    !loading &&
-    !readError;
+    active && ready && details !== undefined && canReadGroupMembers(details) && !readError;
 
   const { instanceId } = instance;
   const { createdAtMs, name } = details ?? {};
@@ -144,7 +139,7 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
 
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20, gap: 14 },
-  name: { fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: { maxWidth: "100%", fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
   card: { padding: 8, borderRadius: 20, backgroundColor: "#fff" },
   code: { width: 250, height: 250 },
   explanation: { maxWidth: 320, fontSize: 14, lineHeight: 21, textAlign: "center" },

@@ -129,7 +129,14 @@ function QrButton({ icon, title, disabled, onPress }: QrButtonProps) {
 
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 12,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   username: { fontSize: 15, lineHeight: 22 },
   card: { marginTop: 20, padding: 8, borderRadius: 20, backgroundColor: "#fff" },
   code: { flex: 1 },

@@ -77,7 +77,7 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
       <Header title={choose("群头像", "Group Photo")} literalTitle {...(!busy && { back })} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         {preview && !removal ? (
-          <NativeImage source={preview} style={styles.photo} />
+          <NativeImage source={preview} fit="cover" style={styles.photo} />
         ) : (
           <Avatar
             name={details?.name ?? ""}
@@ -210,7 +210,7 @@ export function AvatarFeedback({ upload, inlineNotice, ...feedback }: AvatarFeed
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 24, gap: 12 },
   photo: { width: 120, height: 120, borderRadius: 60 },
-  name: { fontSize: 22, lineHeight: 30, fontWeight: "600", textAlign: "center" },
+  name: { maxWidth: "100%", fontSize: 22, lineHeight: 30, fontWeight: "600", textAlign: "center" },
   note: { maxWidth: 320, fontSize: 13, lineHeight: 19, textAlign: "center" },
   actions: { alignSelf: "stretch", marginTop: 8, gap: 8 },
 });

@@ -172,7 +172,7 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
 function LatestRequest({ join: { own, draft, workflow }, groupId }: JoinPartProps) {
   const { user, active, ready, push } = useProduct();
   const { choose, language } = useLocale();
-  const { value, loaded, loading, error, refresh } = own;
+  const { value, loading, error, refresh } = own;
   return (
     <>
       {error ? (
@@ -186,7 +186,7 @@ function LatestRequest({ join: { own, draft, workflow }, groupId }: JoinPartProp
           />
         </>
       ) : null}
-      {loaded && value ? (
+      {value ? (
         <Section title={choose("最近申请", "Latest Request")} literalTitle>
           <Row
             title={renderLocalizedText(APPLICATION_LABELS[value.status], language)}
@@ -271,6 +271,13 @@ function JoinForm({ join }: { readonly join: JoinGroup }) {
 
 const styles = StyleSheet.create({
   group: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, gap: 6 },
-  name: { marginTop: 6, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 6,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   form: { marginTop: 16, marginHorizontal: 20 },
 });

@@ -80,7 +80,14 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
-  title: { marginTop: 14, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
-  line: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+  title: {
+    maxWidth: "100%",
+    marginTop: 14,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
+  line: { maxWidth: "100%", fontSize: 14, lineHeight: 20, textAlign: "center" },
   id: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 4 },
 });

@@ -29,6 +29,13 @@ export function MemberHead({ member }: { readonly member: GroupMember }) {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 12,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   role: { fontSize: 14, lineHeight: 20, textAlign: "center" },
 });

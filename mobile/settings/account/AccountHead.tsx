@@ -21,6 +21,13 @@ export function AccountHead({ user }: { readonly user: User }) {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 12,
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   username: { fontSize: 15, lineHeight: 22 },
 });
