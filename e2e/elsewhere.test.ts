@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
+import { openGroupProfile } from "./groupSteps";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -15,14 +16,11 @@ const button = (page: Page, name: string | RegExp) =>
 async function openGroup({ name }: Correspondent, group: string) {
   const phone = await app.openPhone();
   const { page } = phone;
-  const line = await withSlowLine(page, 300);
+  const line = await withSlowLine(page, 100);
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
-  await page.getByRole("tab", { name: /^Contacts/ }).click();
-  await button(page, "Groups").click();
-  await button(page, new RegExp(`^.?${group}`)).click();
-  await button(page, /^Copy group ID/).waitFor();
+  await openGroupProfile(page, group);
   return { page, line };
 }
 
@@ -54,14 +52,23 @@ test("what happens in another group takes nothing from the screen", async () => 
     Correspondent,
     Correspondent,
   ];
-  const memberUserIDs = [ben.id, cat.id, dan.id];
-  const create = (owner: Correspondent, members: string[], groupName: string) =>
+  // Only friends can be put into a group.
+  for (const [one, friend] of [
+    [ann, ben],
+    [ann, cat],
+    [ann, dan],
+    [ben, cat],
+    [ben, dan],
+  ] as const) {
+    await one.befriend(friend);
+  }
+  const create = (owner: Correspondent, members: readonly Correspondent[], groupName: string) =>
     owner.im.createGroup({
-      memberUserIDs: members,
+      memberUserIDs: members.map(({ id }) => id),
       groupInfo: { groupID: randomUUID(), groupName, groupType: 2, ex: "" },
     });
-  const club = await create(ben, [ann.id, cat.id, dan.id], "Boat club");
-  const other = await create(ann, memberUserIDs, "Other 0");
+  const club = await create(ben, [ann, cat, dan], "Boat club");
+  const other = await create(ann, [ben, cat, dan], "Other 0");
   const write = async (text: string) => {
     const message = await ben.im.createTextMessage(text);
     await ben.im.sendMessage({ recvID: "", groupID: club.groupID, message });
@@ -118,6 +125,7 @@ test("whoever was muted for a while writes again as soon as that is over", async
   const [ann, ben] = (await Promise.all(
     ["Ann Field", "Ben Field"].map((name) => Correspondent.register(app.server.origin, name)),
   )) as [Correspondent, Correspondent];
+  await ann.befriend(ben);
   const groupInfo = { groupID: randomUUID(), groupName: "Choir", groupType: 2, ex: "" };
   const { groupID } = await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
   const { page } = await openGroup(ben, "Choir");

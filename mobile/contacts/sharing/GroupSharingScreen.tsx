@@ -74,7 +74,7 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
         {details ? (
           <>
             <Avatar name={details.name} groupId={groupId} size={72} readEnabled={active} />
-            <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+            <Text role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
               {details.name}
             </Text>
             {code ? (
@@ -139,7 +139,6 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
 
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20, gap: 14 },
-  name: { maxWidth: "100%", fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
   card: { padding: 8, borderRadius: 20, backgroundColor: "#fff" },
   code: { width: 250, height: 250 },
   explanation: { maxWidth: 320, fontSize: 14, lineHeight: 21, textAlign: "center" },

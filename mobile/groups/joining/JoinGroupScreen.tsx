@@ -151,7 +151,11 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
     <>
       <View style={styles.group}>
         <Avatar name={details.name} size={80} />
-        <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        <Text
+          role="heading"
+          aria-level={2}
+          style={[s.profileName, styles.name, { color: theme.text }]}
+        >
           {details.name}
         </Text>
         <Text style={{ color: theme.secondary }}>
@@ -271,13 +275,6 @@ function JoinForm({ join }: { readonly join: JoinGroup }) {
 
 const styles = StyleSheet.create({
   group: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, gap: 6 },
-  name: {
-    maxWidth: "100%",
-    marginTop: 6,
-    fontSize: 24,
-    lineHeight: 32,
-    fontWeight: "600",
-    textAlign: "center",
-  },
+  name: { marginTop: 6 },
   form: { marginTop: 16, marginHorizontal: 20 },
 });
