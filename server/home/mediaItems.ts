@@ -124,6 +124,7 @@ export function dropMediaOf(hub: Hub, { sendID, element }: MessageRow): void {
   changeMedia(hub, mediaId, { state: "cancelled" });
   // Once that is kept: on a full disk the message stays, and its picture with it.
   setImmediate(() => {
+    if (hub.isClosed) return;
     if (hub.tables.media.get(mediaId)?.state === "cancelled") void removeMediaFiles(hub, mediaId);
   });
 }

@@ -89,7 +89,7 @@ function olderMessages(
   const sight = within(visibleMessages(hub, own, place), { lastSeq: before - 1 });
   const found: MessageRow[] = [];
   const bound = new AnswerBound();
-  for (const row of hub.store.messages.seenBack(sight, count + 1)) {
+  for (const row of hub.store.messages.seenBack(sight)) {
     if (found.length === count || bound.isReached) return { rows: found.reverse(), isEnd: false };
     bound.addMessage(row);
     found.push(row);

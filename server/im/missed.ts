@@ -8,6 +8,7 @@ import {
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
 import { type Sight, within } from "../store/sight";
+import { AnswerBound } from "./answerBound";
 import {
   conversationRow,
   directPlace,
@@ -100,13 +101,16 @@ function* missedMessages(
   reached: number,
 ): Iterable<OpenImEvent[]> {
   let payload: OpenImMessage[] = [];
+  let bound = new AnswerBound();
   for (const row of hub.store.messages.seen(within(sight, { firstSeq }))) {
     // Those that came since are told of later.
     if ((row.born ?? 0) > reached) break;
     payload.push(messageRecord(hub, own, place, row));
-    if (payload.length < MESSAGES_PER_EVENT) continue;
+    bound.addMessage(row);
+    if (payload.length < MESSAGES_PER_EVENT && !bound.isReached) continue;
     yield [{ name: "OnRecvOfflineNewMessages", payload }];
     payload = [];
+    bound = new AnswerBound();
   }
   if (payload.length > 0) yield [{ name: "OnRecvOfflineNewMessages", payload }];
 }
@@ -120,8 +124,9 @@ function* missedChanges(
 ): Iterable<OpenImEvent[]> {
   const { messages } = hub.store;
   const lastSeq = firstSeq - 1;
-  const deleted = messages.hiddenSince(place.id, own, position);
-  yield deleted.map((row) => ({ name: "OnMsgDeleted", payload: deletionRecord(place, row) }));
+  for (const row of messages.hiddenSince(place.id, own, position)) {
+    yield [{ name: "OnMsgDeleted", payload: deletionRecord(place, row) }];
+  }
   for (const row of messages.changedSince(within(sight, { lastSeq }), position)) {
     const isRevoked = row.contentType === MessageType.RevokeMessage;
     yield [isRevoked ? { name: "OnNewRecvMessageRevoked", payload: revocationOf(row) } : EDIT];

@@ -9,8 +9,8 @@ export interface Statement {
 }
 
 /**
- * One SQLite file. A change is kept or taken back as a whole, here and
- * in memory; those of one turn of the event loop reach the disk together.
+ * One SQLite file. A change is kept or taken back as a whole, here and in memory. What was kept is on the
+ * disk once it is saved, and many changes are saved as quickly as one.
  */
 export class Database {
   readonly #sql: Sqlite.Database;
@@ -24,8 +24,8 @@ export class Database {
   #changeStart: number | undefined;
 
   /**
-   * `onChange` is called when a change begins. A file that is still being made is quicker
-   * to write, and lost if that breaks off.
+   * `onChange` is called when a change begins. A file that is still being made is quicker to write, and lost if
+   * that breaks off.
    */
   constructor(path: string, onChange: () => void, isMade = true) {
     // The files that come to lie beside it get the same rights.
@@ -85,6 +85,10 @@ export class Database {
   /** Ends one change; what fails from now on leaves it alone. */
   keep(): void {
     if (this.#changeStart === undefined) return;
+    if (!this.#isWhole) {
+      this.takeBack();
+      return;
+    }
     this.#sql.exec("RELEASE change");
     this.#changeStart = undefined;
     this.#order += 1;
@@ -93,10 +97,8 @@ export class Database {
   /** Undoes the change in hand. */
   takeBack(): void {
     if (this.#changeStart === undefined) return;
-    // A full disk may have ended the whole transaction: nothing of it can be saved then.
-    const isWhole = this.#sql.inTransaction;
-    if (isWhole) this.#sql.exec("ROLLBACK TO change; RELEASE change");
-    this.#undoFrom(isWhole ? this.#changeStart : 0);
+    if (this.#isWhole) this.#sql.exec("ROLLBACK TO change; RELEASE change");
+    this.#undoFrom(this.#isWhole ? this.#changeStart : 0);
   }
 
   /** Fails as a whole: what could not be saved is taken back. */
@@ -110,7 +112,7 @@ export class Database {
       this.#savedOrder = this.#order;
       this.#undo = [];
     } catch (error) {
-      if (this.#sql.inTransaction) this.#sql.exec("ROLLBACK");
+      if (this.#isWhole) this.#sql.exec("ROLLBACK");
       this.#undoFrom(0);
       this.#order = this.#savedOrder;
       throw asFailure(error);
@@ -147,8 +149,13 @@ export class Database {
     this.#onChange();
   }
 
+  /** A full disk may end the transaction in the middle: nothing of it can be saved then. */
+  get #isWhole(): boolean {
+    return this.#sql.inTransaction;
+  }
+
   #assertWhole(): void {
-    if (!this.#sql.inTransaction) throw new Error("An earlier change could not be saved");
+    if (!this.#isWhole) throw new Error("An earlier change could not be saved");
   }
 
   #undoFrom(start: number): void {

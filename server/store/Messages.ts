@@ -9,8 +9,8 @@ import {
 import type { MessageRow, Stored, ViewRow } from "./records";
 import { END, isWithin, type Range, type Reading, type Sight, within } from "./sight";
 
-/** Read at a time: long enough to be quick, short enough for other people to get their turn. */
-const SLICE = 100;
+/** Read at a time: messages may be long. */
+const SLICE = 50;
 
 /** Longer messages are not kept in memory. */
 const MAX_KEPT_LENGTH = 4096;
@@ -200,11 +200,18 @@ export class Messages {
     this.#write(conversationID, "DELETE FROM hidden WHERE chat = ? AND account = ?", id, account);
   }
 
-  /** The first message that came after a position. */
+  /** The first message that came after a position: they stand in the order in which they came. */
   firstSince(conversationID: string, position: number): number {
-    const chat = this.chat(conversationID);
-    const sql = "SELECT seq FROM message WHERE chat = ? AND born > ? ORDER BY born, seq LIMIT 1";
-    return this.#get<{ seq: number }>(sql, chat.id, position)?.seq ?? chat.maxSeq + 1;
+    const { id, maxSeq } = this.chat(conversationID);
+    const sql = "SELECT born FROM message WHERE chat = ? AND seq >= ? ORDER BY seq LIMIT 1";
+    let [first, end] = [1, maxSeq + 1];
+    while (first < end) {
+      const middle = Math.floor((first + end) / 2);
+      const { born = 0 } = this.#get<{ born: number }>(sql, id, middle) ?? {};
+      if (born > position) end = middle;
+      else first = middle + 1;
+    }
+    return first;
   }
 
   /** Messages that were edited or taken back after a position, in this order. */
@@ -234,14 +241,22 @@ export class Messages {
   }
 
   /** What an account deleted for itself after a position. */
-  hiddenSince(conversationID: string, account: string, position: number): Stored<MessageRow>[] {
-    return this.#rows(
-      `${SELECT_MESSAGE} WHERE chat = ?1 AND seq IN (
-         SELECT seq FROM hidden WHERE chat = ?1 AND account = ? AND position > ?)`,
-      this.chat(conversationID).id,
-      account,
-      position,
-    );
+  *hiddenSince(
+    conversationID: string,
+    account: string,
+    position: number,
+  ): Iterable<Stored<MessageRow>> {
+    const { id } = this.chat(conversationID);
+    const sql = `${SELECT_MESSAGE} WHERE chat = ?1 AND seq IN (
+      SELECT seq FROM hidden WHERE chat = ?1 AND account = ?2 AND position > ?3 AND seq > ?4
+      ORDER BY seq LIMIT ${SLICE}
+    ) ORDER BY seq`;
+    for (let last = 0; ; ) {
+      const rows = this.#rows(sql, id, account, position, last);
+      yield* rows;
+      if (rows.length < SLICE) return;
+      last = rows.at(-1)?.seq ?? last;
+    }
   }
 
   #known(conversationID: string): Chat | undefined {

@@ -100,7 +100,9 @@ test("on a full disk nothing is half done, nothing comes later, and all can be r
       expect(isFull).toBe(false);
     } catch (error) {
       expect(error).toMatchObject({ code: "ENOSPC" });
-      store.takeBack();
+      // A request may also go on as if nothing had happened.
+      if (step % 2 === 0) store.takeBack();
+      else store.keep();
       expect(() => store.save()).toThrow();
       expect(everything(store)).toEqual(before);
       failures += 1;

@@ -12,7 +12,6 @@ export const MESSAGE_SCHEMA = `
     edit TEXT, element TEXT NOT NULL,
     PRIMARY KEY (chat, seq), UNIQUE (chat, client)
   );
-  CREATE INDEX IF NOT EXISTS "message by birth" ON message (chat, born);
   CREATE INDEX IF NOT EXISTS "message by change" ON message (chat, changed) WHERE changed > born;
   -- Somebody has read all that another one wrote, through a sequence.
   CREATE TABLE IF NOT EXISTS reading (

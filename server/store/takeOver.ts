@@ -43,7 +43,8 @@ export function takeOver(dataDir: string, path: string): void {
       throw error;
     }
   }
-  renameSync(log, join(dataDir, KEPT_NAME));
+  const kept = join(dataDir, KEPT_NAME);
+  if (!existsSync(kept)) renameSync(log, kept);
 }
 
 function copyLog(log: string, path: string): void {
