@@ -90,7 +90,8 @@ export class Connections {
   }
 
   /** What is to be told now, ready for when the change is saved. */
-  take(position: number): () => void {
+  take(position: number): (() => void) | undefined {
+    if (this.#waiting.size === 0) return undefined;
     const waiting = this.#waiting;
     this.#waiting = new Map();
     return () => this.#deliver(waiting, position);

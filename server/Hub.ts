@@ -35,7 +35,7 @@ export class Hub {
   readonly dataDir: string | undefined;
   isClosed = false;
   /** What is told when the changes of this turn of the event loop are saved, or can't be. */
-  #kept: { tell(): void; refuse(error: unknown): void }[] = [];
+  #kept: { tell(): void; refuse?: ((error: unknown) => void) | undefined }[] = [];
 
   constructor({ dataDir, name = "Pelio Chat", now = Date.now }: HubOptions = {}) {
     this.dataDir = dataDir;
@@ -89,7 +89,7 @@ export class Hub {
     try {
       this.store.save();
     } catch (error) {
-      for (const { refuse } of kept) refuse(error);
+      for (const { refuse } of kept) refuse?.(error);
       throw error;
     }
     for (const { tell } of kept) {
@@ -123,14 +123,11 @@ export class Hub {
   }
 
   /** What has been changed until now stays, whatever fails before it is saved. */
-  #keep(answer = () => {}, refuse: (error: unknown) => void = () => {}): void {
+  #keep(answer?: () => void, refuse?: (error: unknown) => void): void {
     this.store.keep();
     const deliver = this.connections.take(this.store.order);
-    const tell = () => {
-      deliver();
-      answer();
-    };
-    this.#kept.push({ tell, refuse });
+    if (deliver) this.#kept.push({ tell: deliver });
+    if (answer) this.#kept.push({ tell: answer, refuse });
   }
 
   /** For a request that fails half way: nothing of it is kept or told. */

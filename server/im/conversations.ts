@@ -95,6 +95,8 @@ export function readableMessages(hub: Hub, own: string, place: Place): Sight {
   const lastSeq = member?.leftSeq;
   return {
     conversationID: place.id,
+    account: "",
+    firstSeq: 0,
     sinceMs: member?.sinceMs,
     lastSeq,
     // Whoever has left reads what was there then, not what others have made of it since.
@@ -104,7 +106,7 @@ export function readableMessages(hub: Hub, own: string, place: Place): Sight {
 
 /** The messages that an account sees. */
 export function visibleMessages(hub: Hub, own: string, place: Place): Sight {
-  const firstSeq = hub.tables.view.get(own, place.id)?.minSeq;
+  const firstSeq = hub.tables.view.get(own, place.id)?.minSeq ?? 0;
   return { ...readableMessages(hub, own, place), account: own, firstSeq };
 }
 
