@@ -39,11 +39,11 @@ export class MediaFolder {
 
   /** Takes a whole file over. */
   keep(path: string, name: string): Promise<void> {
-    return rename(path, join(this.#folder, name));
+    return rename(path, this.pathOf(name));
   }
 
   read(name: string): Promise<Uint8Array | undefined> {
-    return ifThere(readFile(join(this.#folder, name)));
+    return ifThere(readFile(this.pathOf(name)));
   }
 
   /** For large ones: read piece by piece, when its bytes are wanted. */
@@ -57,11 +57,12 @@ export class MediaFolder {
   }
 
   async remove(name: string): Promise<void> {
-    await rm(join(this.#folder, name), { force: true });
+    await rm(this.pathOf(name), { force: true });
   }
 
   async names(): Promise<string[]> {
-    const names = (await ifThere(readdir(this.#folder))) ?? [];
+    const isUnused = !this.#dataDir && !this.#temporary;
+    const names = isUnused ? [] : ((await ifThere(readdir(this.#folder))) ?? []);
     return names.filter((name) => !name.endsWith(UNFINISHED));
   }
 

@@ -26,8 +26,9 @@ export async function removeUnusedFiles(hub: Hub): Promise<void> {
 
 function isUsed(hub: Hub, mediaId: string): boolean {
   const media = hub.tables.media.get(mediaId);
-  if (media?.state === "processing") return true;
-  const isThere = media?.state === "staged" || media?.state === "retained";
+  // Files of which nothing is known may belong to data that somebody is about to put back.
+  if (!media || media.state === "processing") return true;
+  const isThere = media.state === "staged" || media.state === "retained";
   if (!isThere || isExpired(hub, media)) return false;
   const { target, input, createdAtMs } = media;
   if ("recipientUserId" in target) return true;
