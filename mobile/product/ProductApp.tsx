@@ -66,6 +66,7 @@ export function ProductApp(props: SignedInProps) {
           available={canBrowseCachedHistory(phase)}
           ownAvatarId={canAccessAccountSettings(snapshot) ? user.openImUserId : undefined}
           revision={groupsRevision}
+          contactsRevision={snapshot.contactsRevision}
           groups={session.supportsGroupAvatar}
           instanceId={scope?.instanceId}
         >
