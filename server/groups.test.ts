@@ -179,7 +179,7 @@ test("a dismissed group ends for everyone", async () => {
   await expect(ben.send({ group: GROUP }, "Hello?")).rejects.toMatchObject({ code: 1002 });
 });
 
-test("everybody can be mentioned once a minute", async () => {
+test("everybody can be mentioned once a minute, also when the first one is taken back", async () => {
   const shout = async () => {
     const message = await ann.im.createTextAtMessage({
       text: "@所有人 lunch",
@@ -188,7 +188,8 @@ test("everybody can be mentioned once a minute", async () => {
     });
     return ann.im.sendMessage({ recvID: "", groupID: GROUP, message });
   };
-  await shout();
+  const { clientMsgID } = await shout();
+  await ann.im.revokeMessage({ conversationID: CHAT, clientMsgID });
   await expect(shout()).rejects.toMatchObject({
     code: 1003,
     message: "mention-all cooldown is active",
