@@ -20,6 +20,7 @@ import { createSearchDraft } from "../ui/lists/searchDraft";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { BottomSheet } from "./BottomSheet";
 import { ContactChoice } from "./ContactChoice";
@@ -186,7 +187,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
           horizontal
           showsHorizontalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
-          style={styles.strip}
+          style={[styles.strip, s.sideways]}
           contentContainerStyle={[styles.picked, { flexDirection: rowDirection }]}
         >
           {[...picked.values()].map((contact) => (

@@ -6,6 +6,7 @@ import {
   isChatListFilter,
 } from "../../../core/messages/chats/chatListFilter";
 import { useLocale } from "../../i18n/LocaleContext";
+import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 const LABELS: readonly (readonly [BuiltinChatListFilter, string, string])[] = [
@@ -37,7 +38,7 @@ export function FilterTabs({ filter, onSelect }: FilterTabsProps) {
       onContentSizeChange={() => {
         if (rtl) strip.current?.scrollToEnd({ animated: false });
       }}
-      style={styles.strip}
+      style={[styles.strip, s.sideways]}
       contentContainerStyle={[styles.tabs, { flexDirection: rowDirection }]}
     >
       {LABELS.map(([key, zh, en]) => {
