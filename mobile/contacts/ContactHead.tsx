@@ -3,6 +3,7 @@ import type { PeerRelationship } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";
 import { useProduct } from "../ui/page/productContext";
+import { PHASE_LABELS } from "../ui/page/texts";
 import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface ContactHeadProps {
@@ -25,11 +26,14 @@ export function ContactHead({
 }: ContactHeadProps) {
   const theme = useTheme();
   const { t, choose } = useLocale();
-  const { active } = useProduct();
+  const { active, ready, snapshot } = useProduct();
   const value0 = originalTitle;
   const own = isOriginalKnown
     ? choose("原名：{value0}", "Original: {value0}", { value0 })
     : choose("会话标题（待核对）：{value0}", "Unverified chat title: {value0}", { value0 });
+  // A blank keeps the line's place until the relationship is known.
+  const unknown = ready ? " " : t(PHASE_LABELS[snapshot.phase]);
+  const standing = relationship ? t(relationshipLine(relationship)) : unknown;
   const secondary = [styles.line, { color: theme.secondary }];
   return (
     <View style={styles.head}>
@@ -38,8 +42,7 @@ export function ContactHead({
         {title}
       </Text>
       {title === originalTitle ? null : <Text style={secondary}>{own}</Text>}
-      {/* A blank keeps the line's place until the relationship is known. */}
-      <Text style={secondary}>{relationship ? t(relationshipLine(relationship)) : " "}</Text>
+      <Text style={secondary}>{standing}</Text>
     </View>
   );
 }
