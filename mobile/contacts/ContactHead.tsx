@@ -13,6 +13,8 @@ export interface ContactHeadProps {
   readonly originalTitle: string;
   /** The original title is the person's own and not just what a chat was called. */
   readonly isOriginalKnown: boolean;
+  /** Anybody may have called them so. */
+  readonly isClaimed: boolean;
   readonly relationship: PeerRelationship | undefined;
 }
 
@@ -22,6 +24,7 @@ export function ContactHead({
   title,
   originalTitle,
   isOriginalKnown,
+  isClaimed,
   relationship,
 }: ContactHeadProps) {
   const theme = useTheme();
@@ -41,7 +44,9 @@ export function ContactHead({
       <Text role="heading" aria-level={1} style={[styles.title, { color: theme.text }]}>
         {title}
       </Text>
-      {title === originalTitle ? null : <Text style={secondary}>{own}</Text>}
+      {title !== originalTitle || (isClaimed && !isOriginalKnown) ? (
+        <Text style={secondary}>{own}</Text>
+      ) : null}
       <Text style={secondary}>{standing}</Text>
     </View>
   );
