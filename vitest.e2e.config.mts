@@ -7,8 +7,6 @@ export default defineConfig({
     globalSetup: ["e2e/prepare.ts"],
     setupFiles: ["e2e/endWithRunner.ts"],
     maxWorkers: 4,
-    // A browser on a busy machine stumbles now and then; a real fault fails twice.
-    retry: 1,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 15_000 } },

@@ -1,4 +1,4 @@
-import { ClientFixture, rawConversation, rawText } from "../mobile/im/fixtures";
+import { ClientFixture, rawConversation, rawText } from "../mobile/im/clientFixtures";
 import type { Measurement } from "./Measurement";
 import { medianMs } from "./timing";
 

@@ -8,6 +8,8 @@ export async function seriousFaults(page: Page): Promise<string[]> {
     // Not as a tag: the page's policy lets no foreign script in.
     await page.evaluate(readFileSync(require.resolve("axe-core/axe.min.js"), "utf8"));
   }
+  // A window is a dialog once it has opened.
+  await page.locator("[aria-modal]:not([role])").first().waitFor({ state: "detached" });
   const { violations } = await page.evaluate<AxeResults>(
     "axe.run({ resultTypes: ['violations'] })",
   );

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 import { swipe, swipeFrom } from "./swipe";
 
@@ -92,9 +93,8 @@ test("the list stays where it is while messages arrive", async () => {
   await row(page, "Friend 08").hover();
   await page.mouse.wheel(0, 300);
   await expect.poll(() => button(page, "Pin").count()).toBe(0);
-  await page.waitForTimeout(300);
   const place = async () => (await row(page, "Friend 05").boundingBox())?.y;
-  const before = await place();
+  const before = await settled(place);
   await first?.write(own, "Hello?");
   await button(page, "Friend 00, 3 unread").waitFor({ state: "attached" });
   expect(await place()).toBe(before);

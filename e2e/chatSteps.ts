@@ -19,21 +19,22 @@ export const bubble = (page: Page, text: string): Locator =>
 
 /** Holds a message until its menu opens, and chooses there. */
 export async function choose(page: Page, text: string, action: string): Promise<void> {
-  const box = await restingBox(page, bubble(page, text));
   const item = page.getByRole("button", { name: action, exact: true });
-  await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
-  await page.mouse.down();
-  await item.waitFor();
-  await page.mouse.up();
+  await hold(page, bubble(page, text), item);
   await item.click();
 }
 
-/** A list that still finds its place takes a held finger for a scroll. */
-async function restingBox(page: Page, of: Locator) {
-  for (let before = await of.boundingBox(); ; ) {
-    await page.waitForTimeout(300);
-    const now = await of.boundingBox();
-    if (now && now.y === before?.y) return now;
-    before = now;
+/** A list that still finds its place takes a held finger for a scroll: then it is held once more. */
+async function hold(page: Page, target: Locator, opens: Locator): Promise<void> {
+  for (let tries = 0; tries < 5; tries += 1) {
+    await target.hover();
+    await page.mouse.down();
+    const isOpen = await opens.waitFor({ timeout: 3000 }).then(
+      () => true,
+      () => false,
+    );
+    await page.mouse.up();
+    if (isOpen) return;
   }
+  throw new Error(`Holding ${target} opens nothing`);
 }

@@ -51,7 +51,10 @@ it('the second tap of a double one on "send" presses nothing else', async () => 
   const page = await enter();
   await openChat(page, "Carla");
   await composer(page).fill("Sent once");
-  const box = await page.getByRole("button", { name: "Send message" }).boundingBox();
+  const sendButton = page.getByRole("button", { name: "Send message" });
+  // Once the page has slid in.
+  await sendButton.tap({ trial: true });
+  const box = await sendButton.boundingBox();
   const place = { x: (box?.x ?? 0) + 22, y: (box?.y ?? 0) + 22 };
   await page.touchscreen.tap(place.x, place.y);
   await page.touchscreen.tap(place.x, place.y);

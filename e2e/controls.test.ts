@@ -3,6 +3,7 @@ import { describe, expect, it } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot } from "./app";
 import { withGallery } from "./gallery";
+import { settled } from "./settled";
 
 const gallery = withGallery();
 
@@ -142,11 +143,12 @@ describe("a list with a search", () => {
     const names = page.getByText("Omar Haddad", { exact: true });
     await names.first().waitFor();
     await page.mouse.move(200, 400);
-    await page.mouse.wheel(0, 600);
-    await page.waitForTimeout(300);
     const place = () =>
       names.evaluateAll((rows) => rows.map((row) => row.getBoundingClientRect().y));
-    const before = await place();
+    const top = await place();
+    await page.mouse.wheel(0, 600);
+    await expect.poll(place).not.toEqual(top);
+    const before = await settled(place);
     const field = page.getByRole("searchbox");
     await field.fill("nobody");
     await page.getByText("没有匹配的聊天").waitFor();

@@ -3,6 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -87,7 +88,6 @@ test("the row that is read stays in its place while older messages load, and on 
   }
   const { page } = await openChat(cem, "Dora");
   await message(page, "No. 130:").waitFor();
-  await page.waitForTimeout(800);
   const tops = () =>
     page.getByRole("group", { name: /No\. \d+:/ }).evaluateAll((rows) =>
       Object.fromEntries(
@@ -99,24 +99,29 @@ test("the row that is read stays in its place while older messages load, and on 
     );
 
   await page.mouse.move(195, 400);
+  let before = await settled(tops);
   for (let step = 0; step < 40 && !(await message(page, "No. 3:").isVisible()); step += 1) {
-    const before = await tops();
     await page.mouse.wheel(0, -300);
-    await page.waitForTimeout(250);
-    const after = await tops();
-    const followed = Object.keys(before).filter(
-      (name) => (before[name] ?? -1) > 0 && (before[name] ?? 999) < 400 && name in after,
-    );
-    const moved = followed.map((name) => (after[name] ?? 0) - (before[name] ?? 0));
-    for (const distance of moved) expect(Math.abs(distance - 300)).toBeLessThanOrEqual(2);
+    let after = before;
+    const strayed = async () => {
+      after = await tops();
+      const followed = Object.keys(before).filter(
+        (name) => (before[name] ?? -1) > 0 && (before[name] ?? 999) < 400 && name in after,
+      );
+      const moved = followed.map((name) => (after[name] ?? 0) - (before[name] ?? 0));
+      return Math.max(0, ...moved.map((distance) => Math.abs(distance - 300)));
+    };
+    await expect.poll(strayed).toBeLessThanOrEqual(2);
+    // What loads above moves nothing afterwards either.
+    await settled(tops);
+    expect(await strayed()).toBeLessThanOrEqual(2);
+    before = after;
   }
   await page.mouse.wheel(0, 700);
-  await page.waitForTimeout(500);
-  const left = await tops();
+  const left = await settled(tops);
   await page.getByRole("button", { name: "Back" }).last().click();
   await enterChat(page, "Dora");
-  await page.waitForTimeout(800);
-  const found = await tops();
+  const found = await settled(tops);
   const [name = ""] = Object.keys(left).filter((row) => (left[row] ?? 0) > 100);
   expect(Math.abs((found[name] ?? 0) - (left[name] ?? 0))).toBeLessThanOrEqual(2);
 });
@@ -135,15 +140,14 @@ test("many messages at once are followed at the end of the list, and never while
     return box && Math.round(box.y + box.height);
   };
   await message(page, "First 40:").waitFor();
-  await page.waitForTimeout(800);
-  const end = await bottomOf("First 40:");
+  const end = await settled(() => bottomOf("First 40:"));
   await burst("Second");
   await expect.poll(() => bottomOf("Second 40:").catch(() => undefined)).toBe(end);
 
   await page.mouse.move(195, 400);
   await page.mouse.wheel(0, -400);
-  await page.waitForTimeout(300);
-  const place = await bottomOf("Second 37:");
+  await expect.poll(() => bottomOf("Second 40:")).not.toBe(end);
+  const place = await settled(() => bottomOf("Second 37:"));
   await burst("Third");
   await page.waitForTimeout(800);
   expect(await bottomOf("Second 37:")).toBe(place);

@@ -59,13 +59,15 @@ test("a report is sent once, however often it is tried, and its answer can be fo
 
   await button(phone, "Spam").click();
   await page.getByLabel("Additional details (optional)").fill("Sells boats.");
+  let losesAnswer = true;
   await page.route("**/v1/safety/reports", async (route) => {
-    await route.fetch();
-    await route.abort();
+    const response = await route.fetch();
+    if (losesAnswer) await route.abort();
+    else await route.fulfill({ response });
   });
   await button(phone, "Submit report").click();
   await button(phone, "Retry this report").waitFor();
-  await page.unroute("**/v1/safety/reports");
+  losesAnswer = false;
   await button(phone, "Retry this report").click();
   await page.getByRole("heading", { name: "Report received" }).waitFor();
   await button(phone, "View report history").click();

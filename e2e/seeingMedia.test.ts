@@ -1,7 +1,7 @@
 import { Mp4OutputFormat } from "mediabunny";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import { record } from "../server/recordingFixtures";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -48,15 +48,10 @@ it("a picture is there at once, and opens to be looked at closely", async () => 
   const phone = await openAnn();
   const { page } = phone;
   const picture = bubble(page, "Photo").getByRole("button");
-  await vi.waitFor(async () => {
-    const width = await picture
-      .locator("img")
-      .first()
-      .evaluate((image) => {
-        return (image as HTMLImageElement).naturalWidth;
-      });
-    expect(width).toBe(1200);
-  });
+  const drawn = picture.locator("img").first();
+  await expect
+    .poll(() => drawn.evaluate((image) => (image as HTMLImageElement).naturalWidth))
+    .toBe(1200);
   const before = await heldAddresses(page);
 
   await picture.click();
@@ -74,7 +69,7 @@ it("a picture is there at once, and opens to be looked at closely", async () => 
       [300, 420],
     ],
   );
-  await vi.waitFor(async () => expect(await zoom()).toBe("Zoom 400%"));
+  await expect.poll(zoom).toBe("Zoom 400%");
   // A zoomed picture is moved by a finger, not swiped away.
   await moveFingers(page, [
     [200, 300],
@@ -105,7 +100,7 @@ it("a picture is there at once, and opens to be looked at closely", async () => 
   expect(await storedTexts(page)).toContain("chat-previews-v1/");
   await page.getByRole("button", { name: "Back" }).click();
   await signOut(phone);
-  await vi.waitFor(async () => expect(await storedTexts(page)).not.toContain("chat-previews-v1/"));
+  await expect.poll(() => storedTexts(page)).not.toContain("chat-previews-v1/");
   expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
 });
 

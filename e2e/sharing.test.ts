@@ -6,6 +6,7 @@ import { afterAll, expect, test } from "vitest";
 import { qrImage } from "../mobile/contacts/sharing/qrImage";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { settled } from "./settled";
 import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
 
 /** What the camera of the phones sees. */
@@ -40,7 +41,7 @@ test("one person shows the own code, another scans it and asks to be friends", a
   await button(ann, "My QR Code").click();
   const code = ann.page.getByRole("img", { name: "My Pelio Chat contact QR code" });
   await code.waitFor();
-  await ann.page.waitForTimeout(500);
+  await settled(() => code.boundingBox());
   const own = await code.screenshot();
   const download = ann.page.waitForEvent("download");
   await button(ann, "Share QR Code").click();

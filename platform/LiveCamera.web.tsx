@@ -1,6 +1,6 @@
-import { type ComponentType, useEffect, useEffectEvent, useRef } from "react";
-import { View } from "react-native";
+import { type ComponentType, useEffectEvent } from "react";
 import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../core/messages/mediaLimits";
+import { BrowserCamera } from "./BrowserCamera";
 import { browserFile } from "./browserFiles";
 import { LONGEST_FILM_SECONDS } from "./cameraDoor";
 import type { LiveCameraProps } from "./liveCameraDoor";
@@ -28,63 +28,41 @@ export const LiveCamera: ComponentType<LiveCameraProps> | undefined = function L
   onFail,
   style,
 }: LiveCameraProps) {
-  const picture = useRef<HTMLVideoElement>(null);
-  const ready = useEffectEvent(onReady);
   const taken = useEffectEvent(onTaken);
   const fail = useEffectEvent(onFail);
-  useEffect(() => {
+  const begin = (view: HTMLVideoElement, stream: MediaStream) => {
     let isOpen = true;
-    let stream: MediaStream | undefined;
     let film: MediaRecorder | undefined;
     const give = (file: PickedFile | undefined) => {
       if (isOpen) taken(file);
       else if (file) URL.revokeObjectURL(file.uri);
     };
-    const start = async () => {
-      const opened = await navigator.mediaDevices.getUserMedia({
-        video: { facingMode: "environment", ...SIZES[kind] },
-        audio: kind === "video",
-      });
-      stream = opened;
-      const view = picture.current;
-      if (!isOpen || !view) {
-        stop(opened);
-        return;
-      }
-      view.srcObject = opened;
-      await view.play();
-      ready({
-        press() {
-          if (kind === "image") void photograph(view).then(give, fail);
-          else if (film?.state === "recording") film.stop();
-          else film = record(opened, give);
-        },
-      });
-    };
-    start().catch(() => {
-      if (isOpen) fail();
+    onReady({
+      press() {
+        if (kind === "image") void photograph(view).then(give, fail);
+        else if (film?.state === "recording") film.stop();
+        else film = record(stream, give);
+      },
     });
     return () => {
       isOpen = false;
       if (film?.state === "recording") film.stop();
-      if (stream) stop(stream);
     };
-  }, [kind]);
+  };
   return (
-    <View style={style}>
-      <video
-        ref={picture}
-        muted
-        playsInline
-        style={{ width: "100%", height: "100%", objectFit: "contain" }}
-      />
-    </View>
+    <BrowserCamera
+      key={kind}
+      constraints={{
+        video: { facingMode: "environment", ...SIZES[kind] },
+        audio: kind === "video",
+      }}
+      fit="contain"
+      onPicture={begin}
+      onFail={onFail}
+      style={style}
+    />
   );
 };
-
-function stop(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop();
-}
 
 async function photograph(view: HTMLVideoElement): Promise<PickedFile> {
   const canvas = document.createElement("canvas");

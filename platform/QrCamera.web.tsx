@@ -1,6 +1,6 @@
 import decodeQR from "qr/decode.js";
-import { useEffect, useEffectEvent, useRef } from "react";
-import { View } from "react-native";
+import { useEffectEvent } from "react";
+import { BrowserCamera, stopCamera } from "./BrowserCamera";
 import type { CameraPermission, CameraPermissionDoor, QrCameraProps } from "./qrCameraDoor";
 
 const REFUSED: CameraPermission = { granted: false, canAskAgain: false };
@@ -16,7 +16,7 @@ export const cameraPermission: CameraPermissionDoor = {
   async request() {
     try {
       const stream = await navigator.mediaDevices.getUserMedia({ video: true });
-      stop(stream);
+      stopCamera(stream);
       return { granted: true, canAskAgain: true };
     } catch (failure) {
       // Anything but a refusal, such as a missing camera, is told when the picture starts.
@@ -31,52 +31,28 @@ const BETWEEN_LOOKS_MS = 120;
 const LONGEST_SIDE = 800;
 
 export function QrCamera({ onCode, onFail, style }: QrCameraProps) {
-  const picture = useRef<HTMLVideoElement>(null);
   const tell = useEffectEvent(onCode);
-  const fail = useEffectEvent(onFail);
-  useEffect(() => {
-    let isOpen = true;
-    let stream: MediaStream | undefined;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const start = async () => {
-      const opened = await navigator.mediaDevices.getUserMedia({
-        video: { facingMode: "environment" },
-      });
-      const view = picture.current;
-      if (!isOpen || !view) {
-        stop(opened);
-        return;
-      }
-      stream = opened;
-      view.srcObject = opened;
-      await view.play();
-      const canvas = document.createElement("canvas");
-      const look = () => {
+  const look = (view: HTMLVideoElement) => {
+    const canvas = document.createElement("canvas");
+    let timer: ReturnType<typeof setTimeout>;
+    const lookAgain = () => {
+      timer = setTimeout(() => {
         const text = readCode(view, canvas);
-        if (!isOpen) return;
+        lookAgain();
         if (text !== undefined) tell(text);
-        timer = setTimeout(look, BETWEEN_LOOKS_MS);
-      };
-      look();
+      }, BETWEEN_LOOKS_MS);
     };
-    start().catch(() => {
-      if (isOpen) fail();
-    });
-    return () => {
-      isOpen = false;
-      clearTimeout(timer);
-      if (stream) stop(stream);
-    };
-  }, []);
+    lookAgain();
+    return () => clearTimeout(timer);
+  };
   return (
-    <View style={style}>
-      <video
-        ref={picture}
-        muted
-        playsInline
-        style={{ width: "100%", height: "100%", objectFit: "cover" }}
-      />
-    </View>
+    <BrowserCamera
+      constraints={{ video: { facingMode: "environment" } }}
+      fit="cover"
+      onPicture={look}
+      onFail={onFail}
+      style={style}
+    />
   );
 }
 
@@ -96,8 +72,4 @@ function readCode(view: HTMLVideoElement, canvas: HTMLCanvasElement): string | u
     // No code in this picture.
     return undefined;
   }
-}
-
-function stop(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop();
 }

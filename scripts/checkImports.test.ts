@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { faultOf, handedOnLines, importsOf } from "./checkImports";
+import { faultOf, filesAlike, handedOnLines, importsOf } from "./checkImports";
 
 test.each([
   ["core/api/transport.ts", "react"],
@@ -78,4 +78,8 @@ test("only the file that defines a name offers it", () => {
   ].join("\n");
   expect(handedOnLines("core/api/transport.ts", source)).toEqual([2, 3, 4]);
   expect(handedOnLines("mobile/shell/accountEntry.ts", source)).toEqual([]);
+});
+
+test("two files differ in more than the case of a letter", () => {
+  expect(filesAlike(["ui/Row.tsx", "ui/row.ts", "ui/files.ts", "ui/files.web.ts"])).toHaveLength(1);
 });

@@ -52,9 +52,23 @@ const testRooms = ["core/session/testing"];
 /** Tests and what only they use: `name.test.ts`, `nameFixtures.ts`. They may import everything. */
 const testFile = /(\.test|Fixtures)(\.tsx?)?$/;
 
+/** Files that a Mac or Windows takes for one: their imports differ in the case of a letter only. */
+export function filesAlike(files: readonly string[]): string[] {
+  const known = new Map<string, string>();
+  return files.flatMap((file) => {
+    const name = file.replace(/\.tsx?$/, "");
+    const other = known.get(name.toLowerCase());
+    known.set(name.toLowerCase(), name);
+    return other && other !== name ? [`${other} and ${name} differ in the case of a letter`] : [];
+  });
+}
+
 /** One line for every import that goes against the table; files outside its rooms may import all. */
 export function forbiddenImports(root: string): string[] {
-  return Object.keys(rooms).flatMap((room) =>
+  const alike = [...Object.keys(rooms), "e2e"].flatMap((room) =>
+    filesAlike(sourceFiles(join(root, room)).map((file) => relative(root, file))),
+  );
+  const forbidden = Object.keys(rooms).flatMap((room) =>
     sourceFiles(join(root, room)).flatMap((file) => {
       const name = relative(root, file).split(sep).join("/");
       const source = readFileSync(file, "utf8");
@@ -68,6 +82,7 @@ export function forbiddenImports(root: string): string[] {
       return [...forbidden, ...handedOn];
     }),
   );
+  return [...alike, ...forbidden];
 }
 
 /** Why a file may not import something; undefined when it may. `file` is its path from the root. */

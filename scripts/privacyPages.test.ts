@@ -7,7 +7,7 @@ const textsOf = (language: string) =>
 
 it("writes the whole notice in every language", () => {
   const english = textsOf("en");
-  expect(english).toHaveLength(7);
+  expect(english).toHaveLength(8);
   for (const { id } of LANGUAGES) {
     if (id !== "en") expect(textsOf(id).filter((text) => english.includes(text))).toEqual([]);
   }

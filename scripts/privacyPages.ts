@@ -14,6 +14,11 @@ const TEXTS = [
   ],
   [
     "p",
+    "你的聊天中的照片，最多 64 MB，以便立即显示。这些照片不加密，会在你退出登录时移除。",
+    "The pictures of your chats, up to 64 MB, so that they show at once. They are not encrypted, and are removed when you sign out.",
+  ],
+  [
+    "p",
     "消息、密码和登录信息会先加密再保存。如需移除全部内容，请在浏览器中清除此网站的数据。",
     "Messages, passwords and sign-ins are encrypted before they are stored. To remove everything, clear the data of this site in your browser.",
   ],

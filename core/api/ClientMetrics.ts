@@ -23,7 +23,6 @@ export type ClientMetric = z.infer<typeof ClientMetricSchema>;
 export const ClientMetricsBatchSchema = z
   .object({ samples: z.array(ClientMetricSchema).min(1).max(MAX_SAMPLES) })
   .strict();
-export type ClientMetricsBatch = z.infer<typeof ClientMetricsBatchSchema>;
 
 export interface ClientMetricsReporter {
   /** Offers one sample; never fails. A sample that does not fit is dropped. */

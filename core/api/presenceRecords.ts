@@ -21,7 +21,6 @@ import { ManagedGroupIdSchema, ManagedUserIdSchema } from "./safetyRecords";
 export const PresenceQuerySchema = z
   .object({ userIds: z.array(ManagedUserIdSchema).min(1).max(50) })
   .strict();
-export type PresenceQuery = z.infer<typeof PresenceQuerySchema>;
 
 export const UserPresenceSchema = z.discriminatedUnion("status", [
   z.object({ userId: ManagedUserIdSchema, status: z.literal("online") }).strict(),
@@ -88,7 +87,6 @@ export const ServerPolicySchema = z
     registrationBlockedCountries: z.array(z.string().regex(/^[A-Z]{2}$/)).max(250),
   })
   .strict();
-export type ServerPolicy = z.infer<typeof ServerPolicySchema>;
 
 export const ServerPolicySnapshotSchema = z
   .object({ revision: countNumber, policy: ServerPolicySchema })

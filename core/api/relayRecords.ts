@@ -121,7 +121,6 @@ export const RelayConfirmRequestSchema = z.object({ receipt: sealedText }).stric
 export const RelayConfirmationSchema = z
   .object({ ...bindingName, state: z.literal("registered"), expiresAtMs: positiveNumber })
   .strict();
-export type RelayConfirmation = z.infer<typeof RelayConfirmationSchema>;
 
 export const RelayStatusRequestSchema = z.object({ bindingId: uuid }).strict();
 
@@ -141,12 +140,10 @@ export const RelayRevocationRequestSchema = z
     cancelGrant: RelayGrantRequestSchema.optional(),
   })
   .strict();
-export type RelayRevocationRequest = z.infer<typeof RelayRevocationRequestSchema>;
 
 export const RelayRevocationSchema = z
   .object({ revoked: z.literal(true), relay: z.enum(["confirmed", "pending"]) })
   .strict();
-export type RelayRevocation = z.infer<typeof RelayRevocationSchema>;
 
 /** Asks for the locator of an event: "resolve", "recover" and "resolve-presented". */
 export const RelayEventSchema = z.object({ ...bindingName, eventId: uuid }).strict();

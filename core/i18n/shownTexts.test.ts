@@ -7,7 +7,6 @@ import { clientTexts } from "./clientTexts";
 import { clientErrorTexts, knownMessageTexts, serverErrorTexts } from "./failureTables";
 import { localize } from "./localize";
 import { systemEventTexts } from "./messageTexts";
-import { tablesComplete } from "./tablesComplete";
 
 type Node = Readonly<Record<string, unknown>>;
 
@@ -101,7 +100,7 @@ for (const room of ["core", "mobile"]) {
   }
 }
 
-it.runIf(tablesComplete)("every English text on a screen has its translations", () => {
+it("every English text on a screen has its translations", () => {
   const untranslated = new Set(["Pelio Chat", ...Object.values(WOBO_TITLES).map(({ en }) => en)]);
   const tables = [clientTexts, clientErrorTexts, serverErrorTexts, knownMessageTexts];
   const shown = [
@@ -115,7 +114,7 @@ it.runIf(tablesComplete)("every English text on a screen has its translations", 
   expect(lost).toEqual([]);
 });
 
-it.runIf(tablesComplete)("every Chinese text that screens pass alone has its English", () => {
+it("every Chinese text that screens pass alone has its English", () => {
   const lost = [...loneTexts].filter(
     ([text, file]) =>
       file.startsWith("mobile") && !clientTexts.has(text) && !knownMessageTexts.has(text),

@@ -1,8 +1,7 @@
 import { describe, expect, it } from "vitest";
-import { fixedTranslations } from "./fixedTranslations";
-import { tablesComplete } from "./tablesComplete";
 import { textAliases } from "./textAliases";
 import { translationBlocks } from "./translationBlocks";
+import { fixedTranslations } from "./translationFixtures";
 import { translationLanguages } from "./translationLanguages";
 import { translationSource } from "./translationSource";
 
@@ -106,7 +105,7 @@ describe("the translation tables", () => {
     expect(filled.filter((row) => row.length !== 13).map(([key]) => key)).toEqual([]);
     const keys = rows.map(([key]) => key?.toLowerCase());
     expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
-    if (tablesComplete) expect(rows.length - filled.length).toBe(0);
+    expect(rows.length - filled.length).toBe(0);
   });
 
   it("hold every text that other wordings lead to", () => {
@@ -131,7 +130,7 @@ describe("the translation tables", () => {
     for (const [english, texts] of Object.entries(fixedTranslations)) {
       for (const [language, text] of Object.entries(texts)) {
         const found = translationSource.lookup(english.toLowerCase(), language);
-        if (found !== undefined || tablesComplete) expect(found).toBe(text);
+        expect(found).toBe(text);
       }
     }
   });

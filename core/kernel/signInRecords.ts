@@ -143,4 +143,3 @@ const SessionIdentitySchema = z
 
 /** Who a resumed session belongs to. Servers that do not report session details answer with the bare user. */
 export const SessionResumeIdentitySchema = z.union([SessionIdentitySchema, UserSchema]);
-export type SessionResumeIdentity = z.infer<typeof SessionResumeIdentitySchema>;

@@ -111,8 +111,6 @@ export const PrivateAttachmentReferenceSchema = z.union([
   PrivateAttachmentReferenceV1Schema,
   PrivateAttachmentReferenceV2Schema,
 ]);
-export type PrivateAttachmentReferenceV1 = z.infer<typeof PrivateAttachmentReferenceV1Schema>;
-export type PrivateAttachmentReferenceV2 = z.infer<typeof PrivateAttachmentReferenceV2Schema>;
 export type PrivateAttachmentReference = z.infer<typeof PrivateAttachmentReferenceSchema>;
 
 export function attachmentLabel(

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { countNumber, idText, positiveTimeMs, timeMs } from "../kernel/fields";
+import { MAX_TEXT_LENGTH } from "../kernel/limits";
 import { PrivateAttachmentReferenceSchema } from "./attachments";
 import { PrivateImageReferenceSchema } from "./images";
 import { type GroupMention, GroupMentionsSchema, sameGroupMentions } from "./mentionRecords";
@@ -39,7 +40,7 @@ export const TextMessageSchema = z
   .object({
     ...commonFields,
     kind: z.literal("text"),
-    text: z.string().min(1).max(20_000),
+    text: z.string().min(1).max(MAX_TEXT_LENGTH),
     replyTo: ReplyReferenceSchema.optional(),
     mentions: GroupMentionsSchema.optional(),
   })
@@ -105,11 +106,9 @@ export type TextMessage = z.infer<typeof TextMessageSchema>;
 export type ImageMessage = z.infer<typeof ImageMessageSchema>;
 export type AttachmentMessage = z.infer<typeof AttachmentMessageSchema>;
 export type SystemMessage = z.infer<typeof SystemMessageSchema>;
-export type UnsupportedMessage = z.infer<typeof UnsupportedMessageSchema>;
 export type RevokedMessage = z.infer<typeof RevokedMessageSchema>;
 export type ChatMessage = z.infer<typeof ChatMessageSchema>;
 export type ChatMessageKind = ChatMessage["kind"];
-export type ChatMessageStatus = ChatMessage["status"];
 
 type MessageSchema = z.ZodType<ChatMessage, z.ZodTypeDef, unknown>;
 const schemas: ReadonlyMap<unknown, MessageSchema> = new Map<ChatMessageKind, MessageSchema>([

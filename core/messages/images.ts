@@ -43,7 +43,6 @@ export const PrivateImageReferenceSchema = z.discriminatedUnion("schemaVersion",
   PrivateImageReferenceV1Schema,
   PrivateImageReferenceV2Schema,
 ]);
-export type PrivateImageReferenceV1 = z.infer<typeof PrivateImageReferenceV1Schema>;
 export type PrivateImageReferenceV2 = z.infer<typeof PrivateImageReferenceV2Schema>;
 export type PrivateImageReference = z.infer<typeof PrivateImageReferenceSchema>;
 

@@ -1,3 +1,4 @@
+import { MAX_TEXT_LENGTH } from "../kernel/limits";
 import {
   type GroupMention,
   GroupMentionSchema,
@@ -15,7 +16,6 @@ export interface MentionSpan {
 }
 
 const ALL_LABELS = ["所有人", "All members"];
-const MAX_DRAFT_LENGTH = 20_000;
 const OPENS_MENTION = /[\s([{]/;
 const CONTINUES_NAME = /[\p{L}\p{N}\p{M}_]/u;
 
@@ -156,7 +156,7 @@ export function insertDraftMention(
   }
   const label = `@${target.kind === "all" ? allLabel : target.displayName}`;
   const next = `${text.slice(0, start)}${label} ${text.slice(end)}`;
-  if (next.length > MAX_DRAFT_LENGTH) throw new Error("草稿超过 20,000 字，请缩短后再发送。");
+  if (next.length > MAX_TEXT_LENGTH) throw new Error("草稿超过 20,000 字，请缩短后再发送。");
   // The place of the edit is known here: comparing the texts would mistake a mention behind it for an equal new one.
   const kept = spans
     .filter((span) => (span.end <= start || span.start >= end) && isValidSpan(text, span))

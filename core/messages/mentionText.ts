@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import { userId } from "../kernel/fields";
+import { MAX_TEXT_LENGTH } from "../kernel/limits";
 import {
   type GroupMention,
   type GroupMentions,
@@ -13,7 +14,7 @@ const MENTION_ALL_NICKNAME = "所有人";
 
 /** The part of a received text with mentions that this client reads; it ignores the rest. */
 export const OpenImAtTextSchema = z.object({
-  text: z.string().min(1).max(20_000),
+  text: z.string().min(1).max(MAX_TEXT_LENGTH),
   atUserList: z.array(userId).min(1).max(10),
   atUsersInfo: z
     .array(z.object({ atUserID: userId, groupNickname: mentionDisplayName }))

@@ -59,7 +59,6 @@ export type ChatOrganizationFolder = z.infer<typeof ChatOrganizationFolderSchema
 export const ChatOrganizationNoteSchema = z
   .object({ target: ChatOrganizationTargetSchema, label: NoteLabelSchema })
   .strict();
-export type ChatOrganizationNote = z.infer<typeof ChatOrganizationNoteSchema>;
 
 /** An account's private folders and notes; every change raises the revision. */
 export const ChatOrganizationSchema = z

@@ -12,4 +12,3 @@ export const RemoteApplicationNotificationSchema = z
     target: BrowserApplicationTargetSchema,
   })
   .strict();
-export type RemoteApplicationNotification = z.infer<typeof RemoteApplicationNotificationSchema>;

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { countNumber, idText, positiveTimeMs } from "../kernel/fields";
+import { MAX_TEXT_LENGTH } from "../kernel/limits";
 import { type ChatMessage, normalizeMessage, toRevokedMessage } from "../messages/chatMessage";
 import { mergeNormalizedMessages } from "../messages/history/historyOrder";
 import { wireNumber } from "./conversationRecords";
@@ -13,7 +14,7 @@ const MessageMetaSchema = z.strictObject({
   editedAtMs: positiveTimeMs.optional(),
   firstReadAtMs: positiveTimeMs.optional(),
   lastOperationId: idText.optional(),
-  text: z.string().min(1).max(20000).optional(),
+  text: z.string().min(1).max(MAX_TEXT_LENGTH).optional(),
 });
 
 type MessageMeta = z.infer<typeof MessageMetaSchema>;

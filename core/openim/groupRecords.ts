@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MAX_ANNOUNCEMENT_LENGTH } from "../kernel/limits";
 import {
   type GroupMember,
   type GroupMemberPresence,
@@ -30,8 +31,6 @@ const GroupSettingsSchema = z.object({
   applyMemberFriend: z.union([z.literal(0), z.literal(1)]).optional(),
   lookMemberInfo: z.union([z.literal(0), z.literal(1)]).optional(),
 });
-
-const MAX_ANNOUNCEMENT = 16_384;
 
 const STATUSES: ReadonlyMap<number, GroupSummary["status"]> = new Map([
   [GroupStatus.Normal, "active"],
@@ -68,7 +67,7 @@ export function parseGroup(value: unknown): GroupSummary {
   return GroupSummarySchema.parse({
     id: raw.groupID,
     name: shownName(raw.groupName, raw.groupID),
-    announcement: raw.notification.slice(0, MAX_ANNOUNCEMENT),
+    announcement: raw.notification.slice(0, MAX_ANNOUNCEMENT_LENGTH),
     ...(raw.ownerUserID !== "" && { ownerUserId: raw.ownerUserID }),
     memberCount: raw.memberCount,
     createdAtMs: raw.createTime,

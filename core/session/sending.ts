@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { CoreError, isOpenImDuplicateKey } from "../kernel/CoreError";
 import { boundedText } from "../kernel/fields";
+import { MAX_TEXT_LENGTH } from "../kernel/limits";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
   type AttachmentMessage,
@@ -24,7 +25,7 @@ const SendTextSchema = z
   .object({
     conversationId: ConversationIdSchema,
     recipient: ImRecipientSchema,
-    text: boundedText(1, 20_000).refine((text) => text.trim() !== ""),
+    text: boundedText(1, MAX_TEXT_LENGTH).refine((text) => text.trim() !== ""),
     replyTo: ReplyReferenceSchema.optional(),
     mentions: GroupMentionsSchema.optional(),
   })

@@ -14,7 +14,6 @@ export const GroupJoinBindingSchema = z
     clientOperationId: uuid,
   })
   .strict();
-export type GroupJoinBinding = z.infer<typeof GroupJoinBindingSchema>;
 
 const decision = z.enum(["accept", "reject"]);
 
@@ -27,7 +26,6 @@ export const GroupApplicationResponseReceiptSchema = z
     handledAtMs: timeMs,
   })
   .strict();
-export type GroupApplicationResponseReceipt = z.infer<typeof GroupApplicationResponseReceiptSchema>;
 
 /** What the server puts around the text that came with a join request. */
 export const GroupApplicationEnvelopeSchema = z
@@ -39,7 +37,6 @@ export const GroupApplicationEnvelopeSchema = z
     response: GroupApplicationResponseReceiptSchema.optional(),
   })
   .strict();
-export type GroupApplicationEnvelope = z.infer<typeof GroupApplicationEnvelopeSchema>;
 
 /** The handling message that goes with an answer, as JSON text in this order of keys. */
 export interface GroupApplicationAnswer {

@@ -96,7 +96,6 @@ export type GroupMemberPresence = z.infer<typeof GroupMemberPresenceSchema>;
 
 /** The answers of one lookup, in the order of its ids. */
 export const GroupMemberPresenceListSchema = z.array(GroupMemberPresenceSchema).max(50);
-export type GroupMemberPresenceList = z.infer<typeof GroupMemberPresenceListSchema>;
 
 function isWebAddress(text: string): boolean {
   try {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { areDistinct, boundedText, timeMs, trimmedText, uuid } from "../kernel/fields";
+import { MAX_ANNOUNCEMENT_LENGTH } from "../kernel/limits";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
 import { ContactUserIdSchema } from "./contacts/contacts";
 import { GroupIdSchema } from "./groupMembers";
@@ -22,7 +23,9 @@ export const UpdateGroupInfoInputSchema = z
     ...operation,
     groupCreatedAtMs: timeMs.optional(),
     name: trimmedText(1, 128).optional(),
-    announcement: boundedText(0, 16_384).transform(normalizeGroupAnnouncement).optional(),
+    announcement: boundedText(0, MAX_ANNOUNCEMENT_LENGTH)
+      .transform(normalizeGroupAnnouncement)
+      .optional(),
     joinRule: GroupJoinRuleSchema.optional(),
     /** Null removes the photo. */
     avatar: GroupAvatarPointerSchema.nullable().optional(),
@@ -58,7 +61,7 @@ export type InviteGroupMembersInput = z.infer<typeof InviteGroupMembersInputSche
 export const RemoveGroupMemberInputSchema = z.object({ ...target, reason }).strict();
 export type RemoveGroupMemberInput = z.infer<typeof RemoveGroupMemberInputSchema>;
 
-const MAX_MUTE_SECONDS = 30 * 24 * 60 * 60;
+export const MAX_MUTE_SECONDS = 30 * 24 * 60 * 60;
 
 export const SetGroupMemberMuteInputSchema = z
   .object({

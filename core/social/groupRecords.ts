@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { boundedText, countNumber, pageCursor, timeMs, trimmedText } from "../kernel/fields";
+import { MAX_ANNOUNCEMENT_LENGTH } from "../kernel/limits";
 import { ContactUserIdSchema } from "./contacts/contacts";
 import { GroupIdSchema, GroupMemberSchema } from "./groupMembers";
 import { GroupAvatarPointerSchema } from "./groupPhotoPointer";
@@ -15,7 +16,7 @@ export type GroupJoinRule = z.infer<typeof GroupJoinRuleSchema>;
 const summaryFields = {
   id: GroupIdSchema,
   name: trimmedText(1, 256),
-  announcement: boundedText(0, 16_384),
+  announcement: boundedText(0, MAX_ANNOUNCEMENT_LENGTH),
   /** Only a dismissed group may have none. */
   ownerUserId: ContactUserIdSchema.optional(),
   memberCount: countNumber,

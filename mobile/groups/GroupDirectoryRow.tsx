@@ -30,15 +30,13 @@ export const GroupDirectoryRow = memo(function GroupDirectoryRow({
   const title = titleFor?.(item) ?? name;
   const own =
     title === name ? "" : choose("原名：{value0} · ", "Original: {value0} · ", { value0: name });
-  const count = titleFor
-    ? `${own}${memberCount} ${choose("名成员", "members")}`
-    : choose("{value0} 名成员", "{value0} members", { value0: memberCount });
+  const count = choose("{value0} 名成员", "{value0} members", { value0: memberCount });
   return (
     <View style={titleFor && styles.joined}>
       <Row
         title={title}
         literalTitle
-        subtitle={count}
+        subtitle={`${own}${count}`}
         literalSubtitle
         leading={
           <Avatar

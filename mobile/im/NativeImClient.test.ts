@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
 import type { OpenImMessage } from "../../core/openim/library/records";
 import { MessageType } from "../../core/openim/library/values";
-import { ClientFixture, OWN, PEER, rawConversation, rawText } from "./fixtures";
+import { ClientFixture, OWN, PEER, rawConversation, rawText } from "./clientFixtures";
 
 beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(() => {});

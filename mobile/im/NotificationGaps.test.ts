@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { OpenImMessage } from "../../core/openim/library/records";
-import { ClientFixture, rawConversation, rawText } from "./fixtures";
+import { ClientFixture, rawConversation, rawText } from "./clientFixtures";
 
 const known = rawText("known", { seq: 10 });
 const missed = [11, 12, 13].map((seq) => rawText(`missed ${seq}`, { seq }));

@@ -1,3 +1,4 @@
+import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import type {
   AttachmentMessage,
   ChatMessage,
@@ -35,7 +36,7 @@ export async function createTextMessage(
   input: SendTextInput,
 ): Promise<TextMessage> {
   const { conversationId, recipient, text, replyTo, mentions } = input;
-  if (text.trim() === "" || text.length > 20000) {
+  if (text.trim() === "" || text.length > MAX_TEXT_LENGTH) {
     throw new Error("文字消息必须为 1–20000 字符。");
   }
   const { generation } = core.requireSession();

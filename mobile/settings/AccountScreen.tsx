@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { ScrollView, StyleSheet, Text, View } from "react-native";
-import { ProfileAvatar } from "../contacts/kit/ProfileAvatar";
+import { ScrollView, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Feedback } from "../ui/feedback/feedback";
 import { Header } from "../ui/Header";
@@ -12,13 +11,12 @@ import { Row } from "../ui/Row";
 import { Section } from "../ui/Section";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
-import { useTheme } from "../ui/theme/ThemeContext";
+import { AccountHead } from "./account/AccountHead";
 import { ServerRow } from "./ServerRow";
 import { useConfirmLogout } from "./useConfirmLogout";
 
 /** The signed-in account: who it is, where it is, and the way out. */
 export function AccountScreen() {
-  const theme = useTheme();
   const { api, instance, user, snapshot, ready, active, push, back, updateUser } = useProduct();
   const { t } = useLocale();
   const action = useAction();
@@ -34,15 +32,7 @@ export function AccountScreen() {
       <GlassMaterial tone="ambient" />
       <Header title="我的账号" back={back} />
       <ScrollView contentContainerStyle={s.listContent}>
-        <View style={styles.person}>
-          <ProfileAvatar user={user} />
-          <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
-            {user.displayName}
-          </Text>
-          <Text selectable style={[styles.username, { color: theme.secondary }]}>
-            @{user.username}
-          </Text>
-        </View>
+        <AccountHead user={user} />
         <Feedback {...action} onRetry={read} retryLabel="重新加载" />
         <Section title="账号资料">
           <Row
@@ -72,9 +62,3 @@ export function AccountScreen() {
     </View>
   );
 }
-
-const styles = StyleSheet.create({
-  person: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
-  username: { fontSize: 15, lineHeight: 22 },
-});

@@ -195,12 +195,11 @@ function mayRead(hub: Hub, own: string, mediaId: string, media: MediaRow): boole
   if ("recipientUserId" in target) return own === ownerUserId || own === target.recipientUserId;
   const group = hub.tables.group.get(target.groupId);
   if (group?.createTime !== target.groupCreatedAtMs) return false;
-  return memberOf(hub, target.groupId, own) !== undefined || isPublicPhoto(hub, group, mediaId);
+  return memberOf(hub, target.groupId, own) !== undefined || isPublicPhoto(group, mediaId);
 }
 
 /** The photo of a group in the directory shows to everyone who may find the group there. */
 function isPublicPhoto(
-  _hub: Hub,
   group: { faceURL: string; createTime: number; visibility: { isPublic: boolean } },
   mediaId: string,
 ): boolean {

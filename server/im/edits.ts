@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import { MessageType, SessionType } from "../../core/openim/library/values";
 import { badArgument, noPermission } from "../failures";
 import type { Hub } from "../Hub";
@@ -18,7 +19,7 @@ const command = z.object({
   serverMsgId: text(512),
   sequence: z.number().int(),
   expectedRevision: z.number().int().min(0),
-  text: z.string().min(1).max(20_000),
+  text: z.string().min(1).max(MAX_TEXT_LENGTH),
   groupCreatedAtMs: z.number().int().optional(),
 });
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MAX_ANNOUNCEMENT_LENGTH } from "../../core/kernel/limits";
 import {
   GroupMemberRole,
   GroupStatus,
@@ -7,6 +8,7 @@ import {
   OpenImErrorCode,
 } from "../../core/openim/library/values";
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
+import { MAX_MUTE_SECONDS } from "../../core/social/groupOperationInputs";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow } from "../store/records";
@@ -27,8 +29,6 @@ import {
   memberRecord,
 } from "./groupMembers";
 import { groupRecord } from "./groups";
-
-const MAX_MUTE_SECONDS = 2_592_000;
 
 const switchValue = z.union([z.literal(0), z.literal(1)]);
 const targets = z.object({ groupID, userIDList: userIDs.min(1), reason: text(1024) });
@@ -88,7 +88,7 @@ export const groupChangeCalls: CallTable<
     argument: z.object({
       groupID,
       groupName: z.string().min(1).max(256).optional(),
-      notification: text(16_384).optional(),
+      notification: text(MAX_ANNOUNCEMENT_LENGTH).optional(),
       faceURL: text(8192).optional(),
       needVerification: z.number().int().min(0).max(2).optional(),
       applyMemberFriend: switchValue.optional(),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import { elementField, withoutQuote } from "../../core/openim/library/elements";
 import type { OpenImMessage } from "../../core/openim/library/records";
 import {
@@ -24,7 +25,7 @@ const MAX_ELEMENT_BYTES = 240_000;
 const MENTION_ALL_PAUSE_MS = 60_000;
 const EVERYONE = "AtAllTag";
 
-const messageText = z.string().min(1).max(20_000);
+const messageText = z.string().min(1).max(MAX_TEXT_LENGTH);
 const quoted = z.object({ clientMsgID: text(256) }).passthrough();
 const elements = {
   textElem: z.object({ content: messageText }),

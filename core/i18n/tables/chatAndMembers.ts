@@ -25,7 +25,7 @@ Message text size|訊息文字大小|メッセージの文字サイズ|메시지
 More members|更多成員|ほかのメンバー|멤버 더 보기|สมาชิกเพิ่มเติม|Más miembros|Mais membros|المزيد من الأعضاء|Plus de membres|Weitere Mitglieder|Ещё участники|Các thành viên khác|Anggota lainnya
 Move down|下移|下へ移動|아래로 이동|เลื่อนลง|Bajar|Mover para baixo|تحريك لأسفل|Descendre|Nach unten|Ниже|Chuyển xuống|Pindah ke bawah
 Move up|上移|上へ移動|위로 이동|เลื่อนขึ้น|Subir|Mover para cima|تحريك لأعلى|Monter|Nach oben|Выше|Chuyển lên|Pindah ke atas
-Muted|已靜音|ミュート中|알림 꺼짐|ปิดเสียงแล้ว|Silenciado|Silenciada|مكتوم|En sourdine|Stummgeschaltet|Без звука|Đã tắt tiếng|Disenyapkan
+Muted|已靜音|ミュート中|알림 꺼짐|ปิดเสียงแล้ว|Silenciado|Silenciada|مكتومة|En sourdine|Stummgeschaltet|Без звука|Đã tắt tiếng|Disenyapkan
 My group nickname|我的群組暱稱|グループでの自分のニックネーム|내 그룹 닉네임|ชื่อเล่นของฉันในกลุ่ม|Mi apodo en el grupo|Meu apelido no grupo|اسمي المستعار في المجموعة|Mon surnom dans le groupe|Mein Spitzname in der Gruppe|Мой ник в группе|Biệt danh của tôi trong nhóm|Nama panggilan saya di grup
 My join requests|我的入群申請|自分の参加申請|내 가입 신청|คำขอเข้าร่วมของฉัน|Mis solicitudes de ingreso|Minhas solicitações de entrada|طلبات الانضمام الخاصة بي|Mes demandes d’adhésion|Meine Beitrittsanfragen|Мои заявки на вступление|Yêu cầu tham gia của tôi|Permintaan bergabung saya
 My requests|我的申請|自分の申請|내 신청|คำขอของฉัน|Mis solicitudes|Minhas solicitações|طلباتي|Mes demandes|Meine Anfragen|Мои заявки|Yêu cầu của tôi|Permintaan saya

@@ -4,7 +4,7 @@ Take Photo|拍照|写真を撮る|사진 촬영|ถ่ายรูป|Tomar foto
 Record Video|錄影|動画を撮る|동영상 촬영|ถ่ายวิดีโอ|Grabar video|Gravar vídeo|تسجيل فيديو|Filmer une vidéo|Video aufnehmen|Снять видео|Quay video|Rekam video
 Delete contact|刪除好友|友だちを削除|친구 삭제|ลบเพื่อน|Eliminar contacto|Apagar contato|حذف جهة الاتصال|Supprimer le contact|Kontakt löschen|Удалить контакт|Xóa liên hệ|Hapus kontak
 Delete folder|刪除分組|フォルダーを削除|폴더 삭제|ลบโฟลเดอร์|Eliminar carpeta|Apagar pasta|حذف المجلد|Supprimer le dossier|Ordner löschen|Удалить папку|Xóa thư mục|Hapus folder
-Delete friend?|刪除好友？|友だちを削除しますか？|친구를 삭제할까요?|ลบเพื่อนหรือไม่|¿Eliminar amigo?|Apagar contato?|هل تريد حذف الصديق؟|Supprimer cet ami ?|Freund löschen?|Удалить из друзей?|Xóa bạn?|Hapus teman?
+Delete friend?|刪除好友？|友だちを削除しますか？|친구를 삭제할까요?|ลบเพื่อนหรือไม่|¿Eliminar contacto?|Apagar contato?|هل تريد حذف جهة الاتصال؟|Supprimer ce contact ?|Kontakt löschen?|Удалить контакт?|Xóa liên hệ?|Hapus kontak?
 Delete message|刪除訊息|メッセージを削除|메시지 삭제|ลบข้อความ|Eliminar mensaje|Apagar mensagem|حذف الرسالة|Supprimer le message|Nachricht löschen|Удалить сообщение|Xóa tin nhắn|Hapus pesan
 Delete this message?|刪除這則訊息？|このメッセージを削除しますか？|이 메시지를 삭제할까요?|ลบข้อความนี้หรือไม่|¿Eliminar este mensaje?|Apagar esta mensagem?|هل تريد حذف هذه الرسالة؟|Supprimer ce message ?|Diese Nachricht löschen?|Удалить это сообщение?|Xóa tin nhắn này?|Hapus pesan ini?
 Delete selected chats?|刪除選取的聊天？|選択したチャットを削除しますか？|선택한 채팅을 삭제할까요?|ลบแชทที่เลือกหรือไม่|¿Eliminar los chats seleccionados?|Apagar as conversas selecionadas?|هل تريد حذف الدردشات المحددة؟|Supprimer les discussions sélectionnées ?|Ausgewählte Chats löschen?|Удалить выбранные чаты?|Xóa các đoạn chat đã chọn?|Hapus chat yang dipilih?
@@ -33,7 +33,7 @@ Fit to screen|符合螢幕大小|画面に合わせる|화면에 맞추기|พ�
 Folder name|分組名稱|フォルダー名|폴더 이름|ชื่อโฟลเดอร์|Nombre de la carpeta|Nome da pasta|اسم المجلد|Nom du dossier|Ordnername|Название папки|Tên thư mục|Nama folder
 Friend|好友|友だち|친구|เพื่อน|Amigo|Amigo|صديق|Ami|Freund|Друг|Bạn bè|Teman
 Friends|好友|友だち|친구|เพื่อน|Amigos|Amigos|الأصدقاء|Amis|Freunde|Друзья|Bạn bè|Teman
-Friend deleted.|已刪除好友。|友だちを削除しました。|친구를 삭제했습니다.|ลบเพื่อนแล้ว|Amigo eliminado.|Contato apagado.|تم حذف الصديق.|Ami supprimé.|Freund gelöscht.|Удалено из друзей.|Đã xóa bạn.|Teman dihapus.
+Friend deleted.|已刪除好友。|友だちを削除しました。|친구를 삭제했습니다.|ลบเพื่อนแล้ว|Amigo eliminado.|Contato apagado.|تم حذف الصديق.|Ami supprimé.|Freund gelöscht.|Удалено из друзей.|Đã xóa khỏi danh sách bạn bè.|Teman dihapus.
 Friend on this server|此伺服器上的好友|このサーバーの友だち|이 서버의 친구|เพื่อนบนเซิร์ฟเวอร์นี้|Amigo en este servidor|Amigo neste servidor|صديق على هذا الخادم|Ami sur ce serveur|Freund auf diesem Server|Друг на этом сервере|Bạn bè trên máy chủ này|Teman di server ini
 Friend requests|好友申請|友だち申請|친구 신청|คำขอเป็นเพื่อน|Solicitudes de amistad|Solicitações de amizade|طلبات الصداقة|Demandes d’ami|Freundschaftsanfragen|Заявки в друзья|Lời mời kết bạn|Permintaan pertemanan
 Friend request accepted.|已接受好友申請。|友だち申請を承認しました。|친구 신청을 수락했습니다.|ยอมรับคำขอเป็นเพื่อนแล้ว|Solicitud de amistad aceptada.|Solicitação de amizade aceita.|تم قبول طلب الصداقة.|Demande d’ami acceptée.|Freundschaftsanfrage angenommen.|Заявка в друзья принята.|Đã chấp nhận lời mời kết bạn.|Permintaan pertemanan diterima.

@@ -25,6 +25,7 @@ All|全部|すべて|전체|ทั้งหมด|Todos|Todas|الكل|Toutes|Al
 Unread|未讀|未読|읽지 않음|ยังไม่ได้อ่าน|No leídos|Não lidas|غير مقروءة|Non lues|Ungelesen|Непрочитанные|Chưa đọc|Belum dibaca
 Favorites|我的最愛|お気に入り|즐겨찾기|รายการโปรด|Favoritos|Favoritos|المفضلة|Favoris|Favoriten|Избранное|Yêu thích|Favorit
 Groups|群組|グループ|그룹|กลุ่ม|Grupos|Grupos|المجموعات|Groupes|Gruppen|Группы|Nhóm|Grup
+Group|群組|グループ|그룹|กลุ่ม|Grupo|Grupo|مجموعة|Groupe|Gruppe|Группа|Nhóm|Grup
 Folders|分組|フォルダー|폴더|โฟลเดอร์|Carpetas|Pastas|المجلدات|Dossiers|Ordner|Папки|Thư mục|Folder
 Mark all as read|全部標為已讀|すべて既読にする|모두 읽음으로 표시|ทำเครื่องหมายว่าอ่านแล้วทั้งหมด|Marcar todo como leído|Marcar tudo como lido|وضع علامة مقروء على الكل|Tout marquer comme lu|Alle als gelesen markieren|Прочитать все|Đánh dấu tất cả đã đọc|Tandai semua sudah dibaca
 Select chats|選擇聊天|チャットを選択|채팅 선택|เลือกแชท|Seleccionar chats|Selecionar conversas|تحديد الدردشات|Sélectionner des discussions|Chats auswählen|Выбрать чаты|Chọn đoạn chat|Pilih chat
@@ -52,7 +53,8 @@ Scan QR code|掃描 QR 碼|QR コードをスキャン|QR 코드 스캔|สแ�
 Group info|群組資訊|グループ情報|그룹 정보|ข้อมูลกลุ่ม|Información del grupo|Dados do grupo|معلومات المجموعة|Infos du groupe|Gruppeninfo|Информация о группе|Thông tin nhóm|Info grup
 Members|成員|メンバー|멤버|สมาชิก|Miembros|Membros|الأعضاء|Membres|Mitglieder|Участники|Thành viên|Anggota
 Owner|群主|オーナー|소유자|เจ้าของกลุ่ม|Propietario|Proprietário|المالك|Propriétaire|Inhaber|Владелец|Chủ nhóm|Pemilik
-Admins|管理員|管理者|관리자|ผู้ดูแล|Administrador|Administrador|مشرف|Administrateur|Admin|Администратор|Quản trị viên|Admin
+Admins|管理員|管理者|관리자|ผู้ดูแล|Administradores|Administradores|المشرفون|Administrateurs|Admins|Администраторы|Quản trị viên|Admin
+Admin|管理員|管理者|관리자|ผู้ดูแล|Administrador|Administrador|مشرف|Administrateur|Admin|Администратор|Quản trị viên|Admin
 Member|成員|メンバー|멤버|สมาชิก|Miembro|Membro|عضو|Membre|Mitglied|Участник|Thành viên|Anggota
 Announcement|公告|お知らせ|공지|ประกาศ|Anuncio|Aviso|الإعلان|Annonce|Ankündigung|Объявление|Thông báo nhóm|Pengumuman
 Pin message|釘選訊息|メッセージをピン留め|메시지 고정|ปักหมุดข้อความ|Fijar mensaje|Fixar mensagem|تثبيت الرسالة|Épingler le message|Nachricht anheften|Закрепить сообщение|Ghim tin nhắn|Sematkan pesan
@@ -64,9 +66,10 @@ Prevent adding friends from this group|禁止從此群組加好友|このグル�
 Hide member list|隱藏成員名單|メンバー一覧を非表示|멤버 목록 숨기기|ซ่อนรายชื่อสมาชิก|Ocultar lista de miembros|Ocultar lista de membros|إخفاء قائمة الأعضاء|Masquer la liste des membres|Mitgliederliste ausblenden|Скрыть список участников|Ẩn danh sách thành viên|Sembunyikan daftar anggota
 Search loaded owners and admins by nickname.|依暱稱搜尋已載入的群主和管理員。|読み込み済みのオーナーと管理者をニックネームで検索します。|불러온 소유자와 관리자를 닉네임으로 검색합니다.|ค้นหาเจ้าของกลุ่มและผู้ดูแลที่โหลดแล้วด้วยชื่อเล่น|Busca por apodo entre los propietarios y administradores cargados.|Busque pelo apelido entre os proprietários e administradores carregados.|ابحث بالاسم المستعار بين المالكين والمشرفين الذين تم تحميلهم.|Recherchez par surnom parmi les propriétaires et administrateurs chargés.|Sucht unter den geladenen Inhabern und Admins nach Spitznamen.|Поиск по нику среди загруженных владельцев и администраторов.|Tìm theo biệt danh trong số chủ nhóm và quản trị viên đã tải.|Cari pemilik dan admin yang sudah dimuat menurut nama panggilan.
 Public groups|公開群組|公開グループ|공개 그룹|กลุ่มสาธารณะ|Grupos públicos|Grupos públicos|المجموعات العامة|Groupes publics|Öffentliche Gruppen|Открытые группы|Nhóm công khai|Grup publik
+Public group|公開群組|公開グループ|공개 그룹|กลุ่มสาธารณะ|Grupo público|Grupo público|مجموعة عامة|Groupe public|Öffentliche Gruppe|Открытая группа|Nhóm công khai|Grup publik
 Join requests|入群申請|参加申請|가입 신청|คำขอเข้าร่วม|Solicitudes de ingreso|Solicitações de entrada|طلبات الانضمام|Demandes d’adhésion|Beitrittsanfragen|Заявки на вступление|Yêu cầu tham gia|Permintaan bergabung
 Share group|分享群組|グループを共有|그룹 공유|แชร์กลุ่ม|Compartir grupo|Compartilhar grupo|مشاركة المجموعة|Partager le groupe|Gruppe teilen|Поделиться группой|Chia sẻ nhóm|Bagikan grup
-Media|媒體|メディア|미디어|สื่อ|Multimedia|Mídia|الوسائط|Médias|Medien|Медиа|Tệp phương tiện|Media
+Media|媒體|メディア|미디어|สื่อ|Multimedia|Mídia|الوسائط|Médias|Medien|Медиа|Ảnh/Video|Media
 Files|檔案|ファイル|파일|ไฟล์|Archivos|Arquivos|الملفات|Fichiers|Dateien|Файлы|Tệp|File
 Links|連結|リンク|링크|ลิงก์|Enlaces|Links|الروابط|Liens|Links|Ссылки|Liên kết|Tautan
 Mute member|將成員禁言|メンバーの発言を制限|멤버 발언 제한|ห้ามสมาชิกส่งข้อความ|Silenciar al miembro|Silenciar membro|كتم العضو|Interdire au membre d’écrire|Schreibsperre|Запретить участнику писать|Cấm thành viên nhắn tin|Bisukan anggota
@@ -86,6 +89,7 @@ Copy|複製|コピー|복사|คัดลอก|Copiar|Copiar|نسخ|Copier|Kopi
 Forward|轉寄|転送|전달|ส่งต่อ|Reenviar|Encaminhar|إعادة توجيه|Transférer|Weiterleiten|Переслать|Chuyển tiếp|Teruskan
 Mute|靜音|ミュート|알림 끄기|ปิดเสียง|Silenciar|Silenciar|كتم الصوت|Sourdine|Stumm|Без звука|Tắt tiếng|Senyapkan
 Pin|釘選|ピン留め|고정|ปักหมุด|Fijar|Fixar|تثبيت|Épingler|Anheften|Закрепить|Ghim|Sematkan
+Pinned|已釘選|ピン留め中|고정됨|ปักหมุดแล้ว|Fijado|Fixada|مثبّتة|Épinglé|Angeheftet|Закреплено|Đã ghim|Tersemat
 Sent|已傳送|送信済み|보냄|ส่งแล้ว|Enviado|Enviado|تم الإرسال|Envoyé|Gesendet|Отправлено|Đã gửi|Terkirim
 Play|播放|再生|재생|เล่น|Reproducir|Reproduzir|تشغيل|Lire|Abspielen|Воспроизвести|Phát|Putar
 Pause|暫停|一時停止|일시정지|หยุดชั่วคราว|Pausar|Pausar|إيقاف مؤقت|Pause|Pause|Пауза|Tạm dừng|Jeda

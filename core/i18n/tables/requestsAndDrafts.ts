@@ -21,7 +21,7 @@ Remove selection|移除選取項目|選択を解除|선택 해제|นำรา�
 Request details|申請詳細資料|申請の詳細|신청 세부정보|รายละเอียดคำขอ|Detalles de la solicitud|Detalhes da solicitação|تفاصيل الطلب|Détails de la demande|Anfragedetails|Подробности заявки|Chi tiết yêu cầu|Detail permintaan
 Request message|申請訊息|申請メッセージ|신청 메시지|ข้อความแนบคำขอ|Mensaje de la solicitud|Mensagem da solicitação|رسالة الطلب|Message de la demande|Nachricht zur Anfrage|Сообщение к заявке|Lời nhắn yêu cầu|Pesan permintaan
 Request message (optional)|申請訊息（選填）|申請メッセージ（任意）|신청 메시지 (선택 사항)|ข้อความแนบคำขอ (ไม่บังคับ)|Mensaje de la solicitud (opcional)|Mensagem da solicitação (opcional)|رسالة الطلب (اختيارية)|Message de la demande (facultatif)|Nachricht zur Anfrage (optional)|Сообщение к заявке (необязательно)|Lời nhắn yêu cầu (không bắt buộc)|Pesan permintaan (opsional)
-Request sent|已送出申請|申請を送信しました|신청을 보냈습니다|ส่งคำขอแล้ว|Solicitud enviada|Solicitação enviada|تم إرسال الطلب|Demande envoyée|Anfrage gesendet|Заявка отправлена|Đã gửi yêu cầu|Permintaan terkirim
+Request sent|已送出申請|申請を送信しました|신청을 보냈습니다|ส่งคำขอแล้ว|Solicitud enviada|Solicitação enviada|تم إرسال الطلب|Demande envoyée|Anfrage gesendet|Заявка отправлена|Đã gửi lời mời|Permintaan terkirim
 Request status|申請狀態|申請の状態|신청 상태|สถานะคำขอ|Estado de la solicitud|Status da solicitação|حالة الطلب|État de la demande|Status der Anfrage|Статус заявки|Trạng thái yêu cầu|Status permintaan
 Request unavailable|無法查看此申請|この申請は表示できません|신청을 볼 수 없음|ดูคำขอนี้ไม่ได้|Solicitud no disponible|Solicitação indisponível|الطلب غير متاح|Demande indisponible|Anfrage nicht verfügbar|Заявка недоступна|Không xem được yêu cầu|Permintaan tidak tersedia
 Requested at|申請時間|申請日時|신청 시간|เวลาที่ขอ|Solicitada el|Solicitada em|وقت الطلب|Demandée le|Angefragt am|Время подачи|Thời gian yêu cầu|Diminta pada
@@ -42,7 +42,8 @@ Saved to device.|已儲存到裝置。|デバイスに保存しました。|기�
 Saving…|正在儲存…|保存中…|저장 중…|กำลังบันทึก…|Guardando…|Salvando…|جارٍ الحفظ…|Enregistrement…|Wird gespeichert…|Сохранение…|Đang lưu…|Menyimpan…
 Scan again|重新掃描|もう一度スキャン|다시 스캔|สแกนอีกครั้ง|Escanear de nuevo|Escanear novamente|المسح مجددًا|Scanner à nouveau|Erneut scannen|Сканировать ещё раз|Quét lại|Pindai lagi
 Search chats|搜尋聊天|チャットを検索|채팅 검색|ค้นหาแชท|Buscar chats|Buscar conversas|البحث في الدردشات|Rechercher des discussions|Chats durchsuchen|Поиск чатов|Tìm đoạn chat|Cari chat
-Selected|已選取|選択済み|선택됨|เลือกแล้ว|Seleccionado|Selecionada|محددة|Sélectionné|Ausgewählt|Выбрано|Đã chọn|Dipilih
+Selected|已選取|選択済み|선택됨|เลือกแล้ว|Seleccionados|Selecionadas|المحددة|Sélectionnées|Ausgewählt|Выбранные|Đã chọn|Dipilih
+, selected|，已選取|、選択済み|, 선택됨|, เลือกแล้ว|, Seleccionado|, Selecionada|، محددة|, Sélectionné|, Ausgewählt|, Выбрано|, Đã chọn|, Dipilih
 Selection cancelled.|已取消選擇。|選択をキャンセルしました。|선택을 취소했습니다.|ยกเลิกการเลือกแล้ว|Selección cancelada.|Seleção cancelada.|تم إلغاء التحديد.|Sélection annulée.|Auswahl abgebrochen.|Выбор отменён.|Đã hủy lựa chọn.|Pilihan dibatalkan.
 Send friend request|傳送好友申請|友だち申請を送信|친구 신청 보내기|ส่งคำขอเป็นเพื่อน|Enviar solicitud de amistad|Enviar solicitação de amizade|إرسال طلب صداقة|Envoyer une demande d’ami|Freundschaftsanfrage senden|Отправить заявку в друзья|Gửi lời mời kết bạn|Kirim permintaan pertemanan
 `;

@@ -15,6 +15,9 @@ export type ChatListFilter = BuiltinChatListFilter | (string & {});
 /** The folder that holds the user's favourite chats. */
 export const ATTENTION_FOLDER_ID = "e291fd16-279c-4d88-95dd-1f99da032345";
 
+/** The name that it is stored with. */
+export const ATTENTION_FOLDER_NAME = "★ 特别关注";
+
 export function isChatListFilter(value: unknown): value is BuiltinChatListFilter {
   return (CHAT_LIST_FILTERS as readonly unknown[]).includes(value);
 }
@@ -54,7 +57,7 @@ export function attentionChange(
     folder: {
       ...folder,
       id: ATTENTION_FOLDER_ID,
-      name: folder?.name ?? "★ 特别关注",
+      name: folder?.name ?? ATTENTION_FOLDER_NAME,
       targets: on ? [...others, target] : others,
     },
   };

@@ -1,4 +1,4 @@
-const MAX_TEXT_LENGTH = 20_000;
+import { MAX_TEXT_LENGTH } from "../../kernel/limits";
 
 /** Puts an emoji in place of the selection; undefined when the text would get too long to send. */
 export function insertEmoji(

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { AccountScope } from "../../kernel/accountScope";
 import { boundedText, countNumber, idText, positiveNumber, uuid } from "../../kernel/fields";
+import { MAX_TEXT_LENGTH } from "../../kernel/limits";
 import { type TextMessage, TextMessageSchema } from "../../messages/chatMessage";
 
 /** The most unconfirmed edits one account may have. */
@@ -15,7 +16,7 @@ const EditRequestFields = {
   serverMsgId: idText,
   sequence: positiveNumber,
   expectedRevision: countNumber,
-  text: boundedText(1, 20000),
+  text: boundedText(1, MAX_TEXT_LENGTH),
 };
 
 export const TextEditRequestSchema = z.strictObject({

@@ -41,7 +41,6 @@ export const FriendLookupInputSchema = z
   )
   .max(MAX_FRIEND_LOOKUP)
   .refine((ids) => areDistinct(ids, (id) => id), { message: "Duplicate friend lookup ID" });
-export type FriendLookupInput = z.infer<typeof FriendLookupInputSchema>;
 
 export const FriendLookupResultSchema = z
   .array(ContactSchema)
@@ -49,7 +48,6 @@ export const FriendLookupResultSchema = z
   .refine((contacts) => areDistinct(contacts, (contact) => contact.userId), {
     message: "Duplicate friend lookup result",
   });
-export type FriendLookupResult = z.infer<typeof FriendLookupResultSchema>;
 
 export const ContactPageSchema = z
   .object({ items: z.array(ContactSchema).max(100), nextCursor: pageCursor.optional() })

@@ -243,8 +243,8 @@ function Confirmation({ item, place, onCancel, onConfirm }: ConfirmationProps) {
 }
 
 const styles = StyleSheet.create({
-  overlay: { position: "absolute", top: 0, left: 0, right: 0, bottom: 0, zIndex: 100 },
-  fill: { position: "absolute", top: 0, left: 0, right: 0, bottom: 0 },
+  overlay: { ...StyleSheet.absoluteFill, zIndex: 100 },
+  fill: StyleSheet.absoluteFill,
   card: {
     position: "absolute",
     padding: 5,
@@ -263,11 +263,7 @@ const styles = StyleSheet.create({
   disabled: { opacity: 0.4 },
   divider: { height: StyleSheet.hairlineWidth, marginVertical: 4, marginHorizontal: 10 },
   center: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     justifyContent: "center",
     pointerEvents: "box-none",
   },

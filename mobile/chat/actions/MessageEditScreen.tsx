@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { Keyboard, ScrollView, StyleSheet, Text, TextInput, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
+import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
 import type { TextMessage } from "../../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { textField } from "../../../platform/textField";
@@ -22,7 +23,6 @@ export interface MessageEditScreenProps {
   readonly message: TextMessage;
 }
 
-const LONGEST_TEXT = 20_000;
 const CHECKED = bilingual("已核对操作结果。", "Operation result checked.");
 
 /** Changes the text of a message that was sent, without losing what somebody else changed meanwhile. */
@@ -231,7 +231,7 @@ function EditField({ text, editable, onChange }: EditFieldProps) {
     <TextInput
       ref={field}
       multiline
-      maxLength={LONGEST_TEXT}
+      maxLength={MAX_TEXT_LENGTH}
       // Else a browser keeps what was typed in the files of its session.
       autoComplete="off"
       aria-label={choose("编辑消息正文", "Edited message text")}

@@ -207,21 +207,13 @@ function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => v
 
 const styles = StyleSheet.create({
   overlay: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     zIndex: 110,
     justifyContent: "flex-end",
   },
   fill: { flex: 1 },
   backdrop: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     backgroundColor: "#00000087",
   },
   sheet: {

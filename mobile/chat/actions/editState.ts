@@ -1,3 +1,4 @@
+import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
 import type { TextMessage } from "../../../core/messages/chatMessage";
 import type { TextEditReceipt } from "../../../core/session/state/textEditJournal";
 
@@ -21,7 +22,6 @@ export interface EditState {
   readonly invalid: boolean;
 }
 
-const LONGEST_TEXT = 20_000;
 const revisionOf = ({ editRevision = 0 }: TextMessage) => editRevision;
 
 export function editState({ receipt, current, baseline, text }: EditInput): EditState {
@@ -39,6 +39,6 @@ export function editState({ receipt, current, baseline, text }: EditInput): Edit
     unconfirmed,
     alreadySaved: applied && revisionOf(baseline) <= request.expectedRevision,
     conflict: !unconfirmed && !applied && differs,
-    invalid: text.trim() === "" || text.length > LONGEST_TEXT,
+    invalid: text.trim() === "" || text.length > MAX_TEXT_LENGTH,
   };
 }

@@ -7,6 +7,7 @@ import { pinnableMessage } from "../../../core/messages/pinRecords";
 import { type ForwardResult, isForwardableMessage } from "../../../core/session/forwarding";
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
+import { copyFailed } from "../../ui/feedback/copyFailed";
 import { usePrompt } from "../../ui/feedback/prompt";
 import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
@@ -102,14 +103,7 @@ export function useMessageActions(input: MessageActionsInput) {
               "This message is no longer available. Check the chat again.",
             ),
           );
-        } else {
-          setError(
-            bilingual(
-              "文字未能复制，请重试。（MOBILE-CLIPBOARD-01）",
-              "Text could not be copied. Try again. (MOBILE-CLIPBOARD-01)",
-            ),
-          );
-        }
+        } else setError(copyFailed);
       },
     );
   };

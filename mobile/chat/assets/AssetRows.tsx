@@ -15,7 +15,7 @@ import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { MediaBubble } from "../media/view/MediaBubble";
-import type { MediaMessage } from "./assetRows";
+import type { MediaMessage } from "./assetRowList";
 
 export interface MediaTileProps {
   readonly message: MediaMessage;

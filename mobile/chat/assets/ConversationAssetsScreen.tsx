@@ -24,7 +24,7 @@ import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatMediaPreviews } from "../media/view/ChatMediaPreviews";
 import { MediaViewer } from "../media/view/MediaViewer";
 import { FileRow, LinkRow, MediaTile } from "./AssetRows";
-import { type AssetRow, assetKey, assetRows, type MediaMessage } from "./assetRows";
+import { type AssetRow, assetKey, assetRows, type MediaMessage } from "./assetRowList";
 import { useAssetAccess } from "./useAssetAccess";
 
 export interface ConversationAssetsScreenProps {

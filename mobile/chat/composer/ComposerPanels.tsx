@@ -51,11 +51,7 @@ export function ComposerPanels({
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   behind: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     opacity: 0,
     pointerEvents: "none",
   },

@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { Pressable, StyleSheet, TextInput, View } from "react-native";
+import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
@@ -20,8 +21,6 @@ export interface TextFieldPillProps {
   readonly onSubmit: () => void;
   readonly onToggleEmoji: () => void;
 }
-
-const LONGEST_TEXT = 20_000;
 
 /** The field that messages are written in; it grows with its text. */
 export function TextFieldPill(props: TextFieldPillProps) {
@@ -44,7 +43,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
       <TextInput
         ref={field}
         multiline
-        maxLength={LONGEST_TEXT}
+        maxLength={MAX_TEXT_LENGTH}
         // Else a browser keeps what was typed in the files of its session.
         autoComplete="off"
         {...textField.submitKeys(props.onSubmit)}
@@ -93,11 +92,7 @@ const styles = StyleSheet.create({
   padded: { paddingLeft: 15, paddingRight: 4 },
   mirrored: { paddingLeft: 4, paddingRight: 15 },
   glass: {
-    position: "absolute",
-    top: 0,
-    left: 0,
-    right: 0,
-    bottom: 0,
+    ...StyleSheet.absoluteFill,
     borderRadius: 22,
     overflow: "hidden",
     pointerEvents: "none",

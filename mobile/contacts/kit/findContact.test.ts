@@ -51,5 +51,6 @@ it("asks nobody how the account stands to itself", async () => {
 it("finds nobody when a name from a code belongs to somebody else now", async () => {
   const code = { username: "Ben", expectedUserId: "id of the former ben" };
   expect(await find("ben", code).match).toBeUndefined();
+  expect(await find("Ben", code).match).toBeUndefined();
   expect(await find("cat", code).match).toBeDefined();
 });

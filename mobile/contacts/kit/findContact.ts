@@ -18,7 +18,8 @@ export async function findContact(
 ): Promise<ContactMatchRoute | undefined> {
   const user = await api.findUser(username, signal);
   const { expectedUserId } = route;
-  const isExpected = expectedUserId !== undefined && username === route.username?.toLowerCase();
+  const isExpected =
+    expectedUserId !== undefined && username.toLowerCase() === route.username?.toLowerCase();
   if (isExpected && user.id !== expectedUserId) return undefined;
   const relationship =
     user.id === own.id ? NO_RELATIONSHIP : await api.getPeerRelationship(user.openImUserId, signal);

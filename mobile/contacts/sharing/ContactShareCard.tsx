@@ -49,7 +49,7 @@ export function ContactShareCard({ card, color, onLongPress }: ContactShareCardP
           </Text>
         </View>
       </MessageCardFrame>
-      <Feedback error={action.error} />
+      <Feedback error={action.error} setError={action.setError} />
     </>
   );
 }

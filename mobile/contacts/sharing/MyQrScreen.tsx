@@ -18,8 +18,8 @@ import { createContactQr, shareContactQr } from "./contactQrImage";
 
 /** The code that others scan to find the person. */
 export function MyQrScreen() {
-  const { api, instance, user, push, back } = useProduct();
-  const { choose, rowDirection } = useLocale();
+  const { api, instance, user, accountPreferences, push, back } = useProduct();
+  const { t, choose, rowDirection } = useLocale();
   const theme = useTheme();
   const action = useAction();
   const { width } = useWindowDimensions();
@@ -75,6 +75,11 @@ export function MyQrScreen() {
             { value0: instance.name },
           )}
         </Text>
+        {accountPreferences?.privacy.discoverable === false ? (
+          <Text style={[styles.caption, { color: theme.text }]}>
+            {t("关闭后，其他账号无法通过账号名查找你。已有聊天和好友关系继续保留。")}
+          </Text>
+        ) : null}
         <View style={[styles.buttons, { flexDirection: rowDirection }]}>
           <QrButton
             icon={<NativeIcon name="share" size={24} color={theme.iconInk} />}

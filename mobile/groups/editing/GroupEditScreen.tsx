@@ -1,4 +1,5 @@
 import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { MAX_ANNOUNCEMENT_LENGTH } from "../../../core/kernel/limits";
 import { groupInfoDirty } from "../../../core/social/workflows/groupDraftRules";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
@@ -16,7 +17,6 @@ import { WorkflowFeedback } from "../WorkflowFeedback";
 import { useGroupInfoEdit } from "./useGroupInfoEdit";
 
 const MAX_NAME = 128;
-const MAX_ANNOUNCEMENT = 16_384;
 
 /** The group's name and announcement. */
 export function GroupEditScreen({ groupId }: { readonly groupId: string }) {
@@ -81,7 +81,7 @@ export function GroupEditScreen({ groupId }: { readonly groupId: string }) {
               value={draft.announcement}
               onChangeText={(announcement) => edit.change({ announcement })}
               multiline
-              maxLength={MAX_ANNOUNCEMENT}
+              maxLength={MAX_ANNOUNCEMENT_LENGTH}
               editable={edit.canWrite}
               style={styles.announcement}
             />

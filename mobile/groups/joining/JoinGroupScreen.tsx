@@ -155,7 +155,7 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
           {details.name}
         </Text>
         <Text style={{ color: theme.secondary }}>
-          {details.memberCount} {choose("名成员", "members")}
+          {choose("{value0} 名成员", "{value0} members", { value0: details.memberCount })}
         </Text>
       </View>
       <Section title={choose("群资料", "Group Info")} literalTitle>

@@ -4,6 +4,7 @@ import type { GroupDetails } from "../../../core/social/groupRecords";
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
+import { copyFailed } from "../../ui/feedback/copyFailed";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
@@ -36,14 +37,7 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
       () => clipboard.copySensitive(id),
       (isCopied) => {
         if (isCopied) action.setNotice(bilingual("已复制群号", "Group ID copied"));
-        else {
-          action.setError(
-            bilingual(
-              "文字未能复制，请重试。（MOBILE-CLIPBOARD-01）",
-              "Text could not be copied. Try again. (MOBILE-CLIPBOARD-01)",
-            ),
-          );
-        }
+        else action.setError(copyFailed);
       },
     );
   const secondary = [styles.line, { color: theme.secondary }];

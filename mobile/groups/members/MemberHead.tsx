@@ -5,7 +5,7 @@ import { Avatar } from "../../ui/Avatar";
 import { useProduct } from "../../ui/page/productContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
-const ROLES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
+export const ROLE_NAMES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
   owner: ["群主", "Owner"],
   admin: ["管理员", "Admin"],
   member: ["成员", "Member"],
@@ -22,7 +22,7 @@ export function MemberHead({ member }: { readonly member: GroupMember }) {
       <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
         {displayName}
       </Text>
-      <Text style={[styles.role, { color: theme.secondary }]}>{choose(...ROLES[role])}</Text>
+      <Text style={[styles.role, { color: theme.secondary }]}>{choose(...ROLE_NAMES[role])}</Text>
     </View>
   );
 }

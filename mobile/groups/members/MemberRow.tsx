@@ -1,10 +1,12 @@
 import { memo } from "react";
 import { StyleSheet, View } from "react-native";
 import type { GroupMember } from "../../../core/social/groupMembers";
+import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { Row } from "../../ui/Row";
+import { ROLE_NAMES } from "./MemberHead";
 
 export interface MemberRowProps {
   readonly member: GroupMember;
@@ -15,8 +17,6 @@ export interface MemberRowProps {
   readonly onOpen: (userId: string) => void;
 }
 
-const ROLES = { owner: "群主", admin: "管理员", member: undefined } as const;
-
 export const MemberRow = memo(function MemberRow({
   member: { userId, displayName, role },
   divider,
@@ -24,13 +24,14 @@ export const MemberRow = memo(function MemberRow({
   visibleKeys,
   onOpen,
 }: MemberRowProps) {
+  const { choose } = useLocale();
   const isVisible = useVisibleKey(visibleKeys, userId);
   return (
     <View style={styles.row}>
       <Row
         title={displayName}
         literalTitle
-        value={ROLES[role]}
+        value={role === "member" ? undefined : choose(...ROLE_NAMES[role])}
         leading={<Avatar name={displayName} userId={userId} size={56} readEnabled={isVisible} />}
         chevron={false}
         dividerBefore={divider}

@@ -6,6 +6,7 @@ import { UnreadBadge } from "../../ui/icons/UnreadBadge";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { folderName } from "../folders/folderName";
 import { ChatRowTitle } from "./HomeConversationRow";
 
 export interface FolderRowViewProps {
@@ -20,7 +21,8 @@ export interface FolderRowViewProps {
 export function FolderRowView({ folder, unread, divider, disabled, onPress }: FolderRowViewProps) {
   const theme = useTheme();
   const { choose, rowDirection, textAlign } = useLocale();
-  const { name, targets, icon } = folder;
+  const { targets, icon } = folder;
+  const name = folderName(folder, choose);
   const count = targets.length;
   return (
     <Pressable

@@ -7,6 +7,7 @@ import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeaderButton } from "../../ui/MainHeader";
 import { useProduct } from "../../ui/page/productContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { folderName } from "../folders/folderName";
 import { ChatListHeader } from "./ChatListHeader";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import type { ChatRows } from "./useChatRows";
@@ -50,7 +51,7 @@ export function HomeHeader({
   if (!isChatListFilter(filter)) {
     return (
       <ChatListHeader
-        title={openFolder?.name ?? "聊天"}
+        title={openFolder ? folderName(openFolder, choose) : "聊天"}
         literalTitle={openFolder !== undefined}
         history={activity}
         reading={reading}

@@ -1,8 +1,10 @@
+import { localize } from "../../../core/i18n/localize";
 import type { AccountLanguage } from "../../../core/kernel/languages";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import type { FolderRow, TargetRow } from "../../../core/messages/chats/rowSelectors";
 import { messageText } from "../../ui/page/texts";
+import { folderName } from "../folders/folderName";
 import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
 
 export interface ConversationRow {
@@ -35,7 +37,9 @@ export function chatRowText(
   { title, originalTitle }: ChatTitles,
   language: AccountLanguage,
 ): string {
-  if (row.kind === "folder") return row.folder.name;
+  if (row.kind === "folder") {
+    return folderName(row.folder, (zh, en) => localize(zh, en, language));
+  }
   if (row.kind === "target") {
     const { target } = row;
     return [title(target, target.id), originalTitle(target, target.id), target.id].join(" ");

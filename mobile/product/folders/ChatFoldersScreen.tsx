@@ -17,6 +17,7 @@ import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { folderName } from "./folderName";
 import { OrganizationStatus } from "./OrganizationStatus";
 import { useCreateChatFolder, useFolders } from "./useFolderWriting";
 
@@ -48,9 +49,9 @@ export function ChatFoldersScreen() {
     const change = { type: "reorder-folders", folderIds } as const;
     void store?.submit(change, revision, digest.randomUuid());
   };
-  const confirmDelete = ({ id, name }: ChatOrganizationFolder) => {
+  const confirmDelete = (folder: ChatOrganizationFolder) => {
     const remove = async () => {
-      const change = { type: "delete-folder", folderId: id } as const;
+      const change = { type: "delete-folder", folderId: folder.id } as const;
       await store?.submit(change, revision, digest.randomUuid());
     };
     withdrawPrompt.current = prompt(
@@ -59,7 +60,7 @@ export function ChatFoldersScreen() {
         "删除「{value0}」？聊天和消息会保留。",
         "Delete “{value0}”? Chats and messages will remain.",
         {
-          value0: name,
+          value0: folderName(folder, choose),
         },
       ),
       [
@@ -148,7 +149,8 @@ function FolderEntry({
 }: FolderEntryProps) {
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
-  const { name, icon, targets } = folder;
+  const { icon, targets } = folder;
+  const name = folderName(folder, choose);
   return (
     <View>
       <Row

@@ -36,14 +36,16 @@ export const FolderTargetRow = memo(function FolderTargetRow({
   onToggle,
 }: FolderTargetRowProps) {
   const theme = useTheme();
-  const { t, choose, rowDirection, textAlign } = useLocale();
+  const { choose, rowDirection, textAlign } = useLocale();
   const visible = useVisibleKey(visibleKeys, id);
   const { target, originalTitle } = item;
   const isGroup = target.kind === "group";
   const title = titleFor(item);
   const subtitle =
     title === originalTitle
-      ? t(isGroup ? "群组" : "好友")
+      ? isGroup
+        ? choose("群组", "Group")
+        : choose("好友", "Friend")
       : choose("原名：{value0}", "Original: {value0}", { value0: originalTitle });
   return (
     <Pressable

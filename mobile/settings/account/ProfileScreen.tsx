@@ -5,7 +5,6 @@ import type { User } from "../../../core/kernel/signInRecords";
 import { nativeProfilePreview } from "../../../core/social/workflows/ProfilePreviewCache";
 import { readNativeAccountProfile } from "../../../core/social/workflows/profilePreviews";
 import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
-import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
 import { useLocale } from "../../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
 import { Action } from "../../ui/Action";
@@ -21,6 +20,7 @@ import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { AccountHead } from "./AccountHead";
 import {
   canSaveProfile,
   displayNameAfterRead,
@@ -135,15 +135,7 @@ export function ProfileScreen() {
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
       >
-        <View style={styles.person}>
-          <ProfileAvatar user={user} />
-          <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
-            {user.displayName}
-          </Text>
-          <Text selectable style={[styles.username, { color: theme.secondary }]}>
-            @{user.username}
-          </Text>
-        </View>
+        <AccountHead user={user} />
         <Feedback {...action} success onRetry={read} retryLabel="重新加载" />
         {unconfirmed && !action.busy ? (
           <Section
@@ -212,9 +204,6 @@ export function ProfileScreen() {
 }
 
 const styles = StyleSheet.create({
-  person: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
-  username: { fontSize: 15, lineHeight: 22 },
   form: { marginTop: 20, marginHorizontal: 20, gap: 16 },
   note: { fontSize: 13, lineHeight: 19 },
 });

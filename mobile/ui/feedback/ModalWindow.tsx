@@ -38,5 +38,5 @@ export function ModalWindow(props: ModalWindowProps) {
 
 const styles = StyleSheet.create({
   window: { flex: 1, alignItems: "center" },
-  beside: { position: "absolute", top: 0, right: 0, bottom: 0, left: 0 },
+  beside: StyleSheet.absoluteFill,
 });

@@ -38,11 +38,7 @@ export const s = StyleSheet.create({
   },
   /** Under white text on the danger colour, which alone is too light to read it well. */
   dangerShade: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     backgroundColor: "#00000017",
   },
   row: { paddingStart: 14, flexDirection: "row", alignItems: "center", gap: 16 },

@@ -122,11 +122,7 @@ const styles = StyleSheet.create({
   tile: { flex: 1 },
   frame: { alignItems: "center", justifyContent: "center", overflow: "hidden" },
   middle: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     alignItems: "center",
     justifyContent: "center",
   },

@@ -172,11 +172,7 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: { flex: 1, minHeight: 0, justifyContent: "center" },
   trouble: {
-    position: "absolute",
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     alignItems: "center",
     justifyContent: "center",
     pointerEvents: "box-none",

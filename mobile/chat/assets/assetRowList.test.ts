@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
-import { assetRows } from "./assetRows";
+import { assetRows } from "./assetRowList";
 
 const media = (id: number) =>
   ({ kind: "media", message: { clientMsgId: `m${id}` } }) as ConversationAsset;

@@ -1,0 +1,26 @@
+import { StyleSheet, Text, View } from "react-native";
+import type { User } from "../../../core/kernel/signInRecords";
+import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
+import { useTheme } from "../../ui/theme/ThemeContext";
+
+/** Whose account it is, at the head of its pages. */
+export function AccountHead({ user }: { readonly user: User }) {
+  const theme = useTheme();
+  return (
+    <View style={styles.head}>
+      <ProfileAvatar user={user} />
+      <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        {user.displayName}
+      </Text>
+      <Text selectable style={[styles.username, { color: theme.secondary }]}>
+        @{user.username}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
+  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  username: { fontSize: 15, lineHeight: 22 },
+});
