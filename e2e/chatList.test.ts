@@ -310,5 +310,12 @@ test("back, edge swipe and tabs lead where a phone leads", async () => {
   await page.getByText("Friend Requests").waitFor();
   await page.goBack();
   await expect.poll(() => tab(page, "Chats").getAttribute("aria-selected")).toBe("true");
+
+  // What scrolls sideways keeps such a finger.
+  await page.setViewportSize({ width: 260, height: 844 });
+  const left = async () => (await tab(page, "Unread").boundingBox())?.x ?? 0;
+  const before = await settled(left);
+  await swipe(page, tab(page, "Unread"), -80);
+  await expect.poll(left).toBeLessThan(before - 20);
   expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
 });

@@ -17,10 +17,10 @@ import { Header } from "../ui/Header";
 import { HeaderButton } from "../ui/HeaderButton";
 import { ListSearchField } from "../ui/lists/SearchPanes";
 import { createSearchDraft } from "../ui/lists/searchDraft";
+import { sideways } from "../ui/lists/sideways";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
-import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { BottomSheet } from "./BottomSheet";
 import { ContactChoice } from "./ContactChoice";
@@ -185,9 +185,10 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
       {picked.size > 0 ? (
         <ScrollView
           horizontal
+          {...sideways}
           showsHorizontalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
-          style={[styles.strip, s.sideways]}
+          style={styles.strip}
           contentContainerStyle={[styles.picked, { flexDirection: rowDirection }]}
         >
           {[...picked.values()].map((contact) => (

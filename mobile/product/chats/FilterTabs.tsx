@@ -6,7 +6,7 @@ import {
   isChatListFilter,
 } from "../../../core/messages/chats/chatListFilter";
 import { useLocale } from "../../i18n/LocaleContext";
-import { s } from "../../ui/theme/styles";
+import { sideways } from "../../ui/lists/sideways";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 const LABELS: readonly (readonly [BuiltinChatListFilter, string, string])[] = [
@@ -32,13 +32,14 @@ export function FilterTabs({ filter, onSelect }: FilterTabsProps) {
     <ScrollView
       ref={strip}
       horizontal
+      {...sideways}
       role="tablist"
       keyboardShouldPersistTaps="handled"
       showsHorizontalScrollIndicator={false}
       onContentSizeChange={() => {
         if (rtl) strip.current?.scrollToEnd({ animated: false });
       }}
-      style={[styles.strip, s.sideways]}
+      style={styles.strip}
       contentContainerStyle={[styles.tabs, { flexDirection: rowDirection }]}
     >
       {LABELS.map(([key, zh, en]) => {

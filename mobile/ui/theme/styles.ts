@@ -1,12 +1,10 @@
-import { StyleSheet, type ViewStyle } from "react-native";
+import { StyleSheet } from "react-native";
 
 /** Measures that the screens share. Containers lay out left to right and mirror themselves. */
 export const s = StyleSheet.create({
   grow: { flex: 1 },
   dim: { opacity: 0.45 },
   screen: { flex: 1 },
-  /** What scrolls sideways: in a browser such fingers belong to the page otherwise. */
-  sideways: { touchAction: "auto" } as ViewStyle,
   header: {
     minHeight: 62,
     flexShrink: 0,
