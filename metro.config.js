@@ -23,7 +23,7 @@ config.transformer.getTransformOptions = async () => ({
 
 // Build settings end up in the transformed modules.
 const settings = Object.entries(process.env).filter(([name]) =>
-  /^(EXPO_PUBLIC_PREVIEW_BUILD|ANDROID_NOTIFICATION_MODE|NOTIFICATION_RELAY_.*)$/.test(name),
+  /^(EXPO_PUBLIC_.*|ANDROID_NOTIFICATION_MODE|NOTIFICATION_RELAY_.*)$/.test(name),
 );
 config.cacheVersion = `settings: ${JSON.stringify(settings.sort())}`;
 

@@ -32,7 +32,7 @@ export class Correspondent {
     await other.im.acceptFriendApplication({ toUserID: this.id, handleMsg: "" });
   }
 
-  async write(to: Correspondent, text: string): Promise<void> {
+  async write(to: Pick<Correspondent, "id">, text: string): Promise<void> {
     const message = await this.im.createTextMessage(text);
     await this.im.sendMessage({ recvID: to.id, groupID: "", message });
   }

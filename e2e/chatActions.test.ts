@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { addKeyboard } from "./keyboard";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -110,19 +111,7 @@ it("the emoji panel and the keyboard take each other's place", async () => {
   await ben.write(ann, "The last line");
   const page = await phoneOf(ann);
   await openChat(page, "Ben");
-  // A keyboard of 300 points comes and goes with the focus of the field.
-  await page.evaluate(`{
-    const view = visualViewport;
-    let height = innerHeight;
-    Object.defineProperty(view, "height", { get: () => height });
-    const show = (covered) => ({ target }) => {
-      if (target.tagName !== "TEXTAREA") return;
-      height = innerHeight - covered;
-      view.dispatchEvent(new Event("resize"));
-    };
-    addEventListener("focusin", show(300));
-    addEventListener("focusout", show(0));
-  }`);
+  await addKeyboard(page);
   const bottomOf = async (of: ReturnType<typeof bubble>) => {
     const box = await of.boundingBox();
     return box ? Math.round(box.y + box.height) : 0;

@@ -41,3 +41,12 @@ async function hold(page: Page, target: Locator, opens: Locator): Promise<void> 
   }
   throw new Error(`Holding ${target} opens nothing`);
 }
+
+/** Takes the network away until the open chat has noticed, and waits until it is back. */
+export async function breakLine(page: Page): Promise<void> {
+  const waiting = page.getByPlaceholder("Send when connected");
+  await page.context().setOffline(true);
+  await waiting.waitFor();
+  await page.context().setOffline(false);
+  await waiting.waitFor({ state: "detached" });
+}

@@ -41,6 +41,8 @@ test("what an owner changes about a group shows on the other phones without a re
   await button(owner, "Save").click();
   await member.getByRole("heading", { name: "Row boats" }).waitFor();
   await member.getByText("On Sunday at ten.").waitFor();
+  await owner.getByText("The operation result is confirmed.").waitFor();
+  expect(await owner.getByText(/^Group info has changed/).count()).toBe(0);
   await button(owner, "Back").click();
 
   // A choice that is not saved yet stays while the group changes.
@@ -69,5 +71,16 @@ test("what an owner changes about a group shows on the other phones without a re
   await button(owner, "Save Photo").click();
   await owner.getByText("Group photo updated.").waitFor();
   await button(owner, "Remove Photo").waitFor();
+
+  // Nothing but its row among the chats leads to the chat of a group.
+  await button(member, "More").click();
+  await button(member, "Clear all history").click();
+  await member.getByRole("dialog").getByRole("button", { name: "Clear" }).click();
+  await member.getByText("All chat history cleared").waitFor();
+  await button(member, "Back").click();
+  await button(member, "Back").click();
+  await member.getByRole("tab", { name: /^Chats/ }).click();
+  await button(member, /^Row boats/).click();
+  await member.getByText("No Messages Yet").waitFor();
   await Promise.all(people.map((person) => person.leave()));
 });

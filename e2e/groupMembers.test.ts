@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { openGroupProfile } from "./groupSteps";
 import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -31,10 +32,7 @@ async function openGroup({ name }: Correspondent, group: string): Promise<Page> 
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
-  await page.getByRole("tab", { name: /^Contacts/ }).click();
-  await button(page, "Groups").click();
-  await button(page, new RegExp(`^.?${group}`)).click();
-  await button(page, /^Copy group ID/).waitFor();
+  await openGroupProfile(page, group);
   return page;
 }
 

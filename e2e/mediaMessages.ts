@@ -5,14 +5,20 @@ import type { Correspondent } from "./Correspondent";
 
 /** What people send each other besides text, without an app. Each gives the id of the media. */
 
+/** A person, or a group by its id. */
+type Recipient = Pick<Correspondent, "id"> | { readonly groupId: string };
+
+const targetOf = (to: Recipient) =>
+  "groupId" in to ? { groupId: to.groupId } : { recipientUserId: to.id };
+
 export async function sendPicture(
   from: Correspondent,
-  to: Correspondent,
+  to: Recipient,
   jpeg: Buffer,
   { retained = true } = {},
 ): Promise<string> {
   const { mediaId } = await from.api.preparePrivateImage({
-    recipientUserId: to.id,
+    ...targetOf(to),
     clientUploadId: randomUUID(),
     contentType: "image/jpeg",
     byteLength: jpeg.length,
@@ -20,7 +26,7 @@ export async function sendPicture(
   const reference = await from.api.uploadPrivateImage(mediaId, jpeg);
   // One that is not can still be taken away, as the server does with what nobody sent.
   if (retained) await from.api.retainPrivateImage(mediaId);
-  await sendReference(from, to, reference, "velmar.image.v1");
+  await sendReference(from, to, reference, "velmar.image");
   return mediaId;
 }
 
@@ -33,28 +39,31 @@ export interface SentFile {
 
 export async function sendFile(
   from: Correspondent,
-  to: Correspondent,
+  to: Recipient,
   { bytes, ...file }: SentFile,
 ): Promise<string> {
   const { mediaId } = await from.api.preparePrivateAttachment({
-    recipientUserId: to.id,
+    ...targetOf(to),
     clientUploadId: randomUUID(),
     byteLength: bytes.length,
     ...file,
   } as PreparePrivateAttachmentInput);
   const reference = await from.api.uploadPrivateAttachment(mediaId, bytes);
   await from.api.retainPrivateAttachment(mediaId);
-  await sendReference(from, to, reference, "velmar.private-attachment.v1");
+  await sendReference(from, to, reference, "velmar.private-attachment");
   return mediaId;
 }
 
 async function sendReference(
   { im }: Correspondent,
-  to: Correspondent,
+  to: Recipient,
   reference: unknown,
-  extension: string,
+  kind: string,
 ): Promise<OpenImMessage> {
   const data = JSON.stringify(reference);
+  const extension = `${kind}.${"groupId" in to ? "v2" : "v1"}`;
   const message = await im.createCustomMessage({ data, extension, description: "" });
-  return im.sendMessage({ recvID: to.id, groupID: "", message });
+  const target =
+    "groupId" in to ? { recvID: "", groupID: to.groupId } : { recvID: to.id, groupID: "" };
+  return im.sendMessage({ ...target, message });
 }

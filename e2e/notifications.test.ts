@@ -2,40 +2,11 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, composer } from "./chatSteps";
+import { bubble, composer, openChat } from "./chatSteps";
+import { shown, tap, untilShown } from "./notificationSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
-
-/** What the browser shows, in the order of its coming. */
-async function shown(page: Page): Promise<string[]> {
-  return page.evaluate(async () => {
-    const worker = await navigator.serviceWorker.getRegistration("/");
-    // The app takes this lock too: listed while it is being shown, a notification may be lost.
-    const list = () => worker?.getNotifications() ?? [];
-    const notifications: Notification[] = await navigator.locks.request("notifications", list);
-    return notifications.map(({ title, body }) => `${title}: ${body}`);
-  });
-}
-
-const untilShown = (page: Page, texts: string[]) =>
-  expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(texts);
-
-/** A press on the notification, as the browser would report it. */
-async function tap(page: Page, text: string): Promise<void> {
-  const [worker] = page.context().serviceWorkers();
-  await worker?.evaluate(async (body) => {
-    const scope = self as unknown as ServiceWorkerGlobalScopeLike;
-    const shown = await scope.registration.getNotifications();
-    const notification = shown.find((one) => one.body === body);
-    scope.dispatchEvent(new scope.NotificationEvent("notificationclick", { notification }));
-  }, text);
-}
-
-interface ServiceWorkerGlobalScopeLike extends EventTarget {
-  readonly registration: ServiceWorkerRegistration;
-  readonly NotificationEvent: new (type: string, init: object) => Event;
-}
 
 /** Somebody with two friends, signed in where notifications are allowed. */
 async function signedIn(trip: string) {
@@ -113,9 +84,7 @@ test("what came while the connection was away notifies afterwards, in groups too
   expect(await shown(page)).toEqual(["Boat: Before"]);
   await page.context().setOffline(false);
   const missed = ["Ben B: Are you coming?", "Boat: At eleven", "Boat: We leave at ten"];
-  await expect
-    .poll(async () => (await shown(page)).sort(), { timeout: 15_000 })
-    .toEqual([...missed, "Boat: Before"].sort());
+  await untilShown(page, ["Boat: Before", ...missed]);
 });
 
 test("a friend request notifies and leads to its page, also when the tap starts the app", async () => {
@@ -142,4 +111,87 @@ test("a friend request notifies and leads to its page, also when the tap starts 
   await enterServer(again);
   await signIn(again, me.name);
   await requests(next).waitFor();
+});
+
+test("an earlier start's notifications lead to their chats, and go with the account", async () => {
+  const { me, ann, ben, phone, page } = await signedIn("D");
+  await ann.write(me, "From before");
+  await ben.write(me, "Ben too");
+  const stranger = await Correspondent.register(app.server.origin, "Eve");
+  await stranger.im.addFriend({ toUserID: me.id, reqMsg: "" });
+  const request = "Pelio Chat: You have a new friend request";
+  const others = ["Ben D: Ben too", request];
+  await untilShown(page, ["Ann D: From before", ...others]);
+
+  await page.reload();
+  await enterServer(phone);
+  await signIn(phone, me.name);
+  await untilSignedIn(phone);
+  await page.getByRole("button", { name: /^Ann / }).waitFor();
+  await tap(page, "From before");
+  await bubble(page, "From before").waitFor();
+  await untilShown(page, others);
+  await page.getByRole("button", { name: "Back" }).click();
+  await signOut(phone);
+  await untilShown(page, []);
+});
+
+test("an event elsewhere or another sound leaves notifications as they are", async () => {
+  const { me, ann, ben, page } = await signedIn("E");
+  const addToGroup = async (groupID: string, groupName: string) => {
+    const groupInfo = { groupID, groupName, groupType: 2, ex: "" };
+    await ann.im.createGroup({ memberUserIDs: [me.id, ben.id], groupInfo });
+    await page.getByRole("button", { name: new RegExp(`^${groupName},`) }).waitFor();
+  };
+  await addToGroup("1000000010", "Ship");
+  const ahoy = await ann.im.createTextMessage("Ahoy");
+  await ann.im.sendMessage({ recvID: "", groupID: "1000000010", message: ahoy });
+  await ben.write(me, "Two");
+  const kept = ["Ship: Ahoy", "Ben E: Two"];
+  const taken = await ben.im.createTextMessage("Sorry, wrong chat");
+  await ben.im.sendMessage({ recvID: me.id, groupID: "", message: taken });
+  await untilShown(page, [...kept, "Ben E: Sorry, wrong chat"]);
+
+  await addToGroup("1000000011", "Raft");
+  const conversationID = `direct_${[me.id, ben.id].sort().join("_")}`;
+  await ben.im.revokeMessage({ conversationID, clientMsgID: taken.clientMsgID });
+  await untilShown(page, kept);
+
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  const sound = page.getByRole("switch", { name: "Sound" });
+  await sound.click();
+  await expect.poll(() => sound.isChecked()).toBe(false);
+  expect((await shown(page)).sort()).toEqual(kept.sort());
+
+  // The answer comes after the page was left.
+  let answer = () => {};
+  const isLeft = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route("**/preferences/change", (route) => isLeft.then(() => route.continue()));
+  await page.getByRole("switch", { name: "Message preview" }).click();
+  await page.getByRole("button", { name: "Back" }).click();
+  await page.getByRole("tab", { name: /^Settings/ }).waitFor();
+  answer();
+  await untilShown(page, []);
+  await ann.write(me, "Private");
+  await untilShown(page, ["Pelio Chat: You have a new message"]);
+});
+
+test("two windows tell of a message once, and of none that is read in one of them", async () => {
+  const { me, ann, ben, page } = await signedIn("F");
+  const other = await page.context().newPage();
+  await other.goto(app.server.origin);
+  const second = { page: other, errors: [] };
+  await enterServer(second);
+  await signIn(second, me.name);
+  await untilSignedIn(second);
+  await openChat(other, "Ann F");
+  for (const text of ["One", "Two", "Three"]) {
+    await ann.write(me, `Read ${text}`);
+    await ben.write(me, text);
+    await bubble(other, `Read ${text}`).waitFor();
+  }
+  await untilShown(page, ["Ben F: One", "Ben F: Two", "Ben F: Three"]);
 });

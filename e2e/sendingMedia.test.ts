@@ -83,6 +83,50 @@ it("ten photos go out at once, in the order they were chosen in", async () => {
   await page.getByRole("button", { name: "Choose Photo" }).waitFor({ state: "detached" });
 });
 
+it("photos go on while their chat is closed, and a page asks before it drops them", async () => {
+  const page = await openAnn();
+  const widths = Array.from({ length: 6 }, (_, place) => 300 + place);
+  let isHeld = true;
+  await page.route("**/content", async (route) => {
+    while (isHeld) await new Promise((resolve) => setTimeout(resolve, 50));
+    await route.continue();
+  });
+  await attach(page, "Choose Photo", await Promise.all(widths.map(photo)));
+  await page.getByRole("button", { name: "Choose Photo" }).waitFor({ state: "detached" });
+  const question = page.waitForEvent("dialog");
+  const leaving = page.close({ runBeforeUnload: true });
+  expect((await question).type()).toBe("beforeunload");
+  await (await question).dismiss();
+  await leaving;
+  await page.getByRole("button", { name: "Back" }).click();
+  isHeld = false;
+  await arrived(6);
+  expect(received.map(({ full }) => full?.width)).toEqual(widths);
+});
+
+it("a damaged photo lets the others go, and says why it stays, over whatever panel is open", async () => {
+  const page = await openAnn();
+  const damaged = { ...(await photo(400)), name: "damaged.jpg" };
+  damaged.buffer = damaged.buffer.subarray(0, 90);
+  await page.route(
+    "**/content",
+    async (route) => {
+      await page.getByRole("button", { name: "Emoji", exact: true }).click();
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  await attach(page, "Choose Photo", [damaged, await photo(401)]);
+  await arrived(1);
+  await page.getByText("Sending incomplete · damaged.jpg").waitFor();
+  await page.getByText("Choose a valid supported image.").waitFor();
+  await press(page, "Cancel");
+  await page
+    .getByRole("button", { name: /^Hold to record/ })
+    .and(page.locator(":not([aria-disabled=true])"))
+    .waitFor();
+});
+
 it("a sticker and a GIF go out from behind the emoji", async () => {
   const page = await openAnn();
   await press(page, "Emoji");

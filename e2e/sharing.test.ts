@@ -3,9 +3,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sharp from "sharp";
 import { afterAll, expect, test } from "vitest";
+import { contactQrPayload } from "../core/social/contacts/contactQr";
 import { qrImage } from "../mobile/contacts/sharing/qrImage";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { bubble } from "./chatSteps";
+import { tap, untilShown } from "./notificationSteps";
 import { settled } from "./settled";
 import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
 
@@ -26,8 +29,8 @@ const showToCamera = async (picture: Buffer) =>
       .toBuffer(),
   );
 
-async function enter(name: string): Promise<Phone> {
-  const phone = await app.openPhone({ permissions: ["camera"] });
+async function enter(name: string, permission = "camera"): Promise<Phone> {
+  const phone = await app.openPhone({ permissions: [permission] });
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
@@ -59,6 +62,61 @@ test("one person shows the own code, another scans it and asks to be friends", a
   await button(ben, "Scan Again").click();
   await button(ben, "Send Friend Request").click();
   await ben.page.getByText(/^Friend request submitted/).waitFor();
+});
+
+test("a notification leads away from a half-done page, which is fresh afterwards", async () => {
+  const [fay, gil] = await Promise.all(
+    ["Fay Hill", "Gil Hill"].map((name) => Correspondent.register(app.server.origin, name)),
+  );
+  if (!fay || !gil) throw new Error("Nobody there");
+  await gil.befriend(fay);
+  const groupInfo = { groupID: "1000000011", groupName: "Hills", groupType: 2, ex: "" };
+  await fay.im.createGroup({ memberUserIDs: [gil.id], groupInfo });
+  const phone = await enter("Fay Hill", "notifications");
+  const { page } = phone;
+  const leadAway = async (text: string) => {
+    await gil.write(fay, text);
+    await untilShown(page, ["Pelio Chat: You have a new message"]);
+    await tap(page, "You have a new message");
+    await bubble(page, text).waitFor();
+  };
+
+  // The first look-up never ends.
+  let lookups = 0;
+  await page.route("**/by-username/**", (route) => {
+    lookups += 1;
+    return lookups === 1 ? undefined : route.continue();
+  });
+  const { instanceId } = await gil.api.discover();
+  const { id, username } = gil.auth.user;
+  const code =
+    qrImage(
+      contactQrPayload({ server: app.server.origin, instanceId, userId: id, username }),
+    )?.split(",")[1] ?? "";
+  await showToCamera(Buffer.from(code, "base64"));
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await button(phone, "Add Friend").click();
+  await button(phone, "Scan QR Code").click();
+  // Refused at first, then allowed in the browser's own settings.
+  await page.getByText(/^Camera unavailable/).waitFor();
+  await page.context().grantPermissions(["camera", "notifications"]);
+  await expect.poll(() => lookups).toBe(1);
+  await leadAway("One moment");
+  await button(phone, "Back").click();
+  await button(phone, "Send Message").waitFor();
+  expect(lookups).toBe(2);
+  await button(phone, "Back").click();
+  await button(phone, "Back").click();
+
+  await button(phone, /^Groups/).click();
+  await button(phone, /^Hills/).click();
+  await button(phone, "Share group").click();
+  await button(phone, "Share invite link").click();
+  await page.getByRole("checkbox", { name: "Gil Hill" }).click();
+  await leadAway("Look at this");
+  await button(phone, "Back").click();
+  await button(phone, "Share invite link").click();
+  await button(phone, "Send (0)").waitFor();
 });
 
 test("a contact is sent into chats; a person is blocked, and unblocked from the list", async () => {

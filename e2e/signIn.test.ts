@@ -1,9 +1,12 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
+import sharp from "sharp";
 import { describe, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { screenshot, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
+import { addKeyboard } from "./keyboard";
+import { sendPicture } from "./mediaMessages";
 import { withSilence } from "./silence";
 import {
   enterServer,
@@ -183,6 +186,27 @@ test("the browser's back button goes on leading through the app where nothing li
   await page.getByRole("tab", { name: /^Chats/, selected: true }).waitFor();
 });
 
+test("the keyboard covers neither what is typed nor the buttons below it", async () => {
+  const phone = await app.openPhone({ viewport: { width: 390, height: 640 } });
+  const { page } = phone;
+  await registerAccount(phone, "Kit Low");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Privacy & Security/ }).click();
+  await page.getByRole("button", { name: /^Change Password/ }).click();
+  await addKeyboard(page);
+  const foot = async (of: Locator) => {
+    const box = await of.boundingBox();
+    return box ? box.y + box.height : 0;
+  };
+
+  const field = page.getByLabel("New Password", { exact: true });
+  await field.focus();
+  await expect.poll(() => foot(field)).toBeLessThan(640 - 300);
+  const button = page.getByRole("button", { name: "Change Password", exact: true });
+  await button.scrollIntoViewIfNeeded();
+  expect(await foot(button)).toBeLessThan(640 - 300);
+});
+
 test("everything works by keyboard", async () => {
   const { page } = await app.openPhone({ hasTouch: false, isMobile: false });
   const reach = async (name: string) => {
@@ -263,3 +287,33 @@ async function changeInstance(page: Page, change: Record<string, unknown>): Prom
     });
   });
 }
+
+test("pictures of chats go with the sign-in, whoever ends it", async () => {
+  const [ada, bob] = await Promise.all(
+    ["Ada Moss", "Bob Moss"].map((name) => Correspondent.register(app.server.origin, name)),
+  );
+  if (!ada || !bob) throw new Error("Nobody there");
+  await bob.befriend(ada);
+  const square = { width: 100, height: 100, channels: 3, background: "#3a7" } as const;
+  await sendPicture(bob, ada, await sharp({ create: square }).jpeg().toBuffer());
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const pictures = expect.poll(async () => (await storedTexts(page)).includes("chat-previews-v1/"));
+  const look = async () => {
+    await signIn(phone, ada.name);
+    await openChat(page, bob.name);
+    await pictures.toBe(true);
+  };
+
+  await enterServer(phone);
+  await look();
+  const { items } = await ada.api.listDevices({ limit: 20 });
+  const others = items.filter(({ current }) => !current);
+  await Promise.all(others.map(({ id }) => ada.api.revokeDevice(id)));
+  await page.getByLabel("Password", { exact: true }).waitFor();
+  await pictures.toBe(false);
+
+  await look();
+  await page.reload();
+  await pictures.toBe(false);
+});

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { openChat } from "./chatSteps";
+import { breakLine, openChat } from "./chatSteps";
 import { Finger } from "./finger";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -43,7 +43,10 @@ it("speaks to the other while the button is held", async () => {
   await finger.lift();
   await button(ann, /^Hold to record/).waitFor();
 
-  await record(ann, finger, "0:03");
+  await record(ann, finger, "0:01");
+  // What is being said is not lost with the line.
+  await breakLine(ann);
+  await button(ann, "Release to send, slide up to cancel").getByText("0:03").waitFor();
   await finger.lift();
   const position = ben.getByRole("slider", { name: "Voice playback position" });
   await position.waitFor();

@@ -33,7 +33,6 @@ export function PlatformImage({
       }
       contentFit={fit}
       cachePolicy={memoryCache ? "memory" : "none"}
-      allowDownscaling={false}
       autoplay={animated}
       transition={transition}
       recyclingKey={recyclingKey ?? null}

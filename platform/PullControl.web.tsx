@@ -7,8 +7,13 @@ const RESISTANCE = 0.45;
 const FARTHEST = 84;
 const ENOUGH = 56;
 const SIZE = 40;
+/** Turns of the wheel that follow each other sooner are one. */
+const WHEEL_REST_MS = 200;
 
-/** A list that is pulled down at its top refreshes; a keyboard reaches a button for it. */
+/**
+ * A list that is pulled down at its top refreshes. There is a button for it as well: a keyboard reaches it, and a mouse
+ * that is asked to scroll on above the top brings it out.
+ */
 export function PullControl({
   refreshing,
   enabled,
@@ -22,6 +27,7 @@ export function PullControl({
 }: PullControlProps) {
   const frame = useRef<View>(null);
   const [pulled, setPulled] = useState(0);
+  const [asked, setAsked] = useState(false);
   const latest = useRef({ enabled, refreshing, onRefresh });
   useEffect(() => {
     latest.current = { enabled, refreshing, onRefresh };
@@ -59,11 +65,24 @@ export function PullControl({
       start = undefined;
       if (way > 0) move(0);
     };
+    let turnedAt = 0;
+    let beganAtTop = false;
+    const turn = ({ deltaY, timeStamp, target }: WheelEvent) => {
+      // Not when the list only comes to its top.
+      if (timeStamp - turnedAt > WHEEL_REST_MS) beganAtTop = !scrolledBetween(target, element);
+      turnedAt = timeStamp;
+      if (deltaY !== 0) setAsked(deltaY < 0 && beganAtTop);
+    };
+    const leave = () => setAsked(false);
+    element.addEventListener("wheel", turn, { passive: true });
+    element.addEventListener("pointerleave", leave);
     element.addEventListener("touchstart", begin, { passive: true });
     element.addEventListener("touchmove", pull, { passive: false });
     element.addEventListener("touchend", end);
     element.addEventListener("touchcancel", end);
     return () => {
+      element.removeEventListener("wheel", turn);
+      element.removeEventListener("pointerleave", leave);
       element.removeEventListener("touchstart", begin);
       element.removeEventListener("touchmove", pull);
       element.removeEventListener("touchend", end);
@@ -75,7 +94,8 @@ export function PullControl({
   return (
     <View ref={frame} onLayout={onLayout} style={[styles.frame, style]}>
       {enabled ? (
-        <KeyboardButton
+        <RefreshButton
+          asked={asked}
           label={label}
           color={color}
           background={background}
@@ -104,7 +124,8 @@ export function PullControl({
   );
 }
 
-interface KeyboardButtonProps {
+interface RefreshButtonProps {
+  readonly asked: boolean;
   readonly label: string;
   readonly color: string;
   readonly background: string;
@@ -112,9 +133,11 @@ interface KeyboardButtonProps {
   readonly press: () => void;
 }
 
-/** Seen only while it has the focus, which it keeps during the refresh that it began. */
-function KeyboardButton({ label, color, background, refreshing, press }: KeyboardButtonProps) {
+/** Seen only when it is asked for, or has the focus, which it keeps during the refresh that it began. */
+function RefreshButton(props: RefreshButtonProps) {
+  const { asked, label, color, background, refreshing, press } = props;
   const [focused, setFocused] = useState(false);
+  const shown = asked || focused;
   return (
     <button
       type="button"
@@ -132,8 +155,10 @@ function KeyboardButton({ label, color, background, refreshing, press }: Keyboar
         border: 0,
         borderRadius: 20,
         background,
-        opacity: focused && !refreshing ? 1 : 0,
-        pointerEvents: focused ? "auto" : "none",
+        boxShadow: "0px 2px 8px rgba(0, 0, 0, 0.18)",
+        cursor: "pointer",
+        opacity: shown && !refreshing ? 1 : 0,
+        pointerEvents: shown ? "auto" : "none",
       }}
     >
       <Text style={{ color }}>{label}</Text>

@@ -4,6 +4,7 @@ import type { CameraPermissionDoor, QrCameraProps } from "./qrCameraDoor";
 export const cameraPermission: CameraPermissionDoor = {
   read: () => Camera.getCameraPermissionsAsync(),
   request: () => Camera.requestCameraPermissionsAsync(),
+  subscribe: () => () => undefined,
 };
 
 export function QrCamera({ onCode, onFail, style }: QrCameraProps) {

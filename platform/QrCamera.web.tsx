@@ -5,12 +5,13 @@ import type { CameraPermission, CameraPermissionDoor, QrCameraProps } from "./qr
 
 const REFUSED: CameraPermission = { granted: false, canAskAgain: false };
 
+/** Not every browser tells; those that don't are asked when the picture starts. */
+const readStatus = (): Promise<PermissionStatus | undefined> =>
+  navigator.permissions.query({ name: "camera" as PermissionName }).catch(() => undefined);
+
 export const cameraPermission: CameraPermissionDoor = {
   async read() {
-    // Not every browser tells; those that don't are asked when the picture starts.
-    const status = await navigator.permissions
-      .query({ name: "camera" as PermissionName })
-      .catch(() => undefined);
+    const status = await readStatus();
     return { granted: status?.state === "granted", canAskAgain: status?.state !== "denied" };
   },
   async request() {
@@ -23,6 +24,12 @@ export const cameraPermission: CameraPermissionDoor = {
       if (failure instanceof DOMException && failure.name === "NotAllowedError") return REFUSED;
       throw failure;
     }
+  },
+  subscribe(listener) {
+    const ended = new AbortController();
+    const { signal } = ended;
+    void readStatus().then((status) => status?.addEventListener("change", listener, { signal }));
+    return () => ended.abort();
   },
 };
 

@@ -11,7 +11,8 @@ export const documents: DocumentsDoor = {
       uri: file.uri,
       fileName: file.name,
       contentType: file.mimeType,
-      byteLength: file.size ?? (await fileSizeOf(file.uri)),
+      // What another app tells of its file may be wrong.
+      byteLength: await fileSizeOf(file.uri),
       isCopy: true,
     };
   },

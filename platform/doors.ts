@@ -208,6 +208,14 @@ export interface BackButtonDoor {
 /** Runs a task while no other window of the app runs one of that name. */
 export type Exclusively = <Result>(name: string, task: () => Promise<Result>) => Promise<Result>;
 
+/** What the windows of the app in one browser let each other know. */
+export interface OpenWindowsDoor {
+  /** Holds until it is taken back with the function that this gives, or the window is closed. */
+  readonly say: (word: string) => () => void;
+  /** By any window, this one included. */
+  readonly said: () => Promise<ReadonlySet<string>>;
+}
+
 /** Files of the cache directory that are fetched and soon deleted. */
 export interface PrivateDownloadsDoor {
   readonly available: boolean;

@@ -7,3 +7,8 @@ export const keepsFieldFocus: object = {
     if (!isOnField && document.activeElement?.matches(FIELDS)) event.preventDefault();
   },
 };
+
+export function keepFieldInSight(): void {
+  const field = document.activeElement;
+  if (field?.matches(FIELDS)) field.scrollIntoView({ block: "nearest" });
+}

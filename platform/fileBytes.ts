@@ -1,9 +1,18 @@
 import { File, Paths } from "expo-file-system";
 import { deleteAsync, EncodingType, readAsStringAsync } from "expo-file-system/legacy";
 
+import type { DeviceFile } from "../core/api/http";
+import { fileSizeOf } from "./pickedAsset";
+
 /** The whole content of a file on the device. */
 export const readFileBytes = async (uri: string): Promise<Uint8Array> =>
   new Uint8Array(await new File(uri).arrayBuffer());
+
+/** For an upload: the file itself, with the size that it has now. */
+export const fileToSend = async (uri: string): Promise<DeviceFile> => ({
+  uri,
+  byteLength: await fileSizeOf(uri),
+});
 
 export const readFileBase64 = (uri: string): Promise<string> =>
   readAsStringAsync(uri, { encoding: EncodingType.Base64 });

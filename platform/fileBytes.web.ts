@@ -2,6 +2,9 @@
 export const readFileBytes = async (uri: string): Promise<Uint8Array> =>
   new Uint8Array(await (await fetch(uri)).arrayBuffer());
 
+/** For an upload. */
+export const fileToSend = readFileBytes;
+
 export async function readFileBase64(uri: string): Promise<string> {
   let text = "";
   for (const byte of await readFileBytes(uri)) text += String.fromCharCode(byte);

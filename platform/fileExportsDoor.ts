@@ -21,7 +21,7 @@ export interface CreatedFile {
 
 export interface SharedCopy {
   readonly fill: (uri: string) => Promise<void>;
-  /** Resolves when the person has chosen an app, or closed the choice. */
+  /** Resolves when the person has chosen an app, which begins to read it then, or closed the choice. */
   readonly open: (title: string) => Promise<void>;
   /** With its folder. Succeeds when nothing is there. */
   readonly remove: () => Promise<void>;

@@ -30,7 +30,7 @@ export const notifications: NotificationsDoor = {
   setChannel: async () => undefined,
   channel: async () => undefined,
 
-  async schedule({ identifier = crypto.randomUUID(), title, body, sound, data }) {
+  async schedule({ identifier = crypto.randomUUID(), subject, title, body, sound, data }) {
     const request = { identifier, trigger: null, content: { data } };
     const presentation = await presenter?.({ request });
     if (!presentation?.shown) return identifier;
@@ -40,9 +40,15 @@ export const notifications: NotificationsDoor = {
       body,
       silent: !sound || !presentation.sound,
       icon: "/favicon.ico",
-      data: { content: data, window: windowId } satisfies ShownData,
+      data: { content: data, window: windowId, subject } satisfies ShownData,
     };
-    await exclusively(LOCK, () => registration.showNotification(title, options));
+    await exclusively(LOCK, async () => {
+      const shown = await registration.getNotifications();
+      const isToldOf = shown.some(
+        ({ tag, data }) => tag !== identifier && (data as ShownData).subject === subject,
+      );
+      if (!isToldOf) await registration.showNotification(title, options);
+    });
     return identifier;
   },
   async presented() {
@@ -78,6 +84,7 @@ export const notifications: NotificationsDoor = {
 interface ShownData {
   readonly content: unknown;
   readonly window: string;
+  readonly subject: string;
 }
 
 function requestOf(identifier: string, data: unknown) {

@@ -45,6 +45,8 @@ export interface ChannelSettings {
 
 export interface NewNotification {
   readonly identifier?: string | undefined;
+  /** What it tells of. Of several windows that tell of the same, one shows it. */
+  readonly subject: string;
   readonly title: string;
   readonly body: string;
   readonly badge?: number | undefined;

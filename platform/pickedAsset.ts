@@ -4,12 +4,13 @@ import type { PickedFile } from "./pickedFile";
 
 /** What the system's photo library or camera gave. */
 export async function pickedAsset(asset: ImagePickerAsset): Promise<PickedFile> {
-  const { uri, fileName, mimeType, fileSize } = asset;
+  const { uri, fileName, mimeType } = asset;
   return {
     uri,
     fileName: fileName ?? undefined,
     contentType: mimeType,
-    byteLength: fileSize ?? (await fileSizeOf(uri)),
+    // What another app tells of its file may be wrong.
+    byteLength: await fileSizeOf(uri),
     isCopy: cacheDirectory !== null && uri.startsWith(cacheDirectory),
   };
 }

@@ -16,6 +16,7 @@ export const pictureSharing: PictureSharingDoor = {
   async share(path, contentType) {
     const bytes = files.get(path);
     if (!bytes) throw new Error(`Nothing to share at ${path}`);
+    files.delete(path);
     const file = new File([bytes], path, { type: contentType });
     await shareFile(file);
   },

@@ -8,6 +8,8 @@ export interface CameraPermission {
 export interface CameraPermissionDoor {
   readonly read: () => Promise<CameraPermission>;
   readonly request: () => Promise<CameraPermission>;
+  /** Tells that the person has changed it without leaving the app, which only a browser allows. */
+  readonly subscribe: (listener: () => void) => () => void;
 }
 
 /** The picture of the back camera; every QR code in it is told, again and again while it is seen. */

@@ -6,7 +6,7 @@ import { isRtlLanguage, LANGUAGES } from "../core/kernel/languages";
 /** What the client privacy notice says, as headings and paragraphs. */
 const TEXTS = [
   ["h1", "客户端隐私说明", "Client privacy notice"],
-  ["h2", "应用在此浏览器中保留的内容", "What the app keeps in this browser"],
+  ["h2", "应用在此设备上保留的内容", "What the app keeps on this device"],
   [
     "p",
     "你用过的服务器、你的设置、你从列表中移除的好友和申请，以及尚未发送的消息。只有在你要求时，才会保留密码和登录信息。",
@@ -19,8 +19,8 @@ const TEXTS = [
   ],
   [
     "p",
-    "消息、密码和登录信息会先加密再保存。如需移除全部内容，请在浏览器中清除此网站的数据。",
-    "Messages, passwords and sign-ins are encrypted before they are stored. To remove everything, clear the data of this site in your browser.",
+    "消息、密码和登录信息会先加密再保存。如需移除全部内容，请清除应用的数据；在浏览器中则清除此网站的数据。",
+    "Messages, passwords and sign-ins are encrypted before they are stored. To remove everything, clear the app’s data, or in a browser the data of this site.",
   ],
   ["h2", "应用发送的内容", "What the app sends"],
   [

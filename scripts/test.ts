@@ -1,11 +1,14 @@
 import { readFile, rm } from "node:fs/promises";
 import { relative, resolve } from "node:path";
+import { buildAndroidScript } from "./androidBuild";
 import { check } from "./check";
 import { root, runPackage } from "./command";
 import { endWithParent } from "./endWithParent";
 
 async function test(): Promise<boolean> {
   if (!(await check())) return false;
+  // Before the browsers start: it takes all of the machine.
+  await buildAndroidScript();
   const failed = await failedBrowserTests([]);
   if (failed.length === 0) return true;
   // A browser on a busy machine stumbles now and then. With a server and accounts of its own, a fault fails twice.

@@ -1,28 +1,16 @@
-import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { join, relative, resolve } from "node:path";
+import { readFile, rename, rm, writeFile } from "node:fs/promises";
+import { relative, resolve } from "node:path";
 import { root, runPackage } from "./command";
 import { compressFiles } from "./compressFiles";
 import { joinSharedPart } from "./joinSharedPart";
 import { writePrivacyPages } from "./privacyPages";
+import { sourceFingerprint } from "./sourceFingerprint";
 
-/** All that the bundle is made from. */
 const sources = [
-  "lib",
-  "core",
-  "platform",
-  "mobile",
-  "assets",
   "public",
-  "index.ts",
-  "app.config.ts",
-  "babel.config.js",
-  "metro.config.js",
-  "package-lock.json",
   "scripts/compressFiles.ts",
   "scripts/joinSharedPart.ts",
-  "scripts/languageFiles.ts",
   "scripts/privacyPages.ts",
   "scripts/webBuild.ts",
 ];
@@ -31,7 +19,7 @@ const sources = [
 export async function buildWebApp(): Promise<void> {
   const webDir = resolve(root, process.env.WEB_DIR || "dist/web");
   const fingerprintFile = `${webDir}.fingerprint`;
-  const fingerprint = await fingerprintSources();
+  const fingerprint = await sourceFingerprint(sources);
   const built = existsSync(webDir) && (await readFile(fingerprintFile, "utf8").catch(() => ""));
   if (built === fingerprint) return;
 
@@ -55,25 +43,4 @@ export async function buildWebApp(): Promise<void> {
   } finally {
     await rm(fresh, { recursive: true, force: true });
   }
-}
-
-async function fingerprintSources(): Promise<string> {
-  const hash = createHash("sha256");
-  for (const source of sources) {
-    for (const file of await filesOf(join(root, source))) {
-      hash.update(`${relative(root, file)}\0`).update(await readFile(file));
-    }
-  }
-  return hash.digest("hex");
-}
-
-/** The files below a path, or the path itself when it is a file. */
-async function filesOf(path: string): Promise<string[]> {
-  if (!existsSync(path)) return [];
-  const entries = await readdir(path, { recursive: true, withFileTypes: true }).catch(() => null);
-  if (!entries) return [path];
-  return entries
-    .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
-    .map((entry) => join(entry.parentPath, entry.name))
-    .sort();
 }

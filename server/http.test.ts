@@ -1,9 +1,10 @@
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
-import { createServer, type Server } from "node:http";
+import { createServer, get, type IncomingMessage, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import WebSocket from "ws";
 import { createApiClient } from "../core/api/apiClient";
@@ -88,6 +89,16 @@ test("a client that takes no answers gets no more of them, and all once it does"
   client.resume();
   await answered;
   client.close();
+});
+
+test("behind a proxy with a certificate it names itself as the proxy is called", async () => {
+  const headers = { host: "chat.example", "x-forwarded-proto": "https" };
+  const answer = await new Promise<IncomingMessage>((resolve, reject) =>
+    get({ host: "127.0.0.1", port, path: "/v1/instance", headers }, resolve).on("error", reject),
+  );
+  expect(JSON.parse(await text(answer))).toMatchObject({
+    im: { apiUrl: "https://chat.example/im", wsUrl: "wss://chat.example/im" },
+  });
 });
 
 test("people sign in under either address of the machine and chat over a socket", async () => {

@@ -42,8 +42,8 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
-        const { remoteAddress } = request.socket;
-        await reply(await answer(hub, toWebRequest(request, url), remoteAddress), response);
+        const address = forwarded(request, "for") ?? request.socket.remoteAddress;
+        await reply(await answer(hub, toWebRequest(request, url), address), response);
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
         response.destroy();
@@ -76,11 +76,21 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
 
 /** People may open the server under any of its names; its answers name the same one. */
 function requestUrl(request: IncomingMessage, origin: string): URL {
-  const base = new URL(origin);
-  const { host } = request.headers;
-  if (host && /^[\w.:[\]-]+$/.test(host)) base.host = host;
+  const { host = "" } = request.headers;
+  const scheme = forwarded(request, "proto") === "https" ? "https" : "http";
+  const named = `${scheme}://${host}`;
+  const base = /^[\w.:[\]-]+$/.test(host) && URL.canParse(named) ? named : origin;
   const path = request.url?.startsWith("/") ? request.url : "/";
-  return new URL(base.origin + path);
+  return new URL(new URL(base).origin + path);
+}
+
+/** What a proxy on this machine tells of the client before it. Anybody else could tell anything. */
+function forwarded(
+  { socket, headers }: IncomingMessage,
+  what: "for" | "proto",
+): string | undefined {
+  if (!/^(::1$|(::ffff:)?127\.)/.test(socket.remoteAddress ?? "")) return undefined;
+  return headers[`x-forwarded-${what}`]?.toString().split(",").at(-1)?.trim();
 }
 
 function toWebRequest(request: IncomingMessage, url: URL): Request {

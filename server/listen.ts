@@ -20,10 +20,14 @@ export interface RunningServer {
   close(): Promise<void>;
 }
 
+const SILENCE_MS = 120_000;
+
 /** One process, one port: the web app, and the chat server that it talks to. */
 export async function startServer(settings: ServerSettings): Promise<RunningServer> {
   const { host, dataDir, webDir } = settings;
-  const http = createServer();
+  // A request may take as long as it gets on: a film on a slow line needs many minutes.
+  const http = createServer({ requestTimeout: 0, headersTimeout: 60_000 });
+  http.setTimeout(SILENCE_MS);
   // The port comes first: a second server on it fails here, before it touches the first one's data.
   http.listen(settings.port, host === "localhost" ? "127.0.0.1" : host);
   await once(http, "listening");

@@ -124,7 +124,7 @@ describe("the relay port", () => {
     await expect(port.post("status", {})).rejects.toMatchObject({
       message: "此通知操作所属登录已结束。",
     });
-    expect(port.isExpired()).toBe(false);
+    expect(port.isExpired()).toBe(true);
     expect(requests).toHaveLength(1);
   });
 

@@ -37,17 +37,13 @@ function captureRelaySession(core: ApiCore): NotificationRelaySessionPort {
   if (instanceId === undefined || instanceId !== core.instanceId) {
     throw new CoreError("AUTH_REQUIRED", "请先确认服务器并登录。");
   }
+  const isCurrent = () =>
+    core.session === session && core.generation === generation && core.instanceId === instanceId;
   const assertCurrent = () => {
-    if (
-      core.session !== session ||
-      core.generation !== generation ||
-      core.instanceId !== instanceId
-    ) {
-      throw new CoreError("STALE_SESSION", "此通知操作所属登录已结束。");
-    }
+    if (!isCurrent()) throw new CoreError("STALE_SESSION", "此通知操作所属登录已结束。");
   };
   return Object.freeze<NotificationRelaySessionPort>({
-    isExpired: () => session.rejected || session.expiresAt <= core.now(),
+    isExpired: () => !isCurrent() || session.rejected || session.expiresAt <= core.now(),
     post: async (operation, body, signal, started) => {
       assertCurrent();
       core.requireSession();

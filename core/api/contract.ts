@@ -63,7 +63,7 @@ import type {
   RevokeDeviceResult,
 } from "./accountRecords";
 import type { ClientMetricsReporter } from "./ClientMetrics";
-import type { ApiFetch, ProgressListener, UploadTransport } from "./http";
+import type { ApiFetch, DeviceFile, ProgressListener, UploadTransport } from "./http";
 import type { PresenceResult, WebPushSubscription } from "./presenceRecords";
 import type {
   PushDeviceIdentity,
@@ -264,7 +264,7 @@ export interface MediaOperations {
   ): Promise<PreparedPrivateImage>;
   uploadPrivateImage(
     mediaId: string,
-    bytes: Uint8Array,
+    content: Uint8Array | DeviceFile,
     options?: UploadOptions,
   ): Promise<PrivateImageReference>;
   getPrivateImage(mediaId: string, signal?: AbortSignal): Promise<PrivateImageMetadata>;
@@ -282,7 +282,7 @@ export interface MediaOperations {
   ): Promise<PreparedPrivateAttachment>;
   uploadPrivateAttachment(
     mediaId: string,
-    bytes: Uint8Array,
+    content: Uint8Array | DeviceFile,
     options?: UploadOptions,
   ): Promise<PrivateAttachmentReference>;
   getPrivateAttachment(mediaId: string, signal?: AbortSignal): Promise<PrivateAttachmentMetadata>;

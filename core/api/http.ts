@@ -36,10 +36,16 @@ export interface ByteStreamReader {
   releaseLock(): void;
 }
 
+/** A file of the device, which the transport reads while it sends. */
+export interface DeviceFile {
+  readonly uri: string;
+  readonly byteLength: number;
+}
+
 export interface UploadRequest {
   readonly method: "POST";
   readonly headers: Readonly<Record<string, string>>;
-  readonly body: Uint8Array;
+  readonly body: Uint8Array | DeviceFile;
   readonly redirect: "error";
   readonly credentials: "omit";
   readonly signal: AbortSignal;

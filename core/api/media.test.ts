@@ -82,6 +82,21 @@ describe("uploads", () => {
     expect(onProgress.mock.calls).toEqual([[1, 3]]);
   });
 
+  it("may take as long as they get on, and no longer", async () => {
+    const { client, uploads } = await uploader(() => new Promise(() => {}));
+    await client.preparePrivateImage(input);
+    vi.useFakeTimers();
+    const upload = client.uploadPrivateImage(MEDIA, new Uint8Array(3)).catch(({ code }) => code);
+    for (const sent of [1, 2, 3]) {
+      await vi.advanceTimersByTimeAsync(59_000);
+      uploads[0]?.onProgress?.(sent, 3);
+    }
+    expect(uploads[0]?.signal.aborted).toBe(false);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await upload).toBe("REQUEST_TIMEOUT");
+    vi.useRealTimers();
+  });
+
   it.each([0, 20_971_521])("of %i bytes are refused and use the ticket up", async (length) => {
     const { client, uploads } = await uploader();
     await client.preparePrivateImage(input);

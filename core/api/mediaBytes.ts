@@ -1,7 +1,8 @@
 import type { ApiAnswer, UploadRequest } from "./http";
 
 /** Exactly the viewed bytes; the buffer itself, without a copy, when the view covers all of it. */
-export function mediaBodyBuffer(bytes: Uint8Array): ArrayBuffer {
+export function mediaBodyBuffer(bytes: UploadRequest["body"]): ArrayBuffer {
+  if ("uri" in bytes) throw new Error("Only a phone's own request reads files");
   const { buffer, byteOffset, byteLength } = bytes;
   const isWhole =
     buffer instanceof ArrayBuffer &&

@@ -5,11 +5,12 @@ import { uuid } from "../kernel/fields";
 import { isPrivateAddress, parseServerOrigin } from "../kernel/instance";
 import type { ApiCore, MediaTarget, UploadTicket } from "./ApiCore";
 import type { UploadOptions } from "./contract";
-import type { ApiAnswer } from "./http";
+import type { ApiAnswer, DeviceFile } from "./http";
 import type { MediaFamily, MediaReference } from "./mediaFamilies";
 import { readResponse, requestContext } from "./readResponse";
 import { requestHeaders, type SessionCall, sessionRequest } from "./transport";
 
+/** An upload has it anew with each step that it gets on. */
 export const MIN_TRANSFER_TIMEOUT_MS = 60_000;
 
 /** An access address lives for half a minute; two seconds more allow for the clocks. */
@@ -67,18 +68,15 @@ export function mediaTransfers<
 
     upload: async (
       mediaId: string,
-      bytes: Uint8Array,
+      content: Uint8Array | DeviceFile,
       { signal, onProgress }: UploadOptions = {},
     ): Promise<Reference> => {
       const path = `${itemPath(mediaId)}/content`;
       const session = core.requireSession();
       const { generation } = core;
       const ticket = takeTicket(core, mediaId, family);
-      if (
-        !(bytes instanceof Uint8Array) ||
-        bytes.byteLength < 1 ||
-        bytes.byteLength > family.maxBytes
-      ) {
+      const { byteLength } = content;
+      if (!Number.isSafeInteger(byteLength) || byteLength < 1 || byteLength > family.maxBytes) {
         throw new CoreError("INVALID_MESSAGE", texts.size);
       }
       const { token } = ticket;
@@ -89,7 +87,7 @@ export function mediaTransfers<
         expectedInstance: session.authority.instanceId,
       });
       const reference = await withDeadline(
-        async (deadline) => {
+        async (deadline, renew) => {
           let answer: ApiAnswer;
           try {
             answer = await core.upload(core.serverOrigin + path, {
@@ -98,11 +96,12 @@ export function mediaTransfers<
                 ...requestHeaders(core, token),
                 "Content-Type": "application/octet-stream",
               },
-              body: bytes,
+              body: content,
               redirect: "error",
               credentials: "omit",
               signal: deadline,
               onProgress: (sent, total) => {
+                renew();
                 if (core.generation === generation && !deadline.aborted) onProgress?.(sent, total);
               },
             });

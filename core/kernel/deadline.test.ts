@@ -17,6 +17,25 @@ describe("withDeadline", () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
+  it("gives an operation that gets on its time anew, until it is over", async () => {
+    let renew = () => {};
+    const outcome = withDeadline(
+      (_signal, begin) => {
+        renew = begin;
+        return new Promise(() => {});
+      },
+      { timeoutMs: 10 },
+    ).catch(({ code }) => code);
+    await vi.advanceTimersByTimeAsync(9);
+    renew();
+    await vi.advanceTimersByTimeAsync(9);
+    expect(vi.getTimerCount()).toBe(1);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await outcome).toBe("REQUEST_TIMEOUT");
+    renew();
+    expect(vi.getTimerCount()).toBe(0);
+  });
+
   it("tells the operation of the timeout before the caller, and drops its late failure", async () => {
     const order: string[] = [];
     const outcome = withDeadline(

@@ -10,10 +10,10 @@ export interface DeadlineOptions {
 /**
  * Runs an operation under the caller's signal and a deadline. The operation gets a signal of its own that
  * fires before the caller learns of the cancellation or timeout. A timeout says that the outcome is unknown,
- * not that the operation failed.
+ * not that the operation failed. `renew` lets the time begin anew, for an operation that gets on.
  */
 export function withDeadline<T>(
-  operation: (signal: AbortSignal) => T | PromiseLike<T>,
+  operation: (signal: AbortSignal, renew: () => void) => T | PromiseLike<T>,
   { signal, timeoutMs, timedOut = outcomeUnknown }: DeadlineOptions,
 ): Promise<T> {
   const inner = new AbortController();
@@ -24,6 +24,7 @@ export function withDeadline<T>(
   return new Promise<T>((resolve, reject) => {
     const cleanUp = () => {
       clearTimeout(timer);
+      timer = undefined;
       signal?.removeEventListener("abort", cancel);
     };
     const stop = (failure: Error) => {
@@ -32,7 +33,13 @@ export function withDeadline<T>(
       reject(failure);
     };
     const cancel = () => stop(cancelled());
-    const timer = setTimeout(() => stop(timedOut()), timeoutMs);
+    const start = () => setTimeout(() => stop(timedOut()), timeoutMs);
+    let timer: ReturnType<typeof start> | undefined = start();
+    const renew = () => {
+      if (timer === undefined) return;
+      clearTimeout(timer);
+      timer = start();
+    };
     signal?.addEventListener("abort", cancel);
     // A result that comes after the decision is dropped: the promise settles once.
     const finish = (settle: () => void) => {
@@ -40,7 +47,7 @@ export function withDeadline<T>(
       settle();
     };
     try {
-      Promise.resolve(operation(inner.signal)).then(
+      Promise.resolve(operation(inner.signal, renew)).then(
         (result) => finish(() => resolve(result)),
         (failure: unknown) => finish(() => reject(failure)),
       );

@@ -92,9 +92,8 @@ export function ChatContent(props: ChatContentProps) {
   const readPeerDetails = !entering && isLive && state.appActive;
   const peer = usePeerDetails(value, recipient, sourceTitle, readPeerDetails);
   const stopTimer = () => history.timer.invalidate();
-  const groupReading = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
-  const { details: group } = groupReading;
-  const media = useChatMedia(page, value, state, groupReading);
+  const group = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
+  const media = useChatMedia(page, value, state, group);
   usePreviewPrefetch(page, state, shown, media, rows);
   const subtitle = useChatSubtitle(value, state.historyLoading, group, peer.presence);
   const rules = sendingRules(value, recipient, group);
@@ -243,7 +242,7 @@ export function ChatContent(props: ChatContentProps) {
                 page={page}
                 viewer={state.viewer}
                 shown={shown}
-                active={media.active}
+                active={active && media.readable}
                 onDelete={(message) => void actions.remove([message])}
                 onForwarded={actions.forwarded}
               />

@@ -45,6 +45,7 @@ export function ChatDock(props: ChatDockProps) {
       group={props.group}
       groupWritable={rules.groupWritable}
       canSend={rules.canSend}
+      maySendMedia={rules.maySendMedia}
       canSendMedia={rules.canSendMedia}
       deletedPeer={rules.deletedPeer}
       mentionsVisible={state.appActive && !isCovered}

@@ -9,7 +9,7 @@ export interface ChatViewerProps extends Pick<MediaViewerProps, "onDelete" | "on
   readonly page: ChatPage;
   readonly viewer: ChatState["viewer"];
   readonly shown: readonly ChatMessage[];
-  /** Media of the chat may be seen now. */
+  /** The chat is the page in front, and its media may be seen. The viewer itself follows the app to the back. */
   readonly active: boolean;
 }
 

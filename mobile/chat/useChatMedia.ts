@@ -1,42 +1,45 @@
 import { useEffect, useMemo } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
+import type { GroupDetails } from "../../core/social/groupRecords";
 import type { ChatPageValue } from "../ui/page/contracts";
 import type { MediaMembership } from "./media/previewFile";
 import { MediaPreviewGrants, sharedMediaPreviewGrants } from "./media/view/MediaPreviewGrants";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";
-import type { GroupReading } from "./useGroupDetails";
 
 export interface ChatMediaAccess {
-  /** Media of this chat may be read now. */
+  /** The person may read the media of this chat, as far as is known. */
+  readonly readable: boolean;
+  /** And the app is in front: they are drawn. */
   readonly authorized: boolean;
   /** And the chat is the page in front of the person. */
   readonly active: boolean;
   readonly grants: MediaPreviewGrants;
 }
 
-/** Who may see the media of this chat, and the addresses that they were given. */
+/**
+ * Who may see the media of this chat, and the addresses that they were given. The last known rights hold while the
+ * connection is away and until a group that has changed is read anew: the server checks each access anyway.
+ */
 export function useChatMedia(
   page: ChatPage,
-  { ready, active, snapshot, session }: ChatPageValue,
+  { active, snapshot, session }: ChatPageValue,
   { appActive }: ChatState,
-  { details, isCurrent }: GroupReading,
+  group: GroupDetails | undefined,
 ): ChatMediaAccess {
   const { conversation, memory } = page;
-  const { scope, generation, groupsRevision, recoveryRevision, messageDeletionRevision } = snapshot;
+  const { scope, generation, messageDeletionRevision } = snapshot;
   const isGroup = conversation.recipient.kind === "group";
-  const mayRead = !isGroup || (isCurrent && details !== undefined && canReadGroupMedia(details));
-  const authorized = appActive && ready && mayRead;
+  const readable = !isGroup || (group !== undefined && canReadGroupMedia(group));
+  const authorized = appActive && readable;
 
-  const createdAtMs = details?.createdAtMs ?? null;
-  const joinedAtMs = details?.selfMember?.joinedAtMs ?? null;
+  const createdAtMs = group?.createdAtMs ?? null;
+  const joinedAtMs = group?.selfMember?.joinedAtMs ?? null;
   const accountKey = JSON.stringify([scope?.scopeKey, generation]);
   const ownerKey = JSON.stringify([
     scope?.scopeKey,
     generation,
     conversation.id,
-    groupsRevision,
-    recoveryRevision,
     createdAtMs,
     joinedAtMs,
   ]);
@@ -60,7 +63,7 @@ export function useChatMedia(
   }, [grants, session, conversation, messageDeletionRevision]);
 
   return useMemo(
-    () => ({ authorized, active: authorized && active, grants }),
-    [authorized, active, grants],
+    () => ({ readable, authorized, active: authorized && active, grants }),
+    [readable, authorized, active, grants],
   );
 }

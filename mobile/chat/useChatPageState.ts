@@ -14,7 +14,6 @@ const CLOSED = {
   menu: undefined,
   picker: undefined,
   forwarding: [],
-  viewer: undefined,
   deletingIds: NO_IDS,
 };
 

@@ -1,76 +1,50 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { canReadGroupMedia } from "../../core/social/groupPermissions";
 import type { GroupDetails } from "../../core/social/groupRecords";
-import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
-import {
-  readNativeGroupProfile,
-  rememberGroupProfile,
-} from "../../core/social/workflows/profilePreviews";
+import { useMuteClock } from "../groups/workflow/useMuteClock";
 import { useChatOrganization } from "../product/folders/OrganizationProvider";
 import type { ChatPageValue } from "../ui/page/contracts";
+import { useMemberGroup } from "../ui/page/useKeptGroup";
 import type { ChatMemory } from "./state/ChatMemory";
 
-export interface GroupReading {
-  /** Undefined for a chat with one person. */
-  readonly details: GroupDetails | undefined;
-  /** The details were read since anything about the group may have changed. */
-  readonly isCurrent: boolean;
-}
-
-/** The group of a chat. Reads it anew whenever it may have changed. */
+/**
+ * The group of a chat, undefined for a chat with one person. It stays while it is read again, and while the connection
+ * is away: only a later answer, or word that the account has left, takes its place.
+ */
 export function useGroupDetails(
-  { session, ready, active, snapshot }: ChatPageValue,
+  value: ChatPageValue,
   conversation: { readonly id: string; readonly recipient: { kind: string; id: string } },
   memory: ChatMemory,
   appActive: boolean,
   onUnreadable: () => void,
-): GroupReading {
-  const { generation, groupsRevision, recoveryRevision } = snapshot;
-  const { kind, id: groupId } = conversation.recipient;
-  const isGroup = kind === "group";
-  const key = JSON.stringify([conversation.id, generation, groupsRevision, recoveryRevision]);
-  const { store } = useChatOrganization();
-  const [reading, setReading] = useState<{ details?: GroupDetails | undefined; key?: string }>(
-    () => {
-      const details = isGroup ? nativeProfilePreview(session).groups.get(groupId) : undefined;
-      return details ? { details, key } : {};
+): GroupDetails | undefined {
+  const { ready, active, snapshot } = value;
+  const { kind, id } = conversation.recipient;
+  const groupId = kind === "group" ? id : undefined;
+  const { details, hasLeft } = useMemberGroup(value, {
+    groupId,
+    isReadable: ready && active && appActive,
+    begun() {
+      const { entryGroup } = memory;
+      memory.entryGroup = undefined;
+      const { generation, groupsRevision, recoveryRevision } = snapshot;
+      const owner = [conversation.id, generation, groupsRevision, recoveryRevision];
+      return entryGroup?.owner === JSON.stringify(owner) ? entryGroup.read : undefined;
     },
-  );
+  });
+  useMuteClock(details?.selfMember?.muteUntilMs);
+
+  const { store } = useChatOrganization();
+  // Also when the name is the same: every event has the store forget the names of groups.
+  useEffect(() => {
+    if (!details) return;
+    store?.rememberTargets([{ target: { kind: "group", id }, originalTitle: details.name }]);
+  }, [store, id, details]);
 
   const tellUnreadable = useEffectEvent(onUnreadable);
-  // The key names all that the group depends on.
+  const isUnreadable = hasLeft || (details !== undefined && !canReadGroupMedia(details));
   useEffect(() => {
-    if (!isGroup) return;
-    if (!ready || !appActive) {
-      // Much may happen to the group until it is read again.
-      setReading(({ details }) => ({ details }));
-      return;
-    }
-    if (!active) return;
-    let isCurrent = true;
-    const { entryGroup } = memory;
-    memory.entryGroup = undefined;
-    const read: Promise<GroupDetails | undefined> =
-      entryGroup?.owner === key ? entryGroup.read : readNativeGroupProfile(session, groupId);
-    const fail = () => {
-      if (!isCurrent) return;
-      tellUnreadable();
-      setReading({});
-    };
-    read.then((details) => {
-      if (!isCurrent) return;
-      setReading(details ? { details, key } : {});
-      if (!details) return;
-      if (!canReadGroupMedia(details)) tellUnreadable();
-      rememberGroupProfile(session, details);
-      store?.rememberTargets([
-        { target: { kind: "group", id: groupId }, originalTitle: details.name },
-      ]);
-    }, fail);
-    return () => {
-      isCurrent = false;
-    };
-  }, [isGroup, groupId, session, memory, ready, active, appActive, key, store]);
-
-  return { details: reading.details, isCurrent: reading.key === key };
+    if (isUnreadable) tellUnreadable();
+  }, [isUnreadable]);
+  return details;
 }

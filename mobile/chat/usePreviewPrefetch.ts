@@ -20,7 +20,7 @@ export function usePreviewPrefetch(
   { active, grants }: ChatMediaAccess,
   rows: RowStores,
 ): void {
-  const { api, session, snapshot } = useChatPage();
+  const { api, session, snapshot, ready } = useChatPage();
   const scopeKey = snapshot.scope?.scopeKey;
   const { membership } = grants;
   const { source } = rows;
@@ -29,7 +29,7 @@ export function usePreviewPrefetch(
   const isShort = isPaged && !page.hasPinnedWindow && isShortMediaChat(shown);
 
   useEffect(() => {
-    if (!active || !membership || scopeKey === undefined) return;
+    if (!active || !ready || !membership || scopeKey === undefined) return;
     const above = source.lookBehind(ROWS_AHEAD, hasPicture);
     const prefetch = new PreviewPrefetch({
       files: chatPreviewFiles(scopeKey),
@@ -64,5 +64,5 @@ export function usePreviewPrefetch(
       unsubscribe();
       prefetch.stop();
     };
-  }, [active, membership, scopeKey, api, session, conversationId, source, rows, isShort]);
+  }, [active, ready, membership, scopeKey, api, session, conversationId, source, rows, isShort]);
 }

@@ -4,6 +4,7 @@ import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";
 import { useProduct } from "../ui/page/productContext";
 import { PHASE_LABELS } from "../ui/page/texts";
+import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface ContactHeadProps {
@@ -41,7 +42,11 @@ export function ContactHead({
   return (
     <View style={styles.head}>
       <Avatar name={originalTitle} userId={userId} size={122} readEnabled={active} refresh />
-      <Text role="heading" aria-level={1} style={[styles.title, { color: theme.text }]}>
+      <Text
+        role="heading"
+        aria-level={1}
+        style={[s.profileName, styles.title, { color: theme.text }]}
+      >
         {title}
       </Text>
       {title !== originalTitle || (isClaimed && !isOriginalKnown) ? (
@@ -59,6 +64,6 @@ function relationshipLine({ isFriend, isBlocked }: PeerRelationship): string {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, gap: 2 },
-  title: { marginTop: 14, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
-  line: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+  title: { marginTop: 14 },
+  line: { maxWidth: "100%", fontSize: 14, lineHeight: 20, textAlign: "center" },
 });

@@ -94,7 +94,11 @@ function Identity({ user }: { readonly user: User }) {
         readEnabled={active}
         refresh
       />
-      <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+      <Text
+        role="heading"
+        aria-level={2}
+        style={[s.profileName, styles.name, { color: theme.text }]}
+      >
         {user.displayName}
       </Text>
       <Text selectable style={[styles.username, { color: theme.secondary }]}>
@@ -112,7 +116,7 @@ function Notice({ text }: { readonly text: string }) {
 
 const styles = StyleSheet.create({
   identity: { alignItems: "center", gap: 4, paddingTop: 12 },
-  name: { marginTop: 12, fontSize: 22, lineHeight: 30, fontWeight: "600", textAlign: "center" },
+  name: { marginTop: 12, fontSize: 22, lineHeight: 30 },
   username: { fontSize: 15, lineHeight: 22 },
   notice: { fontSize: 15, lineHeight: 22, textAlign: "center", paddingHorizontal: 12 },
   message: { minHeight: 96 },

@@ -11,7 +11,7 @@ import { MainHeaderIcon } from "../ui/icons/MainHeaderIcon";
 import { NativeIcon } from "../ui/icons/NativeIcon";
 import { ListSearchField } from "../ui/lists/SearchPanes";
 import { createSearchDraft } from "../ui/lists/searchDraft";
-import { usePage } from "../ui/lists/usePage";
+import { useKeptPages } from "../ui/lists/useKeptPages";
 import { MainHeader, MainHeaderButton } from "../ui/MainHeader";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
@@ -26,7 +26,6 @@ import type { RenderContact } from "./kit/ContactLayer";
 import { contactItem } from "./kit/contactItem";
 import { IndexedContacts } from "./kit/IndexedContacts";
 import { useContactTitle } from "./kit/useContactTitle";
-import { useHeld } from "./kit/useHeld";
 
 export interface ContactsScreenProps {
   /** Picks a friend to write to, in place of browsing them. */
@@ -38,33 +37,34 @@ const PAGE = 30;
 
 /** The friends of the account on this server. */
 export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScreenProps) {
-  const { session, snapshot, ready, active, push, openChat, reconcileLoadedFriends } = useProduct();
+  const { session, snapshot, ready, active, push, openChat } = useProduct();
+  const { deletedFriends, reconcileLoadedFriends } = useProduct();
   const { scope, generation, contactsRevision, recoveryRevision } = snapshot;
   const [draft] = useState(createSearchDraft);
   const action = useAction();
-  const identity = JSON.stringify([
-    scope?.scopeKey ?? null,
-    generation,
-    contactsRevision,
-    recoveryRevision,
-  ]);
-  const page = usePage(
-    (cursor) => session.listFriends({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
-    userIdOf,
-    identity,
-    ready && active,
-  );
-  const { items } = page;
-  const shown = useSteadyFriends(page);
-  const { cursor } = shown;
+  const list = JSON.stringify([scope?.scopeKey ?? null, generation]);
+  const page = useKeptPages({
+    load: async (cursor: string | undefined) => {
+      const request = { limit: PAGE, ...(cursor !== undefined && { cursor }) };
+      const friends = await session.listFriends(request);
+      // Whoever was deleted while this was read may still be among them.
+      const isCurrent = session.snapshot.contactsRevision === contactsRevision;
+      if (isCurrent) reconcileLoadedFriends(friends.items);
+      return friends;
+    },
+    keyOf: userIdOf,
+    list,
+    revision: ready && active ? `${contactsRevision}:${recoveryRevision}` : undefined,
+  });
+  const { cursor } = page;
+  const items = useMemo(() => {
+    if (deletedFriends.size === 0) return page.items;
+    return page.items.filter(({ userId }) => !deletedFriends.has(userId));
+  }, [page.items, deletedFriends]);
 
   const { store } = useOrganizationDirectory();
   const titleFor = useContactTitle();
   useRememberDirectoryPage(store, items, active, contactItem);
-  const reconcile = useLatest(reconcileLoadedFriends);
-  useEffect(() => {
-    if (active) reconcile.current(items);
-  }, [active, items, reconcile]);
 
   const press = useLatest((contact: Contact) => {
     if (!compose) push({ kind: "contact", contact });
@@ -102,34 +102,20 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
       </View>
       <Feedback error={action.error} busy={action.busy} />
       <IndexedContacts
-        page={shown}
+        page={{ ...page, items }}
         titleFor={titleFor}
         draft={draft}
-        scope={identity}
+        scope={list}
         enabled={active && ready}
         bottomInset={bottomInset}
         header={(hasRows) => (
-          <ListHeader loaded={hasRows ? shown.items.length : 0} hasMore={cursor !== undefined} />
+          <ListHeader loaded={hasRows ? items.length : 0} hasMore={cursor !== undefined} />
         )}
         renderContact={renderContact}
       />
     </View>
   );
 }
-
-/** Any change of the contacts has them read anew: until then the list stays, without who was deleted. */
-function useSteadyFriends(page: FriendPage): FriendPage {
-  const { deletedFriends } = useProduct();
-  const last = useHeld(page.loaded ? page : undefined, "");
-  return useMemo(() => {
-    if (page.loaded || !last) return page;
-    const items = last.items.filter(({ userId }) => !deletedFriends.has(userId));
-    // There is no next page of a list that is not read: what asks for one has it read anew.
-    return { ...page, items, cursor: last.cursor, more: page.retry };
-  }, [page, last, deletedFriends]);
-}
-
-type FriendPage = ReturnType<typeof usePage<Contact>>;
 
 const userIdOf = ({ userId }: Contact): string => userId;
 

@@ -13,7 +13,7 @@ import { Feedback } from "../ui/feedback/feedback";
 import { Header } from "../ui/Header";
 import { PullToRefresh } from "../ui/lists/refresh";
 import { useRowVisibility } from "../ui/lists/rowVisibility";
-import { usePage } from "../ui/lists/usePage";
+import { useKeptPages } from "../ui/lists/useKeptPages";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
@@ -28,7 +28,6 @@ import {
 } from "./FriendRequestRow";
 import { More } from "./kit/More";
 import { RowsPlaceholder } from "./kit/RowsPlaceholder";
-import { useHeld } from "./kit/useHeld";
 
 const PAGE = 30;
 const DIRECTIONS = [
@@ -44,20 +43,18 @@ export function FriendRequestsScreen() {
   const [direction, setDirection] = useState<RequestDirection>("incoming");
   const [openRow, setOpenRow] = useState<string>();
   const action = useAction();
-  const page = usePage(
-    (cursor) =>
+  const page = useKeptPages({
+    load: (cursor: string | undefined) =>
       session.listFriendApplications({
         direction,
         limit: PAGE,
         ...(cursor !== undefined && { cursor }),
       }),
     keyOf,
-    `${direction}:${contactsRevision}:${recoveryRevision}`,
-    ready && active,
-  );
-  // An answer has the list read anew: until then it stays as it was.
-  const items = useHeld(page.loaded ? page.items : undefined, direction) ?? page.items;
-  const rows = useListedRequests(items, direction);
+    list: `${generation}:${direction}`,
+    revision: ready && active ? `${contactsRevision}:${recoveryRevision}` : undefined,
+  });
+  const rows = useListedRequests(page.items, direction);
   const { visibleKeys, ...visibility } = useRowVisibility();
 
   // Another list, page or login closes the open row.
@@ -96,7 +93,7 @@ export function FriendRequestsScreen() {
 
   const { busy } = action;
   const swipeDisabled = !active || busy;
-  const actionsDisabled = !ready || busy || page.busy || !page.loaded || page.error !== "";
+  const actionsDisabled = !ready || busy || page.error !== "";
   const renderItem = ({ item, index }: ListRenderItemInfo<FriendApplication>) => {
     const rowKey = keyOf(item);
     // An answer given a moment ago counts before the list has been read again.
@@ -146,7 +143,7 @@ export function FriendRequestsScreen() {
           )
         }
         ListFooterComponent={
-          <More cursor={page.cursor} busy={page.busy || !ready} onPress={page.more} />
+          <More cursor={page.cursor} busy={page.growing || !ready} onPress={page.more} />
         }
         {...drags}
       />

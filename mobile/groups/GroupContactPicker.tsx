@@ -18,7 +18,7 @@ import { HeaderButton } from "../ui/HeaderButton";
 import { ListSearchField } from "../ui/lists/SearchPanes";
 import { createSearchDraft } from "../ui/lists/searchDraft";
 import { sideways } from "../ui/lists/sideways";
-import { usePage } from "../ui/lists/usePage";
+import { useKeptPages } from "../ui/lists/useKeptPages";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useTheme } from "../ui/theme/ThemeContext";
@@ -73,13 +73,13 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
   const { busy } = action;
   const motion = useSheetMotion(busy, props.close);
   const titleFor = useContactTitle();
-  const identity = JSON.stringify([scope, contactsRevision, recoveryRevision]);
-  const page = usePage(
-    (cursor) => session.listFriends({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
-    userIdOf,
-    identity,
-    ready && active,
-  );
+  const page = useKeptPages({
+    load: (cursor: string | undefined) =>
+      session.listFriends({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+    keyOf: userIdOf,
+    list: scope,
+    revision: ready && active ? `${contactsRevision}:${recoveryRevision}` : undefined,
+  });
   const { recipients, unresolved } = friendInvitationSelection([...picked.keys()], statuses);
 
   const { isClosing } = motion;
@@ -213,7 +213,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
         page={page}
         titleFor={titleFor}
         draft={draft}
-        scope={identity}
+        scope={scope}
         enabled={ready}
         renderContact={renderContact}
       />

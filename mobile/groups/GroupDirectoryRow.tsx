@@ -10,7 +10,6 @@ export interface GroupDirectoryRowProps {
   readonly divider: boolean;
   /** The picture may be read now. */
   readonly avatarEnabled: boolean;
-  readonly disabled?: boolean;
   readonly onOpen: (groupId: string) => void;
   /** What the person calls the group; absent where groups are listed that are not theirs. */
   readonly titleFor?: (item: GroupSummary) => string;
@@ -21,7 +20,6 @@ export const GroupDirectoryRow = memo(function GroupDirectoryRow({
   item,
   divider,
   avatarEnabled,
-  disabled = false,
   onOpen,
   titleFor,
 }: GroupDirectoryRowProps) {
@@ -49,7 +47,6 @@ export const GroupDirectoryRow = memo(function GroupDirectoryRow({
         }
         chevron={false}
         dividerBefore={divider}
-        disabled={disabled}
         onPress={() => onOpen(id)}
       />
     </View>

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
 import { Avatar } from "../ui/Avatar";
 import { decoration } from "../ui/theme/hidden";
+import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 
 export interface GroupProfilePlaceholderProps {
@@ -17,7 +18,7 @@ export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlacehold
     <View style={styles.page}>
       <View style={styles.head}>
         <Avatar name={name} groupId={groupId} size={112} readEnabled={false} />
-        <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        <Text role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
           {name}
         </Text>
         <View {...decoration} style={[styles.bar, fill]} />
@@ -31,7 +32,6 @@ export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlacehold
 const styles = StyleSheet.create({
   page: { paddingTop: 24, gap: 16 },
   head: { alignItems: "center", paddingHorizontal: 24, gap: 12 },
-  name: { fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
   bar: { width: 140, height: 14, borderRadius: 7 },
   block: { alignSelf: "stretch", height: 68, borderRadius: 18 },
 });

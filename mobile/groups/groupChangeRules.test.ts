@@ -7,7 +7,7 @@ import {
 } from "../../core/social/groupFixtures";
 import type { GroupMemberPresence } from "../../core/social/groupMembers";
 import type { GroupInfoDraft } from "../../core/social/workflows/GroupManagementDrafts";
-import { settleNativeGroupInfo } from "./groupInfoSubmission";
+import { isOwnGroupInfoChange, settleNativeGroupInfo } from "./groupInfoSubmission";
 import {
   nativeGroupMemberPresence,
   nativeGroupOwnerTransferUnchanged,
@@ -38,12 +38,20 @@ it.each([
     submittedName: "Boats",
     submittedAnnouncement: "New",
   };
-  expect(settleNativeGroupInfo(draft, submission)).toBe(false);
+  const old = groupDetails("owner", { name: "Old", announcement: "" });
+  const saved = groupDetails("owner", { name: "Boat club", announcement: "New" });
+  expect(settleNativeGroupInfo(draft, submission, old)).toBe(false);
   expect(draft).toEqual(before);
   const sent = { ...submission, operationId: "1" };
-  expect(settleNativeGroupInfo(draft, sent)).toBe(true);
+  expect([old, saved].map((details) => isOwnGroupInfoChange(sent, details))).toEqual([false, true]);
+  expect(settleNativeGroupInfo(draft, sent, old)).toBe(true);
   expect(draft).toMatchObject({ ...expected, baseName: "Boat club", baseAnnouncement: "New" });
-  expect(settleNativeGroupInfo(draft, sent)).toBe(false);
+  expect(settleNativeGroupInfo(draft, sent, saved)).toBe(false);
+  // The group that was known then may show the old texts still. A later one with other texts is somebody's change.
+  expect([old, { ...old }].map((details) => isOwnGroupInfoChange(sent, details))).toEqual([
+    true,
+    false,
+  ]);
 });
 
 it("the lookup of one member takes only the one answer about that member", () => {

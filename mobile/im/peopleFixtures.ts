@@ -1,5 +1,6 @@
 import { createApiClient } from "../../core/api/apiClient";
 import type { ApiClient } from "../../core/api/contract";
+import { mediaBodyBuffer } from "../../core/api/mediaBytes";
 import type { InstanceDescriptor } from "../../core/kernel/instance";
 import type { AuthSession } from "../../core/kernel/signInRecords";
 import type { ChatMessage } from "../../core/messages/chatMessage";
@@ -38,7 +39,7 @@ export async function signUp(service: Service, displayName: string): Promise<Per
     allowInsecureHttp: true,
     fetch: service.fetch,
     uploadTransport: (url, { onProgress: _, body, ...request }) =>
-      service.fetch(url, { ...request, body: new Uint8Array(body) }),
+      service.fetch(url, { ...request, body: mediaBodyBuffer(body) }),
   });
   const instance = await api.discover();
   const auth = await api.register({

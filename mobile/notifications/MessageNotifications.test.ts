@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createAccountScope } from "../../core/kernel/accountScope";
 import type { TextMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import { contactShareLink } from "../../core/social/contacts/shareLinks";
 import { FakePhone, preferences, SignedIn, scope } from "./notificationFixtures";
 
 beforeEach(() => {
@@ -121,6 +122,7 @@ it.each<[string, Partial<TextMessage>, Partial<ReturnType<typeof preferences>["n
   ["Pelio Chat: You have a new message", {}, { preview: false }],
   [`ann: ${"a".repeat(79)}`, { text: `${"a".repeat(79)}😀` }, {}],
   [`ann: ${"a".repeat(78)}😀`, { text: `${"a".repeat(78)}😀b` }, {}],
+  [`ann: Contact card · ${"Ann ".repeat(20)}Lee`, { text: card(`${"Ann ".repeat(20)}Lee`) }, {}],
 ])("says %s", async (text, fields, wanted) => {
   const app = new SignedIn();
   app.draw({ preferences: preferences(wanted) });
@@ -129,11 +131,28 @@ it.each<[string, Partial<TextMessage>, Partial<ReturnType<typeof preferences>["n
   expect(app.phone.texts).toEqual([text]);
 });
 
+function card(displayName: string): string {
+  return contactShareLink({ instanceId: scope.instanceId, userId: "cid", displayName });
+}
+
 describe("takes the notifications down", () => {
   const cases: Record<string, (app: SignedIn) => void> = {
     "of a chat that was read": (app) => app.session.changeChat("ann", { unreadCount: 0 }),
     "of a chat that was muted": (app) =>
       app.session.changeChat("ann", { notificationsMuted: true } as Partial<ConversationSummary>),
+    "of a message that was taken back": (app) =>
+      app.session.change({
+        messages: app.session.snapshot.messages.map((message) =>
+          message.clientMsgId === "m1"
+            ? { ...message, kind: "revoked", label: "消息已撤回" }
+            : message,
+        ),
+      }),
+    "of a message that is gone after a deletion": (app) =>
+      app.session.change({
+        messages: app.session.snapshot.messages.filter(({ clientMsgId }) => clientMsgId !== "m1"),
+        messageDeletionRevision: 1,
+      }),
   };
   it.each(Object.entries(cases))("%s", async (_, happen) => {
     const app = new SignedIn();
@@ -150,7 +169,6 @@ describe("takes the notifications down", () => {
   });
 
   it.each<[string, (app: SignedIn) => void]>([
-    ["after a deletion", (app) => app.session.change({ messageDeletionRevision: 1 })],
     ["that may say too much", (app) => app.draw({ preferences: preferences({ preview: false }) })],
     ["at the sign-out", (app) => app.session.change({ phase: "logging-out" })],
     ["when the app of the account goes", (app) => app.leave()],
@@ -166,15 +184,78 @@ describe("takes the notifications down", () => {
   });
 });
 
-it("takes down what a closed app has left of another account", async () => {
-  const phone = new FakePhone();
-  const { scopeKey } = createAccountScope({ ...scope, userId: "you" });
-  const data = { scopeKey, generation: 1, conversationId: "c", clientMsgId: "m" };
-  const left = { title: "A name", body: "Hello", sound: true, channelId: "messages", data };
-  phone.shown.set("left", left);
-  new SignedIn(phone);
+it("lets them stand when only the sound changes", async () => {
+  const app = new SignedIn();
+  app.receive({});
   await settled();
-  expect(phone.texts).toEqual([]);
+  app.draw({ preferences: preferences({ sound: false }) });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
+describe("what an earlier start of the app has shown", () => {
+  const others = createAccountScope({ ...scope, userId: "you" }).scopeKey;
+  const message = { generation: 7, conversationId: "ann", clientMsgId: "m1", ownerId: "x" };
+  const request = { generation: 7, kind: "velmar-friend-request" };
+  const left = (scopeKey: string) => {
+    const phone = new FakePhone();
+    for (const data of [message, request]) {
+      const body = "kind" in data ? "A request" : "A message";
+      const content = { title: "Left", body, sound: true, data: { ...data, scopeKey } };
+      phone.shown.set(body, { ...content, subject: body, channelId: "messages" });
+    }
+    return phone;
+  };
+
+  it("goes when it is another account's, unless a window is signed in to that", async () => {
+    const phone = left(others);
+    const takeBack = phone.openWindows.say(others);
+    new SignedIn(phone).leave();
+    await settled();
+    expect(phone.shown.size).toBe(2);
+    takeBack();
+    new SignedIn(phone);
+    await settled();
+    expect(phone.shown.size).toBe(0);
+  });
+
+  it("goes when the person wants less to be said", async () => {
+    const app = new SignedIn(left(scope.scopeKey));
+    await settled();
+    expect(app.phone.shown.size).toBe(2);
+    app.draw({ preferences: preferences({ preview: false }) });
+    await settled();
+    expect(app.phone.texts).toEqual(["Left: A request"]);
+  });
+
+  it("leads to its page, and goes when it is read", async () => {
+    const app = new SignedIn(left(scope.scopeKey));
+    await settled();
+    app.phone.tap(app.phone.tapOf("A message"));
+    app.phone.tap(app.phone.tapOf("A request"));
+    expect(app.opened).toEqual(["ann", "friend requests"]);
+    app.hold({});
+    app.session.changeChat("ann", { unreadCount: 0 });
+    await vi.advanceTimersByTimeAsync(300);
+    expect(app.phone.texts).toEqual(["Left: A request"]);
+  });
+});
+
+it("is silent about what another window shows", async () => {
+  const [here, there] = [new SignedIn(), new SignedIn()];
+  there.phone.openWindows.said = here.phone.openWindows.said;
+  here.draw({ activeConversationId: "ann" });
+  there.receive({});
+  await settled();
+  here.phone.appState.turn(false);
+  there.receive({ clientMsgId: "m2", text: "Away" });
+  await settled();
+  here.phone.appState.turn(true);
+  here.draw({ activeConversationId: undefined, activeApplication: { kind: "friend-requests" } });
+  there.request();
+  there.receive({ clientMsgId: "m3", text: "Elsewhere" });
+  await settled();
+  expect(there.phone.texts).toEqual(["ann: Away", "ann: Elsewhere"]);
 });
 
 describe("when the connection goes", () => {
@@ -241,19 +322,7 @@ describe("a tap", () => {
     expect(app.opened).toEqual(["ann"]);
   });
 
-  it("on what an earlier sign-in has left opens nothing", async () => {
-    const phone = new FakePhone();
-    const before = new SignedIn(phone);
-    before.receive({});
-    await settled();
-    const tap = phone.tapOf("Hello");
-    before.leave();
-    const app = new SignedIn(phone);
-    phone.tap(tap);
-    expect([...before.opened, ...app.opened]).toEqual([]);
-  });
-
-  it("that started the app leads on to requests only", async () => {
+  it("that started the app leads on when the chats are there, once", async () => {
     const phone = new FakePhone();
     const before = new SignedIn(phone);
     before.receive({});
@@ -262,16 +331,23 @@ describe("a tap", () => {
     const [message, request] = [phone.tapOf("Hello"), phone.tapOf("You have a new friend request")];
     before.leave();
     for (const [tap, opened] of [
-      [message, []],
-      [request, ["friend requests"]],
+      [message, "ann"],
+      [request, "friend requests"],
     ] as const) {
-      phone.startingTap = tap;
       const app = new SignedIn(phone);
+      app.session.change({ phase: "syncing" });
+      app.draw({ preferences: undefined });
+      phone.startingTap = tap;
+      app.session.change({ phase: "ready" });
+      app.draw({ preferences: preferences() });
       await settled();
-      expect(app.opened).toEqual(opened);
+      app.session.change({ phase: "reconnecting" });
+      app.session.change({ phase: "ready" });
+      await settled();
+      expect(app.opened).toEqual([opened]);
+      expect(phone.startingTap).toBeUndefined();
       app.leave();
     }
-    expect(phone.startingTap).toBeUndefined();
   });
 });
 

@@ -1,8 +1,10 @@
 import { selectMutedConversationKey } from "../../core/messages/chats/mutedConversationKey";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import { type InputStep, InputSteps, sameInputs } from "../../lib/InputSteps";
+import { jsonKey } from "../../lib/jsonKey";
 import type {
   DeviceNotification,
+  NotificationRequest,
   NotificationTap,
   Presentation,
 } from "../../platform/notificationsDoor";
@@ -12,7 +14,7 @@ import type {
   MessageNotificationsInput,
 } from "./MessageNotificationsInput";
 import {
-  clearForeignNativeNotifications,
+  clearAccountNotifications,
   clearMatchingNativeNotifications,
 } from "./messages/clearNotifications";
 import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
@@ -32,14 +34,18 @@ import {
 } from "./messages/NativeNotificationOwnerCleanup";
 import { NativeReadNotificationCleanup } from "./messages/NativeReadNotificationCleanup";
 import { messageNotificationContent } from "./messages/notificationContent";
-import { isSilent, type NativeNotificationContext } from "./messages/notificationContext";
+import {
+  isSilent,
+  type NativeNotificationContext,
+  receivedNotificationMessage,
+} from "./messages/notificationContext";
 import type { NativeNotificationTarget } from "./messages/notificationTarget";
 import {
   hasPresentedAndroidFcmNotification,
   isNativeRemoteNotification,
 } from "./messages/relayAuthorization";
 import { RelayedNotifications } from "./RelayedNotifications";
-import { isRequestNotification, RequestNotifications } from "./RequestNotifications";
+import { inboxKey, isRequestNotification, RequestNotifications } from "./RequestNotifications";
 
 const DENIED: PresentationDecision = { allowed: false, sound: false };
 
@@ -70,6 +76,8 @@ export class MessageNotifications {
       {
         ...{ now, beginWork, permission, schedule: this.#schedule },
         alreadyPresented: async (target, isCurrent) => {
+          const inFront = await device.openWindows.said();
+          if (inFront.has(jsonKey(target.scopeKey, target.conversationId))) return true;
           const { authorization } = this.#input?.relay ?? {};
           return hasPresentedAndroidFcmNotification({
             target,
@@ -114,10 +122,16 @@ export class MessageNotifications {
     const scopeKey = scope?.scopeKey;
     const login = [session, scopeKey, generation];
     const { authorization, source, clicksHandledExternally } = input.relay ?? {};
+    const { enabled, preview } = preferences?.notifications ?? {};
     const mutedKey = this.#mutedKey(login)(conversations);
+    const frontPage = this.#frontPage(input);
     return [
       { inputs: [], run: () => this.#attach() },
       { inputs: [scopeKey], run: () => this.#clearForeign(scopeKey) },
+      {
+        inputs: [frontPage],
+        run: () => (frontPage ? this.#device.openWindows.say(frontPage) : undefined),
+      },
       {
         inputs: [...login, phase, authorization],
         run: () => () => this.#readCleanup.resetSchedule(),
@@ -134,10 +148,17 @@ export class MessageNotifications {
         run: () => this.#relayed.connect(ownerId),
       },
       { inputs: [session], run: () => this.#answerSystem() },
-      { inputs: [...login, phase], run: () => this.#openStartingTap(phase === "ready") },
+      {
+        inputs: [...login, phase, preferences === undefined],
+        run: () => this.#openStartingTap(phase === "ready"),
+      },
       { inputs: [...login, messageReceptions], run: () => this.#requests.follow() },
       { inputs: [session, messageReceptions], run: () => this.#followReceptions(input) },
       { inputs: [ownerId], run: () => () => this.#retire(ownerId) },
+      {
+        inputs: [scopeKey, enabled, preview],
+        run: () => (preferences ? () => this.#clearOlder(scopeKey) : undefined),
+      },
       {
         inputs: [
           ...[messages, conversations, phase, preferences, ownerId],
@@ -161,6 +182,7 @@ export class MessageNotifications {
         this.#retryCleanup();
       } else this.#readCleanup.flushScheduled();
       this.#setBadge();
+      if (this.#input) this.update(this.#input);
     });
     return () => {
       unsubscribe();
@@ -168,11 +190,37 @@ export class MessageNotifications {
     };
   }
 
+  /** What a closed app has left of the accounts before is not for the eyes of this one. */
   #clearForeign(scopeKey: string | undefined): undefined {
     if (scopeKey === undefined) return;
-    clearForeignNativeNotifications(this.#device.system, scopeKey).catch(() =>
-      this.#input?.onError(CLEANUP_ISSUE),
-    );
+    const { openWindows, system } = this.#device;
+    openWindows
+      .said()
+      .then((inUse) =>
+        clearAccountNotifications(
+          system,
+          (account) => account !== undefined && account !== scopeKey && !inUse.has(account),
+        ),
+      )
+      .catch(() => this.#input?.onError(CLEANUP_ISSUE));
+  }
+
+  /** Made under other settings, it may say too much, whichever start of the app has shown it. */
+  #clearOlder(scopeKey = ""): void {
+    if (!this.#input?.preferences) return;
+    clearMatchingNativeNotifications(
+      this.#device.system,
+      scopeKey,
+      ({ ownerId }) => ownerId !== this.#lifecycle.ownerId,
+    ).catch(() => this.#input?.onError(CLEANUP_ISSUE));
+  }
+
+  /** What the person looks at: no window tells of what comes there. */
+  #frontPage(input: MessageNotificationsInput): string | undefined {
+    const { activeConversationId, activeApplication, snapshot } = input;
+    const page = activeConversationId ?? (activeApplication && inboxKey(activeApplication));
+    const isSeen = page !== undefined && this.#device.appState.isActive();
+    return isSeen ? jsonKey(snapshot.scope?.scopeKey ?? null, page) : undefined;
   }
 
   #checkRead(isReady: boolean): undefined {
@@ -207,19 +255,40 @@ export class MessageNotifications {
   }
 
   #open(tap: NotificationTap): void {
-    const { actionIdentifier, notification } = tap;
-    if (!this.#input || actionIdentifier !== DEFAULT_TAP) return;
-    const { data } = notification.request.content;
-    if (isNativeRemoteNotification(notification)) this.#relayed.open(tap);
-    else if (isRequestNotification(data)) this.#requests.open(tap);
-    else this.#lifecycle.open(data);
+    if (tap.actionIdentifier !== DEFAULT_TAP) return;
+    if (isNativeRemoteNotification(tap.notification)) this.#relayed.open(tap);
+    else this.#openOwn(tap.notification.request);
   }
 
-  /** Of the taps that start the app, only those on requests lead on. */
+  #openOwn(request: NotificationRequest): void {
+    const { session, preferences } = this.#input ?? {};
+    const { data } = request.content;
+    const isOpened = isRequestNotification(data)
+      ? this.#requests.open(request)
+      : this.#lifecycle.open(data);
+    // One that leads nowhere must not open anything much later.
+    const isOver = isOpened || (session?.snapshot.phase === "ready" && preferences !== undefined);
+    if (isOver) void this.#forgetTap(request.identifier);
+  }
+
+  async #forgetTap(identifier: string): Promise<void> {
+    const { notifications } = this.#device;
+    try {
+      const last = await notifications.lastTap();
+      if (last?.notification.request.identifier === identifier) await notifications.clearLastTap();
+    } catch {
+      // It would lead to the same page again at worst.
+    }
+  }
+
+  /** A tap that started the app, or came before the chats were there. */
   #openStartingTap(isReady: boolean): undefined {
     if (!isReady) return;
     this.#device.notifications.lastTap().then(
-      (tap) => this.#requests.open(tap),
+      (tap) => {
+        const isOwn = tap && !isNativeRemoteNotification(tap.notification);
+        if (isOwn && tap.actionIdentifier === DEFAULT_TAP) this.#openOwn(tap.notification.request);
+      },
       () => this.#input?.onError("通知点击读取未确认，请在通讯录中查看新的朋友。"),
     );
   }
@@ -255,7 +324,7 @@ export class MessageNotifications {
     this.#device.notifications.setBadge(count).catch(() => undefined);
   }
 
-  /** Takes down what is about muted and cleared chats, and everything after a deletion. */
+  /** Takes down what is about muted and cleared chats, and after a deletion what is about messages that are gone. */
   #clearSilenced(ownerId: string, hasSilentChats: boolean): undefined {
     const { scope, generation, messageDeletionRevision = 0 } = this.#input?.snapshot ?? {};
     if (!scope || generation === undefined) return;
@@ -276,11 +345,17 @@ export class MessageNotifications {
         snapshot.generation === generation;
       return isSame ? snapshot : undefined;
     };
-    const isRemovable = ({ ownerId: shownBy, conversationId }: NativeNotificationTarget) => {
+    const isRemovable = (target: NativeNotificationTarget) => {
       const snapshot = current();
-      if (!snapshot || shownBy !== ownerId) return false;
-      const chat = findSnapshotConversation(snapshot.conversations, conversationId);
-      return deletion.deletionChanged || (chat !== undefined && isSilent(chat));
+      if (!snapshot) return false;
+      const chat = findSnapshotConversation(snapshot.conversations, target.conversationId);
+      if (chat && isSilent(chat)) return true;
+      // Messages of an earlier start of the app may be there without being loaded.
+      const wasLoaded = target.ownerId === ownerId;
+      const isLoaded =
+        chat?.latestMessage?.clientMsgId === target.clientMsgId ||
+        receivedNotificationMessage(snapshot.messages, target) !== undefined;
+      return deletion.deletionChanged && wasLoaded && !isLoaded;
     };
     clearMatchingNativeNotifications(this.#device.system, scopeKey, isRemovable).then(
       () => current() && deletion.confirm(),
@@ -325,6 +400,8 @@ export class MessageNotifications {
     if (pushedName) work?.bindIdentifier(pushedName);
     shown += 1;
     const identifier = pushedName ?? work?.identifier ?? `velmar:${target.ownerId}:${shown}`;
-    return this.#device.notifications.schedule({ ...content, identifier, channelId });
+    const { scopeKey, conversationId, clientMsgId } = target;
+    const subject = jsonKey(scopeKey, conversationId, clientMsgId);
+    return this.#device.notifications.schedule({ ...content, identifier, subject, channelId });
   };
 }

@@ -1,5 +1,5 @@
 import type { SessionController } from "../../core/session/SessionController";
-import type { AppStateDoor } from "../../platform/doors";
+import type { AppStateDoor, OpenWindowsDoor } from "../../platform/doors";
 import type { NotificationsDoor } from "../../platform/notificationsDoor";
 import type {
   ApplicationReceipt,
@@ -29,8 +29,8 @@ export interface MessageNotificationsDevice
     NotificationsDoor,
     "schedule" | "setBadge" | "setPresenter" | "onTap" | "lastTap" | "clearLastTap"
   >;
-  /** One for the whole app: what an earlier account has left is remembered with it. */
   readonly system: SystemNotificationPort;
+  readonly openWindows: OpenWindowsDoor;
   readonly appState: AppStateDoor;
   /** The person's languages, the preferred one first. */
   readonly locales: () => readonly string[];

@@ -6,6 +6,7 @@ import type { NotificationRelayAuthorization } from "./messages/relayAuthorizati
 import { SignedIn, scope } from "./notificationFixtures";
 import { createPushedMessages } from "./relay/pushedMessages";
 import { connectRemoteNotifications } from "./relay/RemoteNotifications";
+import { NOT_FOLLOWED } from "./relay/tapTarget";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -140,6 +141,19 @@ it("looks up twelve notifications a minute", async () => {
   app.session.changeChat("ben", { title: "Ben" });
   await vi.advanceTimersByTimeAsync(1000);
   expect(app.lookups).toBe(24);
+});
+
+it("drops a tap that could not be looked up, and says so", async () => {
+  const app = new Bound();
+  const data = app.event({ kind: "velmar-message", conversationId: "ann", clientMsgId: "m1" });
+  const request = { identifier: "push", trigger: { type: "push" }, content: { data } };
+  app.phone.startingTap = { actionIdentifier: DEFAULT_TAP, notification: { request } };
+  app.bind({ authorize: () => Promise.reject(new Error("No connection")) });
+  await settled();
+  expect(app.issues).toEqual([NOT_FOLLOWED]);
+  app.bind();
+  await settled();
+  expect(app.opened).toEqual([]);
 });
 
 it("leads from a pushed request to its page, and says when the first tap is dealt with", async () => {

@@ -16,7 +16,7 @@ const DENIED: PresentationDecision = { allowed: false, sound: false };
 
 /** What a relay pushes to the signed-in account. Without a relay nothing is shown and no tap leads anywhere. */
 export class RelayedNotifications {
-  readonly #lastTap: MessageNotificationsDevice["notifications"]["lastTap"];
+  readonly #taps: MessageNotificationsDevice["notifications"];
   readonly #lifecycle: NativeMessageNotificationLifecycle;
   readonly #input: () => MessageNotificationsInput | undefined;
   #remote: RemoteNotifications | undefined;
@@ -26,7 +26,7 @@ export class RelayedNotifications {
     lifecycle: NativeMessageNotificationLifecycle,
     input: () => MessageNotificationsInput | undefined,
   ) {
-    this.#lastTap = notifications.lastTap;
+    this.#taps = notifications;
     this.#lifecycle = lifecycle;
     this.#input = input;
   }
@@ -53,7 +53,7 @@ export class RelayedNotifications {
         open: (target) => isCurrent() && this.#openRequests(target),
       },
       isCurrent,
-      lastTap: this.#lastTap,
+      taps: this.#taps,
       onError: (text) => this.#input()?.onError(text),
     });
     this.#remote = remote;

@@ -2,14 +2,14 @@ import { localize } from "../../core/i18n/localize";
 import { translate } from "../../core/i18n/localizedText";
 import { resolveAccountLanguage } from "../../core/kernel/languages";
 import { jsonKey } from "../../lib/jsonKey";
-import { DEFAULT_TAP, type NotificationTap } from "../../platform/notificationsDoor";
+import type { NewNotification, NotificationRequest } from "../../platform/notificationsDoor";
 import type { ApplicationReceipt } from "../im/state/MessageReceptionSource";
 import type {
   MessageNotificationsDevice,
   MessageNotificationsInput,
 } from "./MessageNotificationsInput";
+import { scheduleCurrentNativeNotification } from "./messages/clearNotifications";
 import { isRecord } from "./messages/notificationTarget";
-import { isNativeRemoteNotification } from "./messages/relayAuthorization";
 
 const MAX_SEEN = 128;
 const KINDS = {
@@ -63,7 +63,7 @@ export class RequestNotifications {
       const [oldest] = seen;
       if (seen.size > MAX_SEEN && oldest !== undefined) seen.delete(oldest);
       // A request that nobody could be told of may be told of later.
-      this.#show(receipt, generation ?? 0, current).catch(() => seen.delete(key));
+      this.#show(receipt, key, generation ?? 0, current).catch(() => seen.delete(key));
     });
   }
 
@@ -71,26 +71,24 @@ export class RequestNotifications {
   present(data: Readonly<Record<string, unknown>>) {
     const input = this.#input();
     const { enabled = false, sound = false } = input?.preferences?.notifications ?? {};
-    const allowed = enabled && !!input && isOfSession(data, input);
+    const isCurrent = data["generation"] === input?.session.snapshot.generation;
+    const allowed = enabled && !!input && isCurrent && isOfAccount(data, input);
     return { allowed, sound: allowed && sound };
   }
 
-  /** A tap leads to the requests once, also the one that started the app. */
-  open(tap: NotificationTap | undefined): void {
+  /** A tap leads to the requests once; true when it did. */
+  open({ identifier, content: { data } }: NotificationRequest): boolean {
     const input = this.#input();
-    if (!tap || !input || tap.actionIdentifier !== DEFAULT_TAP) return;
-    if (isNativeRemoteNotification(tap.notification)) return;
-    const { identifier, content } = tap.notification.request;
-    const { data } = content;
-    if (!isRequestNotification(data) || !identifier || identifier === this.#lastOpened) return;
-    if (input.session.snapshot.phase !== "ready" || !isOfSession(data, input)) return;
+    if (!input || !isRequestNotification(data)) return false;
+    if (!identifier || identifier === this.#lastOpened) return false;
+    if (input.session.snapshot.phase !== "ready" || !isOfAccount(data, input)) return false;
 
     const { kind, groupId } = data;
     if (kind === KINDS["friend-requests"]) input.onFriendRequests();
     else if (typeof groupId === "string") input.onGroupRequests(groupId);
-    else return;
+    else return false;
     this.#lastOpened = identifier;
-    void this.#forgetTap(identifier);
+    return true;
   }
 
   #isLookedAt({ target }: ApplicationReceipt, { activeApplication }: MessageNotificationsInput) {
@@ -100,6 +98,7 @@ export class RequestNotifications {
 
   async #show(
     { target, scopeKey }: ApplicationReceipt,
+    key: string,
     generation: number,
     current: () => MessageNotificationsInput | undefined,
   ): Promise<void> {
@@ -108,7 +107,10 @@ export class RequestNotifications {
     const preferences = current()?.preferences;
     if (!preferences) return;
     const language = resolveAccountLanguage(preferences.language, this.#device.locales());
-    await this.#device.notifications.schedule({
+    const { notifications, system, openWindows } = this.#device;
+    if ((await openWindows.said()).has(jsonKey(scopeKey, inboxKey(target)))) return;
+    const notification: NewNotification = {
+      subject: jsonKey(scopeKey, key),
       title: "Pelio Chat",
       body:
         target.kind === "friend-requests"
@@ -122,28 +124,23 @@ export class RequestNotifications {
         kind: KINDS[target.kind],
         ...(target.kind === "group-requests" && { groupId: target.groupId }),
       },
-    });
-  }
-
-  async #forgetTap(identifier: string): Promise<void> {
-    const { notifications } = this.#device;
-    try {
-      const last = await notifications.lastTap();
-      if (last?.notification.request.identifier === identifier) await notifications.clearLastTap();
-    } catch {
-      // It would lead to the same requests again at worst.
-    }
+    };
+    await scheduleCurrentNativeNotification(
+      () => notifications.schedule(notification),
+      () => current() !== undefined,
+      system.dismiss,
+    );
   }
 }
 
-function inboxKey(target: ApplicationReceipt["target"]): string {
+/** Names the page that shows the requests. */
+export function inboxKey(target: ApplicationReceipt["target"]): string {
   return jsonKey(target.kind, target.kind === "group-requests" ? target.groupId : null);
 }
 
-function isOfSession(
-  { scopeKey, generation }: Readonly<Record<string, unknown>>,
+function isOfAccount(
+  { scopeKey }: Readonly<Record<string, unknown>>,
   { session }: MessageNotificationsInput,
 ): boolean {
-  const { snapshot } = session;
-  return scopeKey === snapshot.scope?.scopeKey && generation === snapshot.generation;
+  return scopeKey === session.snapshot.scope?.scopeKey;
 }

@@ -172,6 +172,16 @@ export class FakePhone {
     },
   };
 
+  /** What other windows of the app say. */
+  readonly words = new Set<string>();
+  readonly openWindows = {
+    say: (word: string) => {
+      this.words.add(word);
+      return () => void this.words.delete(word);
+    },
+    said: async () => new Set(this.words),
+  };
+
   readonly system = {
     presented: async () => [
       ...[...this.shown].map(([identifier, { data }]) => ({ identifier, data: data as unknown })),
@@ -250,6 +260,7 @@ export class SignedIn {
     this.#notifications = new MessageNotifications({
       notifications: phone.notifications,
       system: phone.system,
+      openWindows: phone.openWindows,
       appState: phone.appState,
       now: Date.now,
       permission: async () => phone.allowed,

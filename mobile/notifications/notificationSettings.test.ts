@@ -7,22 +7,41 @@ it("a build without settings holds its own connection", () => {
   expect(notificationSettings({})).toMatchObject({ mode: "background", relay: undefined });
 });
 
+const relay = { relayOrigin: "https://relay.example", appId: "a.b", environment: "production" };
+const remote = {
+  ANDROID_NOTIFICATION_MODE: "remote",
+  NOTIFICATION_RELAY_ORIGIN: relay.relayOrigin,
+  NOTIFICATION_RELAY_APP_ID: relay.appId,
+  NOTIFICATION_RELAY_ENVIRONMENT: relay.environment,
+};
+const google = { NOTIFICATION_RELAY_ANDROID_GOOGLE_SERVICES_FILE: "google-services.json" };
+const jpush = {
+  NOTIFICATION_RELAY_PROVIDER: "jpush",
+  NOTIFICATION_RELAY_JPUSH_APP_KEY: "0123456789abcdef01234567",
+  NOTIFICATION_RELAY_JPUSH_CHANNEL: "main",
+};
+
 it("a build with a relay hands its settings on", () => {
-  const relay = { relayOrigin: "https://relay.example", appId: "a.b", environment: "production" };
-  const settings = notificationSettings({
-    ANDROID_NOTIFICATION_MODE: "remote",
-    NOTIFICATION_RELAY_ORIGIN: relay.relayOrigin,
-    NOTIFICATION_RELAY_APP_ID: relay.appId,
-    NOTIFICATION_RELAY_ENVIRONMENT: relay.environment,
-    NOTIFICATION_RELAY_FCM_PROJECT_ID: "project",
+  expect(notificationSettings({ ...remote, ...google })).toMatchObject({
+    mode: "remote",
+    provider: "native",
+    relay,
   });
-  expect(settings).toMatchObject({ mode: "remote", relay });
+  expect(notificationSettings({ ...remote, ...jpush })).toMatchObject({
+    provider: "jpush",
+    jpush: { appKey: jpush.NOTIFICATION_RELAY_JPUSH_APP_KEY, channel: "main" },
+  });
 });
 
 it.each([
   [{ NOTIFICATION_RELAY_PROVIDER: "jpush" }, "国内后台在线构建不能同时启用Android远程推送配置"],
   [{ NOTIFICATION_RELAY_JPUSH_OEM_KEY: "key" }, "国内后台在线构建不能同时启用Android远程推送配置"],
   [{ ANDROID_NOTIFICATION_MODE: "both" }, "ANDROID_NOTIFICATION_MODE 无效"],
+  [{ ANDROID_NOTIFICATION_MODE: "remote" }, "needs NOTIFICATION_RELAY_ORIGIN"],
+  [remote, "needs NOTIFICATION_RELAY_ANDROID_GOOGLE_SERVICES_FILE"],
+  [{ ...remote, ...google, NOTIFICATION_RELAY_ORIGIN: "http://relay.example" }, "A relay needs"],
+  [{ ...remote, ...google, NOTIFICATION_RELAY_PROVIDER: "other" }, "neither"],
+  [{ ...remote, ...jpush, NOTIFICATION_RELAY_JPUSH_APP_KEY: "" }, "_JPUSH_APP_KEY"],
 ])("a build with the settings %j is refused", (settings, message) => {
   expect(() => notificationSettings(settings)).toThrow(message);
 });

@@ -3,7 +3,7 @@ import { appState } from "../../platform/appState";
 import { deviceFacts } from "../../platform/deviceFacts";
 import { nativeModule } from "../../platform/nativeModule";
 import { notifications } from "../../platform/notifications";
-import type { NotificationRequest } from "../../platform/notificationsDoor";
+import { openWindows } from "../../platform/openWindows";
 import {
   ensureNativeMessageChannel,
   notificationDeliveryAllowed,
@@ -17,20 +17,12 @@ import {
   createNotificationWork,
   type NotificationWorkScheduler,
 } from "./messages/notificationWork";
-import { isNativeRemoteNotification } from "./messages/relayAuthorization";
+import { systemNotifications } from "./messages/systemNotifications";
 
 const device: MessageNotificationsDevice = {
   notifications,
-  system: {
-    presented: async () =>
-      (await notifications.presented()).map((notification) => ({
-        ...listed(notification.request),
-        remote: isNativeRemoteNotification(notification),
-      })),
-    scheduled: async () => (await notifications.scheduled()).map(listed),
-    dismiss: notifications.dismiss,
-    cancel: notifications.cancel,
-  },
+  system: systemNotifications,
+  openWindows,
   appState,
   now: Date.now,
   locales: deviceFacts.locales.getSnapshot,
@@ -40,10 +32,6 @@ const device: MessageNotificationsDevice = {
     nativeModule<NotificationWorkScheduler>("ExpoNotificationScheduler"),
   ),
 };
-
-function listed({ identifier, content }: NotificationRequest) {
-  return { identifier, data: content.data };
-}
 
 /** Shows, opens and clears the notifications of the signed-in account. */
 export function useNativeMessageNotifications(input: MessageNotificationsInput): void {

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createReplyReference } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { createTestService, type TestService } from "../../e2e/testService";
+import type { MediaSelection } from "../chat/media/MediaSelection";
 import { befriend, type Person, signUp } from "../im/peopleFixtures";
 import { ChatMemories } from "./ChatMemories";
 import { NavigationStore } from "./NavigationStore";
@@ -13,6 +14,7 @@ let ben: Person;
 let chat: ConversationSummary;
 let device: ReturnType<typeof phone>;
 let memories: ChatMemories;
+const disposed = vi.fn();
 
 /** The part of a phone that says whether the app is in front. */
 function phone() {
@@ -42,7 +44,7 @@ beforeEach(async () => {
   device = phone();
   memories = new ChatMemories({
     appState: device,
-    disposeSelection: () => undefined,
+    disposeSelection: disposed,
     log: () => undefined,
   });
   memories.follow(ann.session);
@@ -84,6 +86,24 @@ it("drops the quotation of a message that is deleted", async () => {
   drafts.setReply(createReplyReference(hello));
   await ann.session.deleteMessage(hello);
   expect(drafts.getSnapshot().reply).toBeUndefined();
+});
+
+it("keeps the GIFs that were sent, and knows of what is on its way", () => {
+  const { media } = memories.of(chat.id);
+  const selection = { kind: "gif", uri: "file:a.gif" } as MediaSelection;
+  media.set({
+    ...{ clientUploadId: "a", phase: "sending", direct: true, createdAtMs: 0, mediaId: "a" },
+    selection,
+  });
+  expect(memories.hasUnsentMedia).toBe(true);
+  media.finish("a", disposed, true, "message");
+  expect(memories.hasUnsentMedia).toBe(false);
+  device.show(false);
+  device.show(true);
+  expect(media.gifForMessage("a")).toMatchObject({ selection });
+  expect(disposed).not.toHaveBeenCalled();
+  memories.dispose();
+  expect(disposed).toHaveBeenCalledWith(selection);
 });
 
 it("lets only the page on top move the person on", () => {

@@ -105,7 +105,7 @@ export class ChatMemories {
     });
     const stop = this.#device.appState.subscribe((active) => {
       if (active) return;
-      this.#releasePreviews();
+      this.#forgetReadings();
       this.#interrupt(session.snapshot);
     });
     return () => {
@@ -113,6 +113,11 @@ export class ChatMemories {
       stop();
       this.#epoch += 1;
     };
+  }
+
+  /** Something is on its way that a closed page would lose. */
+  get hasUnsentMedia(): boolean {
+    return [...this.#memories.values()].some(({ media }) => media.getSnapshot() !== undefined);
   }
 
   /** Gives back what unsent media holds on the device. */
@@ -137,7 +142,7 @@ export class ChatMemories {
     const changed = (...fields: (keyof SessionSnapshot)[]) =>
       fields.some((field) => before[field] !== after[field]);
     if (changed("phase", "generation", "groupsRevision", "recoveryRevision")) {
-      this.#releasePreviews();
+      this.#forgetReadings();
     }
     if (before.phase === "ready" && after.phase !== "ready") this.#interrupt(before);
     const isOtherAccount = before.scope?.scopeKey !== after.scope?.scopeKey;
@@ -147,11 +152,10 @@ export class ChatMemories {
     }
   }
 
-  #releasePreviews(): void {
+  #forgetReadings(): void {
     for (const memory of this.#memories.values()) {
       memory.entryGroup = undefined;
       memory.previews = undefined;
-      memory.media.releaseSentGifs(this.#device.disposeSelection);
     }
   }
 

@@ -5,6 +5,7 @@ import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { isRtlLanguage } from "../../core/kernel/languages";
 import { canBrowseCachedHistory } from "../../core/session/chat/cachedHistory";
+import { askBeforeClosing } from "../../platform/closing";
 import { whenIdle } from "../../platform/idle";
 import { MessageForwardSheet } from "../chat/actions/MessageForwardSheet";
 import { ForwardSheet } from "../chat/media/view/ForwardSheet";
@@ -193,6 +194,9 @@ function usePageTools(
     return memories.follow(session);
   }, [memories, session]);
   useEffect(() => () => memories.dispose(), [memories]);
+  useEffect(() => {
+    return askBeforeClosing(() => memories.hasUnsentMedia);
+  }, [memories]);
   return made;
 }
 

@@ -8,6 +8,7 @@ import type {
   ProductContextValue,
   Tab,
 } from "../ui/page/contracts";
+import { KeyboardSpace } from "../ui/page/KeyboardSpace";
 import { PageBackdropVisible } from "../ui/theme/ComposerBackdrop";
 import { useReducedEffects } from "../ui/theme/reducedEffects";
 import { useTheme } from "../ui/theme/ThemeContext";
@@ -107,6 +108,10 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
             }
           />
         </View>
+        {/* A chat puts panels in the keyboard's place. */}
+        {route.kind === "chat" ? null : (
+          <KeyboardSpace active={isTop} free={bottomInset + bottomSpace} />
+        )}
       </PageBackdropVisible>
     </NativePageSurface>
   );

@@ -143,7 +143,7 @@ export const SettingsContent = memo(function SettingsContent({
         </Section>
         <Section>
           {updateStore ? <StoreUpdateSettingsRow /> : null}
-          <ClientPrivacyLink settings />
+          <ClientPrivacyLink settings serverOrigin={api.serverOrigin} />
           <Row
             title={choose("关于与开源许可", "About & Open Source Licenses")}
             literalTitle

@@ -5,6 +5,7 @@ import type { RecentServer } from "../../core/kernel/recentServers";
 import type { SessionController } from "../../core/session/SessionController";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
+import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
 import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { RelaySessionView } from "../notifications/relay/RelaySessionState";
 import type { RelayParts } from "../notifications/relay/relayParts";
@@ -45,14 +46,23 @@ export interface RootDevice {
   readonly pushSession: RemotePushSession;
   /** Only where no relay is in use: it revokes all that there is. */
   readonly relayCleanup?: RelayCleanup | undefined;
+  /** What the package hands in, for builds whose push service is not the system's. */
+  readonly remotePushProvider?: NativeRemotePushProvider | undefined;
   /** Only builds with a notification relay have it; its code is fetched now. */
   readonly startRelay?:
-    | ((changed: (view: RelaySessionView) => void) => Promise<RelayParts | undefined>)
+    | ((
+        changed: (view: RelaySessionView) => void,
+        remotePushProvider: NativeRemotePushProvider | undefined,
+      ) => Promise<RelayParts | undefined>)
     | undefined;
   /** `userId` is that of the messaging service. */
   readonly forgetUnsentTexts: (userId: string) => Promise<void>;
   /** Deletes the pictures of an account's chats from this device. */
   readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
+  /** The same for all accounts that no window of the app is signed in to. */
+  readonly clearAbandonedPreviews: () => Promise<void>;
+  /** Takes down everything that the system shows about an account. */
+  readonly clearNotifications: (scopeKey: string) => Promise<void>;
   readonly appState: AppStateDoor;
   readonly randomUuid: () => string;
   /** A line for whoever looks into a fault; nobody has to act on it. */
@@ -147,9 +157,12 @@ export class RootCore {
   }
 
   async #fetchRelay(): Promise<RelayParts | undefined> {
-    const { startRelay, appState, log } = this.device;
+    const { startRelay, remotePushProvider, appState, log } = this.device;
     try {
-      this.relay = await startRelay?.((relayView) => this.change({ relayView }));
+      this.relay = await startRelay?.(
+        (relayView) => this.change({ relayView }),
+        remotePushProvider,
+      );
     } catch {
       log("The notification relay could not be set up.");
     }

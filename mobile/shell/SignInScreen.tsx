@@ -11,6 +11,7 @@ import { Feedback } from "../ui/feedback/feedback";
 import { Header } from "../ui/Header";
 import { HeaderButton } from "../ui/HeaderButton";
 import { ClientPrivacyLink } from "../ui/links";
+import { KeyboardSpace } from "../ui/page/KeyboardSpace";
 import { PHASE_LABELS } from "../ui/page/texts";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
@@ -47,9 +48,10 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
       >
         <SignInIntro selected={selected} />
         <SignInBody root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
-        <ClientPrivacyLink />
+        <ClientPrivacyLink serverOrigin={selected?.api.serverOrigin} />
         <RootFeedback state={state} />
       </ScrollView>
+      <KeyboardSpace />
     </View>
   );
 }

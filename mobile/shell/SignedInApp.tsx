@@ -1,6 +1,7 @@
-import { Suspense, useCallback, useMemo } from "react";
+import { Suspense, useCallback, useEffect, useMemo } from "react";
 import type { User } from "../../core/kernel/signInRecords";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
+import { openWindows } from "../../platform/openWindows";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
 import type { SignedInProps } from "../product/useProductNotifications";
@@ -36,6 +37,10 @@ export function SignedInApp({
     [root, selected, user, snapshot],
   );
   const relay = useRelay(root, state, selected, snapshot);
+  const scopeKey = snapshot.scope?.scopeKey;
+  useEffect(() => {
+    return scopeKey === undefined ? undefined : openWindows.say(scopeKey);
+  }, [scopeKey]);
   const { t } = useLocale();
   const { api, instance, session } = selected;
   // There is none without a session, and no session without this part.

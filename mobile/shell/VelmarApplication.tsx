@@ -11,6 +11,7 @@ import { appearance as deviceAppearance } from "../../platform/appearance";
 import { whenIdle } from "../../platform/idle";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
+import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
 import { useStore } from "../ui/page/useStore";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
@@ -39,20 +40,25 @@ export function App() {
 
 export default App;
 
-export function VelmarApplication() {
+export interface VelmarApplicationProps {
+  /** The push service of a package that brings its own; the system's needs none. */
+  readonly remotePushProvider?: NativeRemotePushProvider;
+}
+
+export function VelmarApplication({ remotePushProvider }: VelmarApplicationProps) {
   return (
     <GestureHandlerRootView style={styles.fill}>
       <LocaleContext value={useLoadedLanguage(useSystemLanguage())}>
         <SafeAreaProvider initialMetrics={initialWindowMetrics ?? UNMEASURED}>
-          <VelmarApp />
+          <VelmarApp remotePushProvider={remotePushProvider} />
         </SafeAreaProvider>
       </LocaleContext>
     </GestureHandlerRootView>
   );
 }
 
-export function VelmarApp() {
-  const [root] = useState(() => new RootOperations(rootDevice));
+export function VelmarApp({ remotePushProvider }: VelmarApplicationProps) {
+  const [root] = useState(() => new RootOperations({ ...rootDevice, remotePushProvider }));
   const state = useStore(root);
   // The device's storage answers while the first frame is drawn.
   useLayoutEffect(() => {

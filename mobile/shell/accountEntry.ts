@@ -6,7 +6,8 @@ import { uploadNativeMedia } from "./device/uploadNativeMedia";
 
 /** What the first screen does without: the server's calls, the sign-in form, chat sessions. */
 
-export { clearChatPreviewFiles } from "../chat/media/privateFiles";
+export { clearAbandonedPreviews, clearChatPreviewFiles } from "../chat/media/privateFiles";
+export { clearNotificationsOf } from "../notifications/messages/systemNotifications";
 export { createSession, forgetUnsentTexts, nativeImClient } from "../product/accountDevice";
 export { SignInForm } from "./SignInForm";
 

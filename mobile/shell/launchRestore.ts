@@ -7,6 +7,7 @@ import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
+import { removeAbandonedPreviews, removeAccountTraces } from "./accountTraces";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
@@ -19,7 +20,9 @@ export async function restoreSavedLogin(core: RootCore): Promise<void> {
   core.change({ busy: true, ...NO_MESSAGES, resumeOutcome: undefined });
   const relay = await core.startRelay();
   if (core.device.backgroundOnly || relay) await restore(core, operation);
-  if (core.isCurrent(operation)) core.change({ restoring: undefined, busy: false });
+  if (!core.isCurrent(operation)) return;
+  core.change({ restoring: undefined, busy: false });
+  void removeAbandonedPreviews(core);
 }
 
 /** From the server picker, after a restore that could not be confirmed. */
@@ -32,15 +35,16 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
   let saved: SavedLogin | undefined;
   let api: ApiClient | undefined;
   try {
-    const relayIsClean = relayCleanup?.retry() ?? true;
+    // Nobody waits for a relay, which may not answer.
+    relayCleanup?.retry().then((isClean) => {
+      if (isClean || !core.isCurrent(operation)) return;
+      core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
+    });
     const read = () => sessionResume.readForLaunch("android");
     saved = await withDeadline(read, { signal: operation.signal, timeoutMs: SAVED_LOGIN_MS });
-    if (!(await relayIsClean) && core.isCurrent(operation)) {
-      core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
-    }
     if (!core.isCurrent(operation)) return;
     if (!saved) {
-      await core.relay?.session.retryCleanup();
+      void core.relay?.session.retryCleanup();
       return;
     }
     const { serverOrigin } = savedIdentity(saved);
@@ -91,7 +95,7 @@ async function mayRestore(
   if (!core.isCurrent(operation)) return false;
   if (consent !== false) return true;
   await core.clearSavedLogin();
-  if (core.isCurrent(operation)) await relay.session.retryCleanup();
+  if (core.isCurrent(operation)) void relay.session.retryCleanup();
   return false;
 }
 
@@ -109,7 +113,12 @@ async function endFailedRestore(
     core.change({ notice: CLEANUP_UNCONFIRMED });
     return;
   }
-  if (outcome === "cleared") await core.relay?.session.retryCleanup();
+  if (outcome === "cleared") {
+    void core.relay?.session.retryCleanup();
+    const { allowInsecureHttp } = core.device;
+    const scope = saved && createAccountScope(savedIdentity(saved), { allowInsecureHttp });
+    void removeAccountTraces(core, scope?.scopeKey);
+  }
   const isGone = outcome === "cleared" && notificationNeedsLogin(failure);
   const selected =
     isGone && saved && api ? await sameServer(core, operation, saved, api) : undefined;

@@ -1,6 +1,7 @@
 import { CoreError } from "../../core/kernel/CoreError";
 import type { NativeRelaySession } from "../notifications/relay/NativeRelaySession";
 import type { SelectedServer } from "../ui/page/contracts";
+import { removeAccountTraces } from "./accountTraces";
 import {
   beginNativePushSessionCleanup,
   retainNativeLoginOnUnmount,
@@ -54,11 +55,7 @@ export async function logout(core: RootCore): Promise<void> {
       .forgetUnsentTexts(user.openImUserId)
       .catch(() => core.device.log("Unsent texts could not be removed."));
   }
-  if (scopeKey !== undefined) {
-    await core.device
-      .clearChatPreviewFiles(scopeKey)
-      .catch(() => core.device.log("Preview files could not be cleared."));
-  }
+  await removeAccountTraces(core, scopeKey);
   const released = await release;
   const relayIsReleased = await relayRelease(released.sessionConfirmed);
   if (!core.isCurrent(operation)) return;

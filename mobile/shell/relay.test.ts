@@ -19,6 +19,7 @@ import { createNativeRelayPersistence } from "../notifications/relay/relayLedger
 import { createRelayParts } from "../notifications/relay/relayParts";
 import { createRelayOwnerSecret } from "../notifications/relay/relaySecrets";
 import { TestRelay } from "../notifications/relay/relaySessionFixtures";
+import { createNativeGroupJoinJournal } from "./account/nativeGroupJoinJournal";
 import { type RunningRoot, sha256Hex, startRoot, TestDevice } from "./rootFixtures";
 
 const DAY = 86_400_000;
@@ -31,9 +32,11 @@ let relay: TestRelay;
 let phone: FakePhone;
 let device: TestDevice;
 let running: RunningRoot | undefined;
+let isHomeAway: boolean;
 
 beforeEach(() => {
   ahead = 0;
+  isHomeAway = false;
   service = createTestService({ now });
   relay = new TestRelay();
   phone = new FakePhone();
@@ -63,7 +66,10 @@ const provider: ConfiguredPushProvider = {
 /** The app of a build with a relay, with what its signed-in pages do for notifications. */
 async function start(): Promise<RunningRoot> {
   const ledger = createNativeRelayPersistence({ ...device.secureStore, digest: sha256Hex });
-  const app = startRoot(service, device, {
+  const { library } = service;
+  const fetch: TestService["fetch"] = (...request) =>
+    isHomeAway ? Promise.reject(new TypeError("No network")) : service.fetch(...request);
+  const app = startRoot({ library, fetch }, device, {
     backgroundOnly: false,
     relayCleanup: undefined,
     appState: phone.appState,
@@ -88,6 +94,7 @@ async function start(): Promise<RunningRoot> {
   const notifications = new MessageNotifications({
     notifications: phone.notifications,
     system: phone.system,
+    openWindows: phone.openWindows,
     appState: phone.appState,
     now: Date.now,
     permission: async () => true,
@@ -204,13 +211,59 @@ async function tapOnMessage(app: RunningRoot, ben: TestUser, text: string) {
   return { tap, conversationId };
 }
 
+/** A request to join a group that got no answer. */
+async function keepUnansweredJoin({ state }: RunningRoot): Promise<void> {
+  const storage = device.secureStore;
+  const journal = createNativeGroupJoinJournal({ storage, sha256Hex, randomUuid: randomUUID });
+  const scope = state.snapshot?.scope;
+  if (!scope || !state.user) throw new Error("Nobody is signed in");
+  const clientOperationId = randomUUID();
+  await journal.save(scope, {
+    version: 1,
+    scopeKey: scope.scopeKey,
+    applicantUserId: state.user.openImUserId,
+    request: { groupId: "g", clientOperationId, message: "", groupCreatedAtMs: 1 },
+    groupName: "Garden",
+    startedAtMs: 1,
+  });
+}
+
+it("registers anew after a sign-out without a network", async () => {
+  const { app } = await annWithRelay();
+  relay.isAway = true;
+  isHomeAway = true;
+  await app.root.logout();
+  expect(app.state.notice).toContain("服务器会话撤销未确认");
+
+  relay.isAway = false;
+  isHomeAway = false;
+  await app.root.discover();
+  app.root.editUsername("Ann");
+  app.root.editPassword(TEST_PASSWORD);
+  await app.root.authenticate();
+  await isRegistered(app);
+  expect(relay.tokens.size).toBe(1);
+});
+
+it("shows the first page at once, also when the relay hangs", async () => {
+  const { app } = await annWithRelay();
+  relay.isAway = true;
+  await app.root.logout();
+  close(app);
+  relay.isAway = false;
+  relay.before = () => new Promise(() => undefined);
+  const next = await start();
+  expect(next.state.restoring).toBeUndefined();
+});
+
 it("wakes a phone for its account alone, from the consent to the sign-out", async () => {
   const { app, ben } = await annWithRelay();
   expect(relay.tokens.size).toBe(1);
   phone.appState.turn(false);
   const { tap, conversationId } = await tapOnMessage(app, ben, "Are you there?");
 
-  // The sign-in has ended meanwhile: the tap waits for the next one.
+  // The sign-in has ended meanwhile: the tap waits for the next one, and so does what is not known yet.
+  await keepUnansweredJoin(app);
   for (const [, , session] of service.hub.tables.session.entries()) {
     if (session.userID === app.state.user?.openImUserId) revokeSession(service.hub, session);
   }
@@ -218,6 +271,7 @@ it("wakes a phone for its account alone, from the consent to the sign-out", asyn
   phone.tap(tap);
   await app.until(({ user, busy }) => !user && !busy);
   expect(app.root.relay?.taps?.getSnapshot()).toMatchObject({ pending: true });
+  expect(device.keptKeys.filter((key) => key.startsWith("velmar.group-joins"))).not.toEqual([]);
   app.root.editUsername("Ann");
   app.root.editPassword(TEST_PASSWORD);
   await app.root.authenticate();
@@ -243,8 +297,8 @@ it("wakes a phone for its account alone, from the consent to the sign-out", asyn
 
   relay.isAway = false;
   await start();
+  await expect.poll(() => device.secrets.get("velmar.relay.ledger.v1")).toBe("[]");
   expect(relay.tokens.size).toBe(0);
-  expect(device.secrets.get("velmar.relay.ledger.v1")).toBe("[]");
 });
 
 it("goes on with the same binding after a restart, and opens what was tapped to start the app", async () => {

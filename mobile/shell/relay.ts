@@ -3,6 +3,7 @@ import { sameInputs } from "../../lib/InputSteps";
 import type { RelaySyncInput } from "../notifications/relay/RelaySessionState";
 import type { SelectedServer } from "../ui/page/contracts";
 import { canAccessAccountSettings } from "./account/accountAccess";
+import { removeAccountTraces } from "./accountTraces";
 import type { RootCore } from "./RootCore";
 
 /** What the root does in builds that have a notification relay. */
@@ -44,8 +45,14 @@ export async function reauthenticateForNotification(core: RootCore): Promise<voi
   const { selected } = core.state;
   if (!selected) return;
   await core.run(async (operation) => {
-    await selected.session.logout();
+    const scopeKey = selected.revocation?.scope.scopeKey;
+    // Only the person's own sign-out forgets edits and joins whose outcome is unknown.
+    await selected.session.logout({
+      preserveTextEditIntents: true,
+      preserveGroupJoinIntents: true,
+    });
     selected.api.clearSession();
+    await removeAccountTraces(core, scopeKey);
     await core.clearSavedLogin(operation.signal);
     if (!core.isCurrent(operation)) return;
     core.changeForm({ registering: false, password: "" });

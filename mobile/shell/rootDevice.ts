@@ -1,6 +1,8 @@
 import { appState } from "../../platform/appState";
 import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
+import { whenIdle } from "../../platform/idle";
+import { openWindows } from "../../platform/openWindows";
 import { secureStore } from "../../platform/secureStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { absentPushSession } from "../notifications/push/remotePushSession";
@@ -9,9 +11,7 @@ import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
-
 import { loadAccountPart } from "./accountPart";
-
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
 import { logLine } from "./device/logLine";
@@ -71,10 +71,17 @@ export const rootDevice: RootDevice = {
   startRelay:
     backgroundOnly || !buildSettings.notificationRelay
       ? undefined
-      : async (changed) => (await loadRelayDevice()).startRelay(changed),
+      : async (changed, remotePushProvider) =>
+          (await loadRelayDevice()).startRelay(changed, remotePushProvider),
   forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
+  clearAbandonedPreviews: async () => {
+    // The first screen does without that part of the app.
+    await new Promise<void>((resolve) => void whenIdle(resolve));
+    await (await loadAccountPart()).clearAbandonedPreviews(await openWindows.said());
+  },
+  clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
   appState,
   randomUuid,
   log: logLine,

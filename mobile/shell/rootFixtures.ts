@@ -132,6 +132,8 @@ export function startRoot(
     ),
     forgetUnsentTexts: async () => undefined,
     clearChatPreviewFiles: async () => undefined,
+    clearAbandonedPreviews: async () => undefined,
+    clearNotifications: async () => undefined,
     appState: device.appState,
     randomUuid: randomUUID,
     log: (line) => log.push(line),

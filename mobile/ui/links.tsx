@@ -10,25 +10,27 @@ import { useTheme } from "./theme/ThemeContext";
 /** The host of the product's web site, when it has one, is fixed when the bundle is built. */
 const siteHost = process.env.EXPO_PUBLIC_SITE_HOST;
 
-/** Without a site a browser finds the notice on the server that the page came from. */
-function privacyPage(language: string): string {
-  if (siteHost || typeof document === "undefined") {
-    return `https://${siteHost || "pelio-chat.example"}/client-privacy/`;
-  }
-  return `${document.location.origin}/client-privacy/${language}.html`;
+/** Without a site the notice lies on the server that a browser's page came from, or that the person has chosen. */
+function privacyPage(language: string, serverOrigin: string | undefined): string | undefined {
+  if (siteHost) return `https://${siteHost}/client-privacy/`;
+  const origin = typeof document === "undefined" ? serverOrigin : document.location.origin;
+  return origin && `${origin}/client-privacy/${language}.html`;
 }
 
 export interface ClientPrivacyLinkProps {
   /** A row of the settings in place of a plain link. */
   readonly settings?: boolean;
+  /** The chosen server, once there is one. */
+  readonly serverOrigin?: string | undefined;
 }
 
-export function ClientPrivacyLink({ settings = false }: ClientPrivacyLinkProps) {
+export function ClientPrivacyLink({ settings = false, serverOrigin }: ClientPrivacyLinkProps) {
   const theme = useTheme();
   const { choose, language } = useLocale();
   const prompt = usePrompt();
-  const address = privacyPage(language);
+  const address = privacyPage(language, serverOrigin);
   const title = choose("客户端隐私说明", "Client privacy notice");
+  if (!address) return null;
   const open = () =>
     links.open(address).catch(() => prompt(choose("无法打开链接", "Unable to open link"), address));
   if (settings) {

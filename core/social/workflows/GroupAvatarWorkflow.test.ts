@@ -46,9 +46,9 @@ const api: Api = {
     call("prepare", Number(clientUploadId.slice(-4)));
     return { mediaId, uploadExpiresAtMs: 9 };
   },
-  uploadPrivateImage: async (_mediaId, bytes, options) => {
-    options?.onProgress?.(1, bytes.length);
-    call("upload", bytes.length);
+  uploadPrivateImage: async (_mediaId, { byteLength }, options) => {
+    options?.onProgress?.(1, byteLength);
+    call("upload", byteLength);
     return reference;
   },
   getPrivateImage: async () => {

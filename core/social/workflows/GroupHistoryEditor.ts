@@ -61,8 +61,11 @@ export class GroupHistoryEditor {
     else this.edit({ mode, date: new Date().toISOString().slice(0, "YYYY-MM-DD".length) });
   }
 
+  /** Drops what was not saved; the setting that is known stays until the answer comes. */
   load(): Promise<void> {
-    return this.#run({ busy: true, saved: false }, undefined);
+    const { settings } = this.snapshot;
+    const known = settings && { settings, draft: settings.policy };
+    return this.#run({ busy: true, saved: false, ...known }, undefined);
   }
 
   async save(): Promise<void> {

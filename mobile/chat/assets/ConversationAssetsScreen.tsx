@@ -1,6 +1,5 @@
 import { useMemo, useRef, useState } from "react";
 import { Linking, Pressable, StyleSheet, Text, View } from "react-native";
-import { CoreError } from "../../../core/kernel/CoreError";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
 import { selectConversationAssets } from "../../../core/messages/history/conversationAssets";
@@ -12,7 +11,7 @@ import { Avatar } from "../../ui/Avatar";
 import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
-import { usePage } from "../../ui/lists/usePage";
+import { useKeptPages } from "../../ui/lists/useKeptPages";
 import { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import type { AssetCategory } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
@@ -56,19 +55,20 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
   const { choose } = useLocale();
   const action = useAction();
   const access = useAssetAccess(conversation);
-  const canLoad = access.allowed && active;
-  const { page, assets, identity } = useAssets(conversation, category, access.allowed, canLoad);
-  const rows = useMemo(() => assetRows(assets), [assets]);
+  const canLoad = access.allowed && ready && active;
+  const list = JSON.stringify([access.ownerKey, category]);
+  const { page, assets } = useAssets(conversation, category, list, canLoad);
+  const rows = useMemo(() => (access.allowed ? assetRows(assets) : []), [access.allowed, assets]);
 
-  const [opened, setOpened] = useState<{ identity: string; message: MediaMessage }>();
+  const [opened, setOpened] = useState<{ list: string; message: MediaMessage }>();
   const [open] = useState(() => ({ current: (_message: MediaMessage) => {} }));
-  open.current = (message) => setOpened({ identity, message });
+  open.current = (message) => setOpened({ list, message });
   const [handlers] = useState(() => ({
     media: (message: MediaMessage) => open.current(message),
   }));
   const openLink = (url: string) => void action.run(() => Linking.openURL(url));
   const shown =
-    canLoad && opened?.identity === identity
+    active && access.allowed && opened?.list === list
       ? findMedia(assets, opened.message.clientMsgId)
       : undefined;
 
@@ -180,10 +180,7 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
           refreshControl={<PullToRefresh onRefresh={page.refresh} disabled={!canLoad} />}
           contentContainerStyle={s.listContent}
           ListEmptyComponent={
-            <EmptyText
-              shown={access.allowed && page.loaded && !page.busy}
-              hasMore={page.cursor !== undefined}
-            />
+            <EmptyText shown={access.allowed && page.loaded} hasMore={page.cursor !== undefined} />
           }
           ListFooterComponent={
             page.cursor !== undefined || page.error ? (
@@ -196,7 +193,7 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
                       : choose("继续加载更早记录", "Load earlier history")
                 }
                 secondary
-                disabled={!canLoad || page.busy}
+                disabled={!canLoad || page.growing}
                 onPress={() => void (page.error ? page.retry() : page.more())}
               />
             ) : null
@@ -212,22 +209,14 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
 function useAssets(
   { id, recipient }: ConversationSummary,
   category: AssetCategory,
-  allowed: boolean,
+  list: string,
   canLoad: boolean,
 ) {
   const { api, session, snapshot } = useProduct();
-  const { scope, generation, groupsRevision, recoveryRevision, messageDeletionRevision } = snapshot;
-  const identity = JSON.stringify([
-    generation,
-    id,
-    category,
-    groupsRevision,
-    recoveryRevision,
-    messageDeletionRevision ?? 0,
-  ]);
-  const page = usePage<ConversationAsset>(
-    async (cursor) => {
-      if (!allowed) throw new CoreError("IM_NOT_READY", "当前无法读取这段聊天资料。");
+  const { groupsRevision, recoveryRevision, messageDeletionRevision } = snapshot;
+  const changes = category === "groups" ? groupsRevision : messageDeletionRevision;
+  const page = useKeptPages<ConversationAsset>({
+    load: async (cursor) => {
       const from = cursor !== undefined && { cursor };
       if (category !== "groups") {
         const request = { conversationId: id, category, limit: MESSAGES_A_PAGE, ...from };
@@ -238,21 +227,15 @@ function useAssets(
       const { items, nextCursor } = await api.listMutualGroups(request);
       return { items: items.map((group) => ({ kind: "group", group }) as const), nextCursor };
     },
-    assetKey,
-    identity,
-    canLoad,
-  );
-  const scopeKey = scope?.scopeKey;
-  // Another list, or another account, is chosen from anew.
-  const select = useMemo(
-    () => selectConversationAssets(id, category),
-    [id, category, identity, scopeKey],
-  );
+    keyOf: assetKey,
+    list,
+    revision: canLoad ? JSON.stringify([recoveryRevision, changes]) : undefined,
+  });
+  // Another list is chosen from anew.
+  const select = useMemo(() => selectConversationAssets(id, category), [id, category, list]);
   const items = page.loaded || category === "groups" ? page.items : undefined;
-  return { page, identity, assets: allowed ? select(snapshot.messages, items) : NOTHING };
+  return { page, assets: select(snapshot.messages, items) };
 }
-
-const NOTHING: readonly ConversationAsset[] = [];
 
 function findMedia(assets: readonly ConversationAsset[], id: string): MediaMessage | undefined {
   for (const asset of assets) {

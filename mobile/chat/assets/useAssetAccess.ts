@@ -1,80 +1,48 @@
-import { useEffect, useMemo, useState } from "react";
+import { useMemo } from "react";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { canReadGroupMedia } from "../../../core/social/groupPermissions";
-import { readNativeGroupProfile } from "../../../core/social/workflows/profilePreviews";
+import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
-import { useAction } from "../../ui/page/useAction";
+import { errorText } from "../../ui/page/texts";
+import { useMemberGroup } from "../../ui/page/useKeptGroup";
 import { MediaPreviewGrants, sharedMediaPreviewGrants } from "../media/view/MediaPreviewGrants";
 
-interface GroupPermission {
-  /** Of the sign-in and the state of the groups that it was read for. */
-  readonly identity: string;
-  readonly allowed: boolean;
-  readonly membership:
-    | { readonly groupId: string; readonly createdAtMs: number; readonly joinedAtMs: number }
-    | undefined;
-}
-
-/** Whether what a chat holds may be read now. A group is asked each time; a direct chat is open to both. */
+/** Whether what a chat holds may be read: a group's by its members, a direct chat's by both. */
 export function useAssetAccess({ id, recipient }: ConversationSummary) {
-  const { session, snapshot, ready, active } = useProduct();
-  const { scope, generation, groupsRevision, recoveryRevision } = snapshot;
-  const action = useAction();
+  const product = useProduct();
+  const { ready, active } = product;
+  const { scope, generation } = product.snapshot;
+  const { language } = useLocale();
   const isGroup = recipient.kind === "group";
-  const identity = JSON.stringify([generation, id, groupsRevision, recoveryRevision]);
-  const [known, setKnown] = useState<GroupPermission>();
-  const permission = known?.identity === identity ? known : undefined;
+  const group = useMemberGroup(product, {
+    groupId: isGroup ? recipient.id : undefined,
+    isReadable: ready && active,
+  });
+  const { details } = group;
+  const isMember = details !== undefined && canReadGroupMedia(details);
+  const allowed = !isGroup || isMember;
 
-  const { runRead } = action;
-  const checkPermission = () =>
-    runRead(
-      () => readNativeGroupProfile(session, recipient.id),
-      (details) => {
-        const { createdAtMs, selfMember } = details;
-        setKnown({
-          identity,
-          allowed: canReadGroupMedia(details),
-          membership: selfMember
-            ? {
-                groupId: recipient.id,
-                createdAtMs,
-                joinedAtMs: selfMember.joinedAtMs,
-              }
-            : undefined,
-        });
-      },
-    );
-  const isDue = isGroup && ready && active;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read again for every identity
-  useEffect(() => {
-    if (isDue) void checkPermission();
-  }, [isDue, identity]);
-
-  const allowed = ready && (!isGroup || permission?.allowed === true);
-  const membership = permission?.membership;
+  const createdAtMs = details?.createdAtMs ?? null;
+  const joinedAtMs = details?.selfMember?.joinedAtMs ?? null;
   const accountKey = JSON.stringify([scope?.scopeKey, generation]);
   // The very key that the open chat has: both then share the addresses.
-  const ownerKey = JSON.stringify([
-    scope?.scopeKey,
-    generation,
-    id,
-    groupsRevision,
-    recoveryRevision,
-    membership?.createdAtMs ?? null,
-    membership?.joinedAtMs ?? null,
-  ]);
-  const grants = useMemo(
-    () =>
-      allowed
-        ? sharedMediaPreviewGrants(accountKey, ownerKey, isGroup ? membership : "direct")
-        : new MediaPreviewGrants(),
-    [allowed, accountKey, ownerKey, isGroup, membership],
-  );
+  const ownerKey = JSON.stringify([scope?.scopeKey, generation, id, createdAtMs, joinedAtMs]);
+  const grants = useMemo(() => {
+    if (!allowed) return new MediaPreviewGrants();
+    const membership =
+      createdAtMs !== null && joinedAtMs !== null
+        ? { groupId: recipient.id, createdAtMs, joinedAtMs }
+        : undefined;
+    return sharedMediaPreviewGrants(accountKey, ownerKey, isGroup ? membership : "direct");
+  }, [allowed, accountKey, ownerKey, isGroup, recipient.id, createdAtMs, joinedAtMs]);
   return {
     allowed,
-    isRefused: ready && permission?.allowed === false,
+    isRefused: group.hasLeft || (details !== undefined && !isMember),
     grants,
-    checkPermission,
-    ...{ busy: action.busy, readError: action.readError },
+    /** Names the account, the chat and the membership. */
+    ownerKey,
+    busy: group.busy,
+    readError: group.failure && errorText(group.failure.cause, language),
+    checkPermission: () => group.reading.refresh(),
   };
 }

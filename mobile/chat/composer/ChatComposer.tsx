@@ -25,6 +25,7 @@ import type { ComposerEvents } from "../state/ChatSending";
 import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
 import { AttachmentsButton, LatestButton, SendButton } from "./DockButtons";
+import { fieldHeight } from "./inputHeights";
 import { NativeGroupMentionPicker } from "./MentionPicker";
 import { CameraSheet } from "./media/CameraSheet";
 import { NativeMentionTargets } from "./mentionChips";
@@ -43,6 +44,8 @@ export interface ChatComposerProps {
   readonly group: GroupDetails | undefined;
   readonly groupWritable: boolean;
   readonly canSend: boolean;
+  /** Media may be sent here, as soon as there is a connection. */
+  readonly maySendMedia: boolean;
   readonly canSendMedia: boolean;
   /** The person deleted this contact. */
   readonly deletedPeer: boolean;
@@ -70,11 +73,11 @@ const MOST_RECOVERIES = 20;
 
 /** The dock at the foot of a chat. It edits the draft; sending is the page's. */
 export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps) {
-  const { conversation, memory, group, canSend, canSendMedia, events } = props;
+  const { conversation, memory, group, canSend, maySendMedia, canSendMedia, events } = props;
   const { selectionActions, closePickers } = props;
   const { drafts, media } = memory;
   const { recipient } = conversation;
-  const { session, user, active } = useChatPage();
+  const { session, user, active, preferences } = useChatPage();
   const { reduceMotion } = useReducedEffects();
   const draft = useStore(drafts);
   const mediaDraft = useStore(media, media.getTimelineSnapshot);
@@ -137,15 +140,18 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     conversation,
     media,
     group,
+    maySend: maySendMedia,
     canSend: canSendMedia,
     panels: latestPanels,
     mode: panels.mediaMode,
     events,
   });
 
+  // What is held up is told of, whatever panel is open.
+  const panel = panels.isEmojiOpen && openPanel !== "draft" ? "emoji" : openPanel;
   return (
     <ComposerPanelFrame
-      panel={isSelecting || !active ? undefined : panels.isEmojiOpen ? "emoji" : openPanel}
+      panel={isSelecting || !active ? undefined : panel}
       active={active}
       immediateClose={isSelecting || !active}
       reduceMotion={reduceMotion}
@@ -208,9 +214,14 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
               {isBlank ? (
                 <HoldVoiceButton
                   width={Math.max(44, rowWidth - 48)}
-                  disabled={
-                    !canSendMedia || mediaDraft !== undefined || panels.mediaMode !== undefined
+                  height={fieldHeight(preferences.messageSize)}
+                  allowed={
+                    maySendMedia &&
+                    active &&
+                    mediaDraft === undefined &&
+                    panels.mediaMode === undefined
                   }
+                  disabled={!canSendMedia}
                   onRecorded={sendRecording}
                 />
               ) : (

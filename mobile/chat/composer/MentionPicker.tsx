@@ -111,18 +111,18 @@ function MentionRow({ target, onPress }: MentionRowProps) {
   const theme = useTheme();
   const { choose, rowDirection, textAlign } = useLocale();
   const allLabel = choose("所有人", "All members");
-  const { name, identity, title, detail, label } =
+  const { userId, name, title, detail, label } =
     target.kind === "all"
       ? {
+          userId: undefined,
           name: "@",
-          identity: undefined,
           title: allLabel,
           detail: choose("通知所有成员", "Notify every member"),
           label: allLabel,
         }
       : {
+          userId: target.userId,
           name: target.displayName,
-          identity: target.userId,
           title: target.displayName,
           detail: `ID · ${target.userId.slice(-12)}`,
           label: `${target.displayName}, ${target.userId}`,
@@ -138,7 +138,7 @@ function MentionRow({ target, onPress }: MentionRowProps) {
         pressed && { backgroundColor: theme.field },
       ]}
     >
-      <Avatar name={name} identity={identity} size={34} readEnabled={false} />
+      <Avatar name={name} userId={userId} size={34} readEnabled={false} />
       <View style={styles.texts}>
         <Text numberOfLines={1} style={[styles.name, { color: theme.text, textAlign }]}>
           {title}

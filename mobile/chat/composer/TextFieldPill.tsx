@@ -4,6 +4,7 @@ import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { useBubbleWindowMetric } from "../../ui/lists/windowMetric";
 import { useChatPage } from "../../ui/page/productContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
@@ -29,10 +30,11 @@ export function TextFieldPill(props: TextFieldPillProps) {
   const { choose, t, rowDirection, textAlign, rtl } = useLocale();
   const { ready, preferences } = useChatPage();
   const { messageSize } = preferences;
-  // Its height follows the text and its size.
+  const windowWidth = useBubbleWindowMetric("width");
+  // Its height follows the text, its size and the room for it.
   useLayoutEffect(() => {
     if (field.current) textField.fitHeight(field.current);
-  }, [field, text, messageSize]);
+  }, [field, text, messageSize, windowWidth]);
   return (
     <View
       style={[styles.pill, rtl ? styles.mirrored : styles.padded, { flexDirection: rowDirection }]}

@@ -3,6 +3,9 @@ interface WindowSize {
   readonly height: number;
 }
 
+/** Of the field with one line of text, and of what lies over it. */
+export const fieldHeight = (messageSize: number): number => Math.max(44, messageSize + 26);
+
 /** How long a panel of the composer takes to come or go. */
 export const KEYBOARD_ANIMATION_MS = 250;
 

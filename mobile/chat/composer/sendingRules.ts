@@ -9,6 +9,8 @@ export interface SendingRules {
   readonly deletedPeer: boolean;
   readonly groupWritable: boolean;
   readonly canSend: boolean;
+  /** Media may be sent here, as soon as there is a connection. */
+  readonly maySendMedia: boolean;
   readonly canSendMedia: boolean;
 }
 
@@ -21,7 +23,13 @@ export function sendingRules(
   const isGroup = kind === "group";
   const deletedPeer = !isGroup && deletedFriends.has(id);
   const groupWritable = !isGroup || (group !== undefined && canSendGroupText(group));
-  const canSend = ready && groupWritable && !deletedPeer;
-  const canSendMedia = canSend && active && (!isGroup || supportsGroupMedia(instance));
-  return { deletedPeer, groupWritable, canSend, canSendMedia };
+  const maySend = groupWritable && !deletedPeer;
+  const maySendMedia = maySend && (!isGroup || supportsGroupMedia(instance));
+  return {
+    deletedPeer,
+    groupWritable,
+    canSend: ready && maySend,
+    maySendMedia,
+    canSendMedia: ready && active && maySendMedia,
+  };
 }

@@ -5,6 +5,7 @@ import type { GroupDetails } from "../../../core/social/groupRecords";
 import { digest } from "../../../platform/digest";
 import { useChatPage } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";
+import { useDelayedBusy } from "../../ui/useDelayedBusy";
 import type { MediaSelection } from "../media/MediaSelection";
 import type { ComposerEvents } from "../state/ChatSending";
 import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
@@ -19,6 +20,8 @@ interface ComposerMediaInput {
   readonly conversation: MediaChat;
   readonly media: NativeMediaDraftStore;
   readonly group: GroupDetails | undefined;
+  /** Media may be sent here, as soon as there is a connection. */
+  readonly maySend: boolean;
   readonly canSend: boolean;
   readonly panels: Readonly<RefObject<ReturnType<typeof useComposerPanels>>>;
   readonly mode: MediaMode | undefined;
@@ -27,7 +30,8 @@ interface ComposerMediaInput {
 
 /** What the composer sends besides text, and the panels that it is chosen in. */
 export function useComposerMedia(input: ComposerMediaInput) {
-  const { conversation, media, group, canSend, panels, mode = "attachments", events } = input;
+  const { conversation, media, group, maySend, canSend, panels, events } = input;
+  const { mode = "attachments" } = input;
   const { active } = useChatPage();
   const { bottom } = useSafeAreaInsets();
   const draft = useStore(media, media.getTimelineSnapshot);
@@ -37,6 +41,7 @@ export function useComposerMedia(input: ComposerMediaInput) {
   const uploads = useMediaUploads({
     conversation,
     store: media,
+    maySend,
     canSend,
     revoked,
     onQueued: () => {
@@ -51,8 +56,9 @@ export function useComposerMedia(input: ComposerMediaInput) {
   });
 
   const run = useStore(uploads.runs);
-  // What goes well by itself takes no room.
-  const isQuiet = draft !== undefined && isGoingWell(draft, run, canSend);
+  // What goes well by itself takes no room, nor does a connection that breaks for a moment.
+  const isWaiting = useDelayedBusy(active && !canSend, 1000, 0);
+  const isQuiet = draft !== undefined && isGoingWell(draft, run, !isWaiting);
   const openPanel: ComposerPanel | undefined = !draft ? input.mode : isQuiet ? undefined : "draft";
   const preparesMedia = !draft && active && canSend && !revoked;
   const renderPanel = useCallback(

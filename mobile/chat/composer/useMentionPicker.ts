@@ -26,17 +26,8 @@ export function useMentionPicker(input: MentionPickerInput) {
 
   const { start, end } = caret.watched;
   const query = start === end ? mentionQueryAt(draft.text, end, draft.mentionSpans) : undefined;
-  const { generation, groupsRevision, recoveryRevision } = snapshot;
-  const queryKey =
-    query &&
-    JSON.stringify([
-      generation,
-      conversationId,
-      groupsRevision,
-      recoveryRevision,
-      query.start,
-      query.query,
-    ]);
+  const { generation } = snapshot;
+  const queryKey = query && JSON.stringify([generation, conversationId, query.start, query.query]);
   // A closed picker stays away only as long as this very mention is being typed.
   if (dismissed !== undefined && queryKey !== dismissed) setDismissed(undefined);
   if (!enabled || !query || !queryKey || queryKey === dismissed) return undefined;

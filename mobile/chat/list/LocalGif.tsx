@@ -8,10 +8,12 @@ export interface LocalGifProps {
   /** Media of this chat may be shown now. */
   readonly allowed: boolean;
   readonly visible: boolean;
+  /** The device has the file no longer. */
+  readonly onMissing: () => void;
 }
 
 /** An own GIF, drawn from the device: no download, and no flicker while it is being sent. */
-export function LocalGif({ draft, allowed, visible }: LocalGifProps) {
+export function LocalGif({ draft, allowed, visible, onMissing }: LocalGifProps) {
   const windowWidth = useBubbleWindowMetric("width");
   const [measured, setMeasured] = useState(1);
   const { selection, resource } = draft;
@@ -28,6 +30,7 @@ export function LocalGif({ draft, allowed, visible }: LocalGifProps) {
       manageAnimation
       memoryCache
       recyclingKey={draft.clientUploadId}
+      onError={onMissing}
       onLoad={(size) => setMeasured(size.width / size.height)}
     />
   );

@@ -1,8 +1,9 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import { MediaBubble } from "../media/view/MediaBubble";
+import type { MediaDraft } from "../state/NativeMediaDraftStore";
 import { VoiceBubble } from "../voice/VoiceBubble";
 import { LocalGif } from "./LocalGif";
 import type { MessageContentProps } from "./MessageContent";
@@ -16,6 +17,7 @@ export interface MediaContentProps extends MessageContentProps {
 export function MediaContent(props: MediaContentProps) {
   const { message, rowId, localGif, mediaReadable, showActions, footer, events } = props;
   const { rtl } = useLocale();
+  const [missing, setMissing] = useState<MediaDraft>();
   const visible = useVisibleKey(props.visibleStore, localGif ? rowId : message.clientMsgId);
   if (message.kind === "voice-upload") {
     return (
@@ -42,8 +44,13 @@ export function MediaContent(props: MediaContentProps) {
   const isFile = message.kind === "attachment" && message.attachment.kind === "file";
   return (
     <View>
-      {localGif ? (
-        <LocalGif draft={localGif} allowed={mediaReadable && props.active} visible={visible} />
+      {localGif && localGif !== missing ? (
+        <LocalGif
+          draft={localGif}
+          allowed={mediaReadable && props.active}
+          visible={visible}
+          onMissing={() => setMissing(localGif)}
+        />
       ) : message.kind === "image" || message.kind === "attachment" ? (
         <MediaBubble
           message={message}

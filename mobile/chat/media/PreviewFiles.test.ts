@@ -19,6 +19,9 @@ it("fetches a picture once, also for the next start of the app", async () => {
 
   anna = device.start().chatPreviewFiles("anna");
   expect(anna.peek(preview("a").key)).toBeUndefined();
+  expect(await anna.find(preview("a"))).toBe(first);
+  expect(anna.peek(preview("a").key)).toBe(first);
+  expect(await anna.find(preview("b"))).toBeUndefined();
   expect(await load("a")).toBe(first);
   expect(device.asked).toEqual(["a full"]);
 });
@@ -97,4 +100,15 @@ it("leaves nothing of an account that signs out, whether its chats were opened o
   await expect(device.start().clearChatPreviewFiles("")).rejects.toMatchObject({
     code: "STALE_SESSION",
   });
+});
+
+it("leaves nothing of accounts that nobody is signed in to", async () => {
+  await load("a");
+  anna = device.start().chatPreviewFiles("ben");
+  await load("b");
+  await device.start().clearAbandonedPreviews(new Set(["ben", "ben reads a chat"]));
+  expect(device.files.size).toBe(1);
+  expect(await load("b")).toBe([...device.files.keys()].map((path) => `file:///${path}`)[0]);
+  await device.start().clearAbandonedPreviews(new Set());
+  expect(device.files.size).toBe(0);
 });

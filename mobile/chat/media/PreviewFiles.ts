@@ -70,6 +70,13 @@ export class PreviewFiles {
     if (entry?.uri === uri) await this.#remove(entry);
   }
 
+  /** The address of a preview's file when the device has one. Asks no server. */
+  async find({ key }: PreviewDescriptor): Promise<string | undefined> {
+    if (this.#isClosed) return undefined;
+    const { entry, uri } = await this.#look(key);
+    return entry && uri !== undefined ? this.#keep(key, entry, uri) : undefined;
+  }
+
   /** The address of a preview's file, which is fetched when it is not there. */
   async load(preview: PreviewDescriptor, api: PreviewAccess, signal: AbortSignal): Promise<string> {
     if (this.#isClosed || signal.aborted) throw cancelled();
@@ -125,26 +132,36 @@ export class PreviewFiles {
     api: PreviewAccess,
     signal: AbortSignal,
   ): Promise<string> {
+    const { folder, hash, ...found } = await this.#look(preview.key);
+    if (signal.aborted) throw cancelled();
+    let { entry, uri } = found;
+    if (!entry || uri === undefined) {
+      ({ entry, uri } = await this.#fetch(preview, api, signal, folder, hash));
+    }
+    this.#keep(preview.key, entry, uri);
+    await this.#trim(folder);
+    return uri;
+  }
+
+  /** Where the file of a preview lies, or has to. */
+  async #look(key: string) {
     this.#folder ??= this.#open().catch((error: unknown) => {
       // The next load tries again.
       this.#folder = undefined;
       throw error;
     });
-    const [folder, hash] = await Promise.all([this.#folder, this.#device.sha256Hex(preview.key)]);
-    if (signal.aborted) throw cancelled();
-
-    let entry = this.#entries.get(hash);
-    let uri = entry && (await this.#device.cache.addressOf(folder + entry.name));
+    const [folder, hash] = await Promise.all([this.#folder, this.#device.sha256Hex(key)]);
+    const entry = this.#entries.get(hash);
+    const uri = entry && (await this.#device.cache.addressOf(folder + entry.name));
     if (entry && uri === undefined) await this.#remove(entry);
-    if (signal.aborted) throw cancelled();
-    if (!entry || uri === undefined) {
-      ({ entry, uri } = await this.#fetch(preview, api, signal, folder, hash));
-    }
-    entry.key = preview.key;
+    return { folder, hash, entry, uri };
+  }
+
+  #keep(key: string, entry: Entry, uri: string): string {
+    entry.key = key;
     entry.uri = uri;
-    this.#known.set(preview.key, entry);
+    this.#known.set(key, entry);
     this.#renew(entry);
-    await this.#trim(folder);
     return uri;
   }
 
@@ -218,11 +235,20 @@ export class PreviewFiles {
   }
 }
 
+const ALL_PREVIEWS = "chat-previews-v1/";
+
 /** Where an account's previews lie, below the cache directory. */
 export async function previewFolder(
   scope: MediaCacheScope,
   { available }: MediaCacheDoor,
 ): Promise<string> {
   if (!available) throw new Error("Preview cache unavailable");
-  return `chat-previews-v1/${await scope.hash()}/`;
+  return `${ALL_PREVIEWS}${await scope.hash()}/`;
+}
+
+/** Those of all accounts that have any. */
+export async function previewFolders({ list }: MediaCacheDoor): Promise<ReadonlySet<string>> {
+  // A browser's files have paths, and no folders around them.
+  const names = (await list(ALL_PREVIEWS)).map((path) => path.split("/")[0]);
+  return new Set(names.map((name) => `${ALL_PREVIEWS}${name}/`));
 }

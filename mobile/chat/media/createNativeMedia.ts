@@ -1,4 +1,5 @@
 import { MAX_AVATAR_BYTES } from "../../../core/api/accountRecords";
+import type { DeviceFile } from "../../../core/api/http";
 import { CoreError } from "../../../core/kernel/CoreError";
 import {
   MAX_PRIVATE_ATTACHMENT_BYTES,
@@ -25,6 +26,7 @@ export interface NativeMediaDoors {
   readonly microphone: MicrophoneDoor;
   readonly appState: AppStateDoor;
   readonly readFileBytes: (uri: string) => Promise<Uint8Array>;
+  readonly fileToSend: (uri: string) => Promise<Uint8Array | DeviceFile>;
   readonly readFileBase64: (uri: string) => Promise<string>;
   readonly removeFile: (uri: string) => Promise<void>;
 }
@@ -63,6 +65,22 @@ const cameraFailed = () => refused("无法打开相机，请检查相机权限�
 const orElse = (failure: () => CoreError) => (error: unknown) => {
   throw error instanceof CoreError ? error : failure();
 };
+
+/** The content of a selection that may be sent and is what it was. */
+async function read<Content extends { readonly byteLength: number }>(
+  { uri, kind, byteLength }: MediaSelection,
+  open: (uri: string) => Promise<Content>,
+): Promise<Content> {
+  const limit = LIMITS[kind];
+  if (byteLength === 0) throw refused("文件为空，请重新选择。");
+  if (!Number.isSafeInteger(byteLength) || byteLength < 1 || byteLength > limit) {
+    throw new CoreError("INVALID_MESSAGE", `文件大小须在 ${limit / MIB} MiB 以内。`);
+  }
+  // One that can't be read any more has been moved or deleted.
+  const content = await open(uri).catch(() => undefined);
+  if (content?.byteLength !== byteLength) throw refused("文件已发生变化，请重新选择。");
+  return content;
+}
 
 /** Where the app meets the device's pictures, files, camera and microphone. */
 export function createNativeMedia(doors: NativeMediaDoors) {
@@ -161,17 +179,10 @@ export function createNativeMedia(doors: NativeMediaDoors) {
     captureNativeMedia: (kind: CaptureKind, signal: AbortSignal): Promise<MediaSelection[]> =>
       capture(kind, signal).catch(orElse(cameraFailed)),
 
-    async selectionBytes({ uri, kind, byteLength }: MediaSelection): Promise<Uint8Array> {
-      const limit = LIMITS[kind];
-      if (byteLength === 0) throw refused("文件为空，请重新选择。");
-      if (!Number.isSafeInteger(byteLength) || byteLength < 1 || byteLength > limit) {
-        throw new CoreError("INVALID_MESSAGE", `文件大小须在 ${limit / MIB} MiB 以内。`);
-      }
-      // One that can't be read any more has been moved or deleted.
-      const bytes = await doors.readFileBytes(uri).catch(() => undefined);
-      if (bytes?.byteLength !== byteLength) throw refused("文件已发生变化，请重新选择。");
-      return bytes;
-    },
+    selectionBytes: (selection: MediaSelection) => read(selection, doors.readFileBytes),
+
+    /** What an upload sends. */
+    selectionContent: (selection: MediaSelection) => read(selection, doors.fileToSend),
 
     async avatarBase64({ kind, uri, byteLength }: MediaSelection): Promise<string> {
       if (kind !== "image" || byteLength > MAX_AVATAR_BYTES) {

@@ -77,10 +77,11 @@ it("leaves no half picture behind", async () => {
   expect(await device.saveImageToDevice("file:a", abort.signal)).toBe(false);
 });
 
-it("hands a file on under its name, and keeps none of it", async () => {
+it("hands a copy on under its name, which stays for the other app", async () => {
   const share = () => device.downloadAndShareFile("url", "a/b.pdf", 3, abort.signal, "anna");
   await share();
   expect(log).toEqual(["copy a_b.pdf", "open a/b.pdf"]);
+  expect([...files]).toEqual(["velmar-hash-uuid-share/"]);
   before = () => abort.abort();
   await expect(share()).rejects.toMatchObject({ message: "已取消下载。" });
   expect(files.size).toBe(0);

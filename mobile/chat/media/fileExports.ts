@@ -35,7 +35,7 @@ export function createFileExports({ exports, download, sha256Hex, randomUuid }: 
       return true;
     },
 
-    /** Fetches a file and hands it to another app. Nothing of it stays here. */
+    /** Fetches a file and hands it to another app, which may read its copy until this one starts again. */
     async downloadAndShareFile(
       url: string,
       fileName: string,
@@ -60,8 +60,9 @@ export function createFileExports({ exports, download, sha256Hex, randomUuid }: 
           await copy.fill(file.uri);
           refuseAborted();
           await copy.open(fileName);
-        } finally {
+        } catch (error) {
           await copy.remove().catch(leave);
+          throw error;
         }
       } finally {
         await file.cleanup().catch(leave);

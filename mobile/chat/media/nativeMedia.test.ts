@@ -14,6 +14,7 @@ function device(changes: Partial<NativeMediaDoors> = {}) {
     microphone: { isAllowed: async () => true, request: async () => true },
     appState: { isActive: () => true, subscribe: () => () => undefined },
     readFileBytes: async () => new Uint8Array(3),
+    fileToSend: async () => new Uint8Array(3),
     readFileBase64: async () => "",
     removeFile: async (uri) => void removed.push(uri),
     ...changes,

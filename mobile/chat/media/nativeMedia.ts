@@ -1,7 +1,7 @@
 import { appState } from "../../../platform/appState";
 import { camera } from "../../../platform/camera";
 import { documents } from "../../../platform/documents";
-import { readFileBase64, readFileBytes, removeFile } from "../../../platform/fileBytes";
+import { fileToSend, readFileBase64, readFileBytes, removeFile } from "../../../platform/fileBytes";
 import { microphone } from "../../../platform/microphone";
 import { photoLibrary } from "../../../platform/photoLibrary";
 import { CaptureRequests } from "./CaptureRequests";
@@ -18,6 +18,7 @@ export const {
   disposeSelection,
   requestNativeRecordingPermission,
   selectionBytes,
+  selectionContent,
 } = createNativeMedia({
   photoLibrary,
   documents,
@@ -26,6 +27,7 @@ export const {
   microphone,
   appState,
   readFileBytes,
+  fileToSend,
   readFileBase64,
   removeFile,
 });

@@ -1,5 +1,10 @@
 import { MediaCacheScope } from "./MediaCacheScope";
-import { PreviewFiles, type PreviewFilesDevice, previewFolder } from "./PreviewFiles";
+import {
+  PreviewFiles,
+  type PreviewFilesDevice,
+  previewFolder,
+  previewFolders,
+} from "./PreviewFiles";
 
 /** The preview caches of the accounts that were signed in since the app started. */
 export function createPreviewCaches(device: PreviewFilesDevice) {
@@ -24,6 +29,16 @@ export function createPreviewCaches(device: PreviewFilesDevice) {
       await cache?.files.close();
       const folder = await previewFolder(cache?.scope ?? scopeOf(scopeKey), device.cache);
       await device.cache.clear(folder);
+    },
+
+    /** Deletes the previews of every account but these. */
+    async clearAbandonedPreviews(inUse: ReadonlySet<string>): Promise<void> {
+      const used = await Promise.all(
+        [...inUse].map((scopeKey) => previewFolder(scopeOf(scopeKey), device.cache)),
+      );
+      for (const folder of await previewFolders(device.cache)) {
+        if (!used.includes(folder)) await device.cache.clear(folder);
+      }
     },
   };
 }

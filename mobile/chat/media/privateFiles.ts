@@ -2,6 +2,7 @@ import { digest } from "../../../platform/digest";
 import { fileExports } from "../../../platform/fileExports";
 import { mediaCache } from "../../../platform/mediaCache";
 import { privateDownloads } from "../../../platform/privateDownloads";
+import { clearTemporaryFiles } from "../../../platform/temporaryFiles";
 import { createFileExports } from "./fileExports";
 import { createPreviewCaches } from "./previewCaches";
 import { createPrivateDownload } from "./privateDownloads";
@@ -10,10 +11,17 @@ export const downloadPrivateToCache = createPrivateDownload(privateDownloads, di
 
 const device = { ...digest, download: downloadPrivateToCache };
 
-export const { chatPreviewFiles, clearChatPreviewFiles } = createPreviewCaches({
-  ...device,
-  cache: mediaCache,
-});
+const previews = createPreviewCaches({ ...device, cache: mediaCache });
+
+export const { chatPreviewFiles, clearAbandonedPreviews } = previews;
+
+/** Deletes all media that an account has left on the device. */
+export async function clearChatPreviewFiles(scopeKey: string): Promise<void> {
+  await Promise.all([previews.clearChatPreviewFiles(scopeKey), clearTemporaryFiles()]);
+}
+
+// At each start of the app. What can't be removed now is the system's to clear, as everything in its cache.
+clearTemporaryFiles().catch(() => undefined);
 
 export const { saveImageToDevice, downloadAndShareFile } = createFileExports({
   ...device,

@@ -85,6 +85,13 @@ export class NativeMediaDraftStore {
     if (this.#active(clientUploadId)) this.#next();
   }
 
+  /** Lets others go before the active draft, when some of them did not fail. */
+  postpone(): void {
+    if (!this.#value || this.#queue.every(({ failure }) => failure)) return;
+    this.#queue = [...this.#queue, this.#value];
+    this.#next();
+  }
+
   /** Ends the active draft, whose file is disposed of unless the chat goes on showing it. */
   finish(
     clientUploadId: string,

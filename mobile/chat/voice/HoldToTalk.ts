@@ -39,7 +39,7 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
   readonly #hold: HoldRecording<MediaSelection>;
   readonly #onRecorded: (selection: MediaSelection) => void;
   #isShown = false;
-  #isDisabled = false;
+  #isAllowed = true;
   #isAsking = false;
   #lastDuration = 0;
   #stopObserving: (() => void) | undefined;
@@ -80,9 +80,9 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
     };
   }
 
-  setDisabled(disabled: boolean): void {
-    this.#isDisabled = disabled;
-    if (disabled) this.cancel();
+  setAllowed(allowed: boolean): void {
+    this.#isAllowed = allowed;
+    if (!allowed) this.cancel();
   }
 
   press(y: number): void {
@@ -110,7 +110,7 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
   }
 
   get #isUsable(): boolean {
-    return this.#isShown && !this.#isDisabled;
+    return this.#isShown && this.#isAllowed;
   }
 
   async #start(signal: AbortSignal): Promise<void> {

@@ -16,9 +16,12 @@ import { VoicePill } from "./VoicePill";
 import { useVoicePlayback } from "./VoicePlaybackProvider";
 
 export interface HoldVoiceButtonProps {
-  /** Of the pill that the button becomes while it records. */
+  /** Both of the pill that the button becomes while it records. */
   readonly width: number;
-  /** Nothing may be recorded; what is being recorded is dropped. */
+  readonly height: number;
+  /** Otherwise nothing may be recorded, and what is being recorded is dropped. */
+  readonly allowed: boolean;
+  /** No recording begins now. One that runs goes on: it is sent as soon as it can be. */
   readonly disabled: boolean;
   /** The receiver owns the file from then on. */
   readonly onRecorded: (selection: MediaSelection) => void;
@@ -37,7 +40,8 @@ const device = {
 };
 
 /** Records while it is held, sends when it is let go, and throws away when the finger has slid up. */
-export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButtonProps) {
+export function HoldVoiceButton({ allowed, onRecorded, ...props }: HoldVoiceButtonProps) {
+  const { width, height } = props;
   const { choose, language, rtl } = useLocale();
   const receive = useLatest(onRecorded);
   const [hold] = useState(() => new HoldToTalk(device, (selection) => receive.current(selection)));
@@ -46,8 +50,8 @@ export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButton
     return hide;
   }, [hold]);
   useEffect(() => {
-    hold.setDisabled(disabled);
-  }, [hold, disabled]);
+    hold.setAllowed(allowed);
+  }, [hold, allowed]);
 
   const state = useStore(hold);
   const { phase, cancelling, failure } = state;
@@ -58,6 +62,7 @@ export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButton
   }, [isStarting, playback]);
 
   const active = isStarting || phase === "recording" || phase === "held";
+  const disabled = !allowed || (props.disabled && !active);
   const hint = choose(...hintOf(state));
   const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
   const at = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.pageY;
@@ -84,10 +89,15 @@ export function HoldVoiceButton({ width, disabled, onRecorded }: HoldVoiceButton
         onResponderTerminate={() => hold.terminate()}
         // A browser would open its own menu under the finger.
         {...onContextMenu(() => undefined)}
-        style={[styles.touch, rtl ? styles.left : styles.right, { width: active ? width : SIZE }]}
+        style={[
+          styles.touch,
+          rtl ? styles.left : styles.right,
+          active ? { width, height } : styles.round,
+        ]}
       >
         <VoicePill
           width={width}
+          height={height}
           active={active}
           hint={hint}
           cancelling={cancelling}
@@ -112,7 +122,8 @@ const heldInBrowser = { touchAction: "none", userSelect: "none" } as ViewStyle;
 const styles = StyleSheet.create({
   slot: { width: SIZE, height: SIZE, zIndex: 1 },
   disabled: { opacity: 0.4 },
-  touch: { position: "absolute", top: 0, height: SIZE, ...heldInBrowser },
+  touch: { position: "absolute", bottom: 0, ...heldInBrowser },
+  round: { width: SIZE, height: SIZE },
   left: { left: 0 },
   right: { right: 0 },
 });

@@ -39,7 +39,7 @@ const getIdleTime = () => IDLE_TIME;
 /** A voice message with its wave: plays, pauses, and goes to where a finger leads it. */
 export function VoiceBubble(props: VoiceBubbleProps) {
   const { message, draft, rowId, allowed, onLongPress, footer } = props;
-  const { user, active, ready: isPageReady } = useChatPage();
+  const { user, active } = useChatPage();
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
   const player = useVoicePlayback();
@@ -47,7 +47,7 @@ export function VoiceBubble(props: VoiceBubbleProps) {
   const isOwn = !message || message.senderId === user.openImUserId;
   const color = isOwn ? theme.outgoingText : theme.text;
 
-  const ready = message !== undefined && allowed && active && isPageReady;
+  const ready = message !== undefined && allowed && active;
   const { setError } = action;
   useEffect(() => {
     if (!ready) setError("");

@@ -10,8 +10,9 @@ import { NativeRecordingWaveform } from "./NativeRecordingWaveform";
 import { clockText } from "./voiceClock";
 
 export interface VoicePillProps {
-  /** While it is open. */
+  /** Both while it is open. */
   readonly width: number;
+  readonly height: number;
   readonly active: boolean;
   readonly hint: string;
   readonly cancelling: boolean;
@@ -25,7 +26,7 @@ const OPENING_MS = 180;
 
 /** The round microphone, which opens over the text field while it records. */
 export function VoicePill(props: VoicePillProps) {
-  const { width, active, hint, cancelling, elapsed, levels } = props;
+  const { width, height, active, hint, cancelling, elapsed, levels } = props;
   const theme = useTheme();
   const { rtl, rowDirection, textAlign } = useLocale();
   const { reduceMotion } = useReducedEffects();
@@ -51,7 +52,7 @@ export function VoicePill(props: VoicePillProps) {
   }
   const color = cancelling ? theme.danger : theme.accentText;
   return (
-    <View style={[styles.pill, { width }]}>
+    <View style={[styles.pill, { width, height }]}>
       <Animated.View
         style={[
           styles.bar,
@@ -81,8 +82,8 @@ export function VoicePill(props: VoicePillProps) {
 }
 
 const styles = StyleSheet.create({
-  pill: { height: SIZE, borderRadius: SIZE / 2, overflow: "hidden", pointerEvents: "none" },
-  round: { width: SIZE, alignItems: "center", justifyContent: "center" },
+  pill: { borderRadius: SIZE / 2, overflow: "hidden", pointerEvents: "none" },
+  round: { width: SIZE, height: SIZE, alignItems: "center", justifyContent: "center" },
   bar: { ...StyleSheet.absoluteFill, borderRadius: SIZE / 2, borderWidth: 1 },
   content: {
     position: "absolute",

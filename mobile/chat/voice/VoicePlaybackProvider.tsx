@@ -62,11 +62,8 @@ export function VoicePlaybackProvider({
   useEffect(() => {
     if (!active) playback.close();
   }, [playback, active]);
-  const { messageDeletionRevision } = snapshot;
-  // It counts the deletions.
-  useEffect(() => {
-    playback.closeDeleted();
-  }, [playback, messageDeletionRevision]);
+  // Deleted or taken back: nothing else tells of both.
+  useEffect(() => session.subscribe(() => playback.closeDeleted()), [playback, session]);
   useEffect(() => {
     const unsubscribe = appState.subscribe((isActive) => {
       if (!isActive) playback.close();

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
-import type { GroupDetails } from "../../../core/social/groupRecords";
 import {
   readNativeGroupProfile,
   readNativePeerProfile,
@@ -12,10 +11,10 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Feedback } from "../../ui/feedback/feedback";
 import { usePrompt } from "../../ui/feedback/prompt";
-import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
+import { errorText } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
-import { useHeld } from "./useHeld";
+import { useKeptReading } from "../../ui/page/useKeptReading";
 
 export interface MemberFriendRequestActionProps {
   readonly userId: string;
@@ -41,7 +40,7 @@ export function FriendRequestAction({
   const { session, snapshot, ready } = useProduct();
   const prompt = usePrompt();
   const action = useAction(userId);
-  const details = useCurrentDetails(group);
+  const { details } = group;
   const target = `${snapshot.generation}:${userId}`;
   const [sentTo, setSentTo] = useState<string>();
   const sent = sentTo === target;
@@ -92,41 +91,32 @@ export function FriendRequestAction({
 /** The same for a member of a group: looks first whether the two are friends already. */
 export function MemberFriendRequestAction(props: MemberFriendRequestActionProps) {
   const { userId, groupId, group } = props;
-  const { api, session, snapshot, user } = useProduct();
+  const { api, session, snapshot, user, active, ready } = useProduct();
+  const { language } = useLocale();
   const { scope, generation, contactsRevision, recoveryRevision } = snapshot;
-  const details = useCurrentDetails(group);
-  const allowed = groupFriendRequestAllowed(groupId, details) && userId !== user.openImUserId;
-  const page = usePage(
-    async () => ({ items: [await readNativePeerProfile(api, session, userId)] }),
-    () => userId,
-    JSON.stringify([
-      scope?.scopeKey ?? null,
-      generation,
-      groupId ?? null,
-      details?.createdAtMs ?? null,
-      userId,
-      contactsRevision,
-      recoveryRevision,
-      allowed,
-    ]),
-    allowed,
-  );
-  // A sent request changes the contacts, and the button that has sent it must outlive that.
-  const relationship = useHeld(page.items[0], userId);
+  const allowed = groupFriendRequestAllowed(groupId, group.details) && userId !== user.openImUserId;
+  const {
+    value: relationship,
+    failure,
+    busy,
+    reading,
+  } = useKeptReading({
+    key: JSON.stringify([scope?.scopeKey ?? null, generation, userId]),
+    revision: active && ready && allowed ? `${contactsRevision}:${recoveryRevision}` : undefined,
+    read: () => readNativePeerProfile(api, session, userId),
+  });
   if (!allowed) return null;
   const isStranger = relationship && !relationship.isFriend && !relationship.isBlocked;
   return (
     <>
-      <Feedback readError={page.error} onRetry={page.retry} busy={page.busy} />
+      <Feedback
+        readError={failure && errorText(failure.cause, language)}
+        onRetry={() => void reading.refresh()}
+        busy={busy}
+      />
       {isStranger ? <FriendRequestAction {...props} /> : null}
     </>
   );
-}
-
-/** What the group allows counts only while it has just been read. */
-function useCurrentDetails(group: NativeGroupWorkflowHandle): GroupDetails | undefined {
-  const { active, ready } = useProduct();
-  return active && ready && !group.loading && !group.readError ? group.details : undefined;
 }
 
 const styles = StyleSheet.create({ block: { paddingHorizontal: 20, paddingTop: 8 } });

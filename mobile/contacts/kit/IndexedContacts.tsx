@@ -12,7 +12,7 @@ import { PullToRefresh } from "../../ui/lists/refresh";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { SearchListLayers, useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import type { SearchDraft } from "../../ui/lists/searchDraft";
-import type { usePage } from "../../ui/lists/usePage";
+import type { useKeptPages } from "../../ui/lists/useKeptPages";
 import { useProduct } from "../../ui/page/productContext";
 import { PHASE_LABELS } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
@@ -22,7 +22,7 @@ import { useLetterJump } from "./letterJump";
 import { More } from "./More";
 
 export interface IndexedContactsProps {
-  readonly page: ReturnType<typeof usePage<Contact>>;
+  readonly page: ReturnType<typeof useKeptPages<Contact>>;
   /** Keep it the same function while no title can have changed: another one sorts the list anew. */
   readonly titleFor: ContactTitle;
   readonly draft: SearchDraft;
@@ -35,9 +35,6 @@ export interface IndexedContactsProps {
   readonly header?: (hasRows: boolean) => ReactElement;
   readonly renderContact: RenderContact;
 }
-
-/** In place of a cursor, for a list that is shown still but has to be read from its beginning. */
-const ANEW = "";
 
 /** Contacts under their letters, with a search over those that are loaded. */
 export function IndexedContacts({
@@ -71,9 +68,9 @@ export function IndexedContacts({
     scope,
     enabled,
     failed: page.error !== "",
-    busy: page.busy,
+    busy: page.growing,
     starts: shown.starts,
-    cursor: page.loaded ? page.cursor : ANEW,
+    cursor: page.cursor,
     more: page.more,
     scrollTo: (index) =>
       void (found ? foundList : fullList).current?.scrollToIndex({ index, animated: false }),
@@ -84,8 +81,8 @@ export function IndexedContacts({
     return page.refresh();
   };
   const refreshControl = <PullToRefresh onRefresh={refresh} disabled={!enabled} />;
-  const footer = <More cursor={page.cursor} busy={!enabled || page.busy} onPress={page.more} />;
-  const isSettled = page.loaded && !page.busy && page.error === "";
+  const footer = <More cursor={page.cursor} busy={!enabled || page.growing} onPress={page.more} />;
+  const isSettled = page.loaded && page.error === "";
   const empty = (title: string) => {
     if (isSettled) return <Empty title={title} icon="contacts" />;
     return ready ? null : <Empty title={PHASE_LABELS[snapshot.phase]} icon="contacts" />;

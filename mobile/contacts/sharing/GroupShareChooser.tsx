@@ -16,6 +16,7 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { ModalWindow } from "../../ui/feedback/ModalWindow";
 import { SearchField } from "../../ui/lists/SearchField";
 import { usePage } from "../../ui/lists/usePage";
+import { KeyboardSpace } from "../../ui/page/KeyboardSpace";
 import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
@@ -190,6 +191,7 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
           </Text>
         ) : null}
       </View>
+      <KeyboardSpace />
     </ModalWindow>
   );
 }

@@ -35,12 +35,7 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
   const [chooser, setChooser] = useState<{ presentation: Presentation; login: string }>();
   const leave = useBackAfterShare();
   const isOpen =
-    active &&
-    ready &&
-    details !== undefined &&
-    canReadGroupMembers(details) &&
-    !loading &&
-    !readError;
+    active && ready && details !== undefined && canReadGroupMembers(details) && !readError;
 
   const { instanceId } = instance;
   const { createdAtMs, name } = details ?? {};
@@ -67,7 +62,8 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
   }, [instanceId, groupId, createdAtMs, name]);
 
   // It belongs to one sign-in, one group as it was, and the page's time in front.
-  const shown = active && chooser?.login === login ? chooser.presentation : undefined;
+  if (chooser && !active) setChooser(undefined);
+  const shown = chooser?.login === login ? chooser.presentation : undefined;
   const invitation = shown && invitationAs(shown);
   const share = (presentation: Presentation) => setChooser({ presentation, login });
   return (
@@ -78,7 +74,7 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
         {details ? (
           <>
             <Avatar name={details.name} groupId={groupId} size={72} readEnabled={active} />
-            <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+            <Text role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
               {details.name}
             </Text>
             {code ? (
@@ -143,7 +139,6 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
 
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20, gap: 14 },
-  name: { fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
   card: { padding: 8, borderRadius: 20, backgroundColor: "#fff" },
   code: { width: 250, height: 250 },
   explanation: { maxWidth: 320, fontSize: 14, lineHeight: 21, textAlign: "center" },

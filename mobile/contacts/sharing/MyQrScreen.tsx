@@ -46,7 +46,11 @@ export function MyQrScreen() {
       <Header title={choose("我的二维码", "My QR Code")} literalTitle back={back} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         <ProfileAvatar user={user} />
-        <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        <Text
+          role="heading"
+          aria-level={2}
+          style={[s.profileName, styles.name, { color: theme.text }]}
+        >
           {user.displayName}
         </Text>
         <Text selectable style={[styles.username, { color: theme.secondary }]}>
@@ -129,7 +133,7 @@ function QrButton({ icon, title, disabled, onPress }: QrButtonProps) {
 
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: { marginTop: 12 },
   username: { fontSize: 15, lineHeight: 22 },
   card: { marginTop: 20, padding: 8, borderRadius: 20, backgroundColor: "#fff" },
   code: { flex: 1 },

@@ -41,9 +41,15 @@ function Scanner({ onCode }: Pick<NativeQrScannerProps, "onCode">) {
   // Read anew whenever the person comes back, perhaps from the system's settings.
   useEffect(() => {
     let isHere = true;
-    void take(cameraPermission.read(), () => isHere);
+    const read = () => {
+      setHasFailed(false);
+      void take(cameraPermission.read(), () => isHere);
+    };
+    read();
+    const unsubscribe = cameraPermission.subscribe(read);
     return () => {
       isHere = false;
+      unsubscribe();
     };
   }, []);
 

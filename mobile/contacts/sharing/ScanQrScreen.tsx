@@ -56,7 +56,13 @@ export function ScanQrScreen() {
       const { userId, username } = code;
       const route = { kind: "add-contact", username, expectedUserId: userId } as const;
       void action.runRead(
-        (signal) => findContact(api, user, route, username, signal),
+        (signal) => {
+          // Whoever comes back to the page finds neither an answer nor an error, and scans anew.
+          signal.addEventListener("abort", () => {
+            isHandled.current = false;
+          });
+          return findContact(api, user, route, username, signal);
+        },
         (match) => {
           if (match) push(match, "replace");
           else setRefusal(OUT_OF_DATE);

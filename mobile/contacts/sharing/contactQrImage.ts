@@ -13,7 +13,7 @@ export function createContactQr(person: Omit<ContactQr, "type" | "version">): st
   return image;
 }
 
-/** Hands the picture of a code to other apps. No file of it stays, whatever happens. */
+/** Hands the picture of a code to other apps, which may read its file until this one starts again. */
 export async function shareContactQr(
   image: string,
   signal: AbortSignal,
@@ -28,8 +28,10 @@ export async function shareContactQr(
   const path = sharing.pathOf(`velmar-contact-qr-${randomUuid()}.gif`);
   try {
     await sharing.write(path, base64);
-    if (!signal.aborted) await sharing.share(path, "image/gif");
-  } finally {
+    if (signal.aborted) await sharing.remove(path);
+    else await sharing.share(path, "image/gif");
+  } catch (error) {
     await sharing.remove(path);
+    throw error;
   }
 }

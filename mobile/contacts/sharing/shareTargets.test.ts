@@ -32,15 +32,16 @@ const list = (mode: "contact" | "forward") =>
       chat("1", "ann"),
       chat("2", "ben", { historyCleared: true }),
       chat("3", "cleo", { pinned: true } as Partial<ConversationSummary>),
+      chat("4", "", { historyCleared: true, recipient: { kind: "group", id: "club" } }),
     ]),
     [friend("ann"), friend("ben", "Benny"), friend("dan")],
     directory,
     mode,
   );
 
-it("lists every person once: by the chat, or as a friend without one", () => {
+it("lists every group, and every person once: by the chat, or as a friend without one", () => {
   expect(new Set(list("forward").map(({ key }) => key))).toEqual(
-    new Set(["c:1", "c:3", "u:ben", "u:dan"]),
+    new Set(["c:1", "c:3", "c:4", "u:ben", "u:dan"]),
   );
   expect(list("contact").find(({ key }) => key === "user:ben")?.title).toBe("Benny");
   expect(list("forward").find(({ key }) => key === "u:ben")?.title).toBe("ben");

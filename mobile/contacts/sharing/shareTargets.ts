@@ -32,7 +32,7 @@ const KEYS = {
 export const conversationTargets = (directory: ShareDirectory, mode: ShareTargetMode) =>
   selectConversationRows<ShareTarget>((conversation) => {
     const { id, recipient, title, historyCleared } = conversation;
-    if (historyCleared) return undefined;
+    if (historyCleared && recipient.kind === "user") return undefined;
     return {
       kind: "conversation",
       key: KEYS[mode].conversation + id,

@@ -77,7 +77,7 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
       <Header title={choose("群头像", "Group Photo")} literalTitle {...(!busy && { back })} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         {preview && !removal ? (
-          <NativeImage source={preview} style={styles.photo} />
+          <NativeImage source={preview} fit="cover" style={styles.photo} />
         ) : (
           <Avatar
             name={details?.name ?? ""}
@@ -89,7 +89,11 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
             }
           />
         )}
-        <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        <Text
+          role="heading"
+          aria-level={2}
+          style={[s.profileName, styles.name, { color: theme.text }]}
+        >
           {details?.name}
         </Text>
         <Text style={[styles.note, { color: theme.secondary }]}>
@@ -210,7 +214,7 @@ export function AvatarFeedback({ upload, inlineNotice, ...feedback }: AvatarFeed
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 24, gap: 12 },
   photo: { width: 120, height: 120, borderRadius: 60 },
-  name: { fontSize: 22, lineHeight: 30, fontWeight: "600", textAlign: "center" },
+  name: { fontSize: 22, lineHeight: 30 },
   note: { maxWidth: 320, fontSize: 13, lineHeight: 19, textAlign: "center" },
   actions: { alignSelf: "stretch", marginTop: 8, gap: 8 },
 });

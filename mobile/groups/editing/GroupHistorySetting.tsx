@@ -11,14 +11,13 @@ import { useHistorySetting } from "./useHistorySetting";
 
 export interface GroupHistorySettingProps {
   readonly details: GroupDetails;
-  readonly active: boolean;
 }
 
 /** How much of the group's earlier history a new member may read. */
-export function GroupHistorySetting({ details, active }: GroupHistorySettingProps) {
+export function GroupHistorySetting({ details }: GroupHistorySettingProps) {
   const { choose } = useLocale();
-  const { editor, state, draft, disabled, retry } = useHistorySetting(details, active);
-  const { problem, saved, busy } = state;
+  const { editor, state, disabled } = useHistorySetting(details);
+  const { draft, problem, saved, busy } = state;
   return (
     <Section
       title={choose("新成员可见的历史消息", "Chat history for new members")}
@@ -80,7 +79,7 @@ export function GroupHistorySetting({ details, active }: GroupHistorySettingProp
               )
             : undefined
         }
-        onRetry={problem && active ? () => void retry() : undefined}
+        onRetry={problem ? () => void editor.load() : undefined}
       />
     </Section>
   );

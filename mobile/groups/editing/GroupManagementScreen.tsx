@@ -34,17 +34,10 @@ export function GroupManagementScreen({ groupId }: { readonly groupId: string })
   const { choose } = useLocale();
   const workflow = useNativeGroupWorkflow(groupId);
   const preparation = useGroupPreparation(groupId);
-  const { details, loading, readError, operation, busy, blocked } = workflow;
+  const { details, readError, operation, busy, blocked } = workflow;
   const isManager = details !== undefined && canManageGroup(details);
   const isGateOpen =
-    isManager &&
-    active &&
-    ready &&
-    !loading &&
-    !readError &&
-    !busy &&
-    !blocked &&
-    !preparation.busy;
+    isManager && active && ready && !readError && !busy && !blocked && !preparation.busy;
   const omitReceipt = isGroupSettingsSwitch(operation?.request);
   const hasOpenSwitch =
     omitReceipt &&
@@ -89,7 +82,7 @@ export function GroupManagementScreen({ groupId }: { readonly groupId: string })
               preparation={preparation}
               isGateOpen={isGateOpen}
             />
-            <GroupHistorySetting details={details} active={isGateOpen} />
+            <GroupHistorySetting details={details} />
           </>
         ) : null}
         {hasOpenSwitch ? (
@@ -244,6 +237,8 @@ function SwitchRow({ setting, details, workflow, preparation }: SwitchRowProps) 
         />
       }
       disabled={!isOpen || isSaving}
+      // The switch says it all; the row only gives a finger more room.
+      accessible={false}
       onPress={() => change(!isOn)}
     />
   );

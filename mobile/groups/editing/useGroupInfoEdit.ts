@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { bilingual } from "../../../core/i18n/localizedText";
 import { UpdateGroupInfoInputSchema } from "../../../core/social/groupOperationInputs";
 import { canManageGroup } from "../../../core/social/groupPermissions";
@@ -14,8 +14,12 @@ import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
-import { type GroupInfoSubmission, settleNativeGroupInfo } from "../groupInfoSubmission";
-import { refreshSettled, runSettled } from "../runSettled";
+import {
+  type GroupInfoSubmission,
+  isOwnGroupInfoChange,
+  settleNativeGroupInfo,
+} from "../groupInfoSubmission";
+import { runOperation } from "../runOperation";
 import { useGroupPreparation } from "../useGroupPreparation";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 
@@ -42,7 +46,7 @@ export function useGroupInfoEdit(groupId: string) {
   const { choose } = useLocale();
   const preparation = useGroupPreparation(groupId);
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, loading, readError, operation, management, touch } = workflow;
+  const { details, readError, operation, management, touch } = workflow;
   const newest = useLatest(workflow);
   const draft = workflow.draft.editor;
 
@@ -53,18 +57,20 @@ export function useGroupInfoEdit(groupId: string) {
   }, [active, details, draft, management, touch]);
 
   const operationId = draft?.submittedOperationId;
+  // Its receipt stays readable once the draft has settled.
+  const [sentId, setSentId] = useState<string>();
   const isOwnOperation =
     operationId !== undefined && operation?.request.input.clientOperationId === operationId;
   const isConfirmed =
     isOwnOperation && operation.state === "confirmed" && operation.request.kind === "update-info";
+  const submission = draft && submissions.get(draft);
   useEffect(() => {
-    const submission = draft && submissions.get(draft);
-    if (!active || !isConfirmed || !submission) return;
-    const isChanged = settleNativeGroupInfo(draft, submission);
+    if (!active || !isConfirmed || !submission || !draft || !details) return;
+    const isChanged = settleNativeGroupInfo(draft, submission, details);
     // Once it is settled, no later operation of the group has to do with this text.
     if (!groupInfoDirty(draft)) draft.submittedOperationId = undefined;
     if (isChanged || draft.submittedOperationId === undefined) touch();
-  }, [active, isConfirmed, draft, touch]);
+  }, [active, isConfirmed, draft, submission, details, touch]);
 
   const isAwaitingReview =
     operationId !== undefined &&
@@ -80,18 +86,15 @@ export function useGroupInfoEdit(groupId: string) {
     !preparation.busy &&
     !isAwaitingReview;
   const isGateOpen =
-    isManager &&
-    active &&
-    ready &&
-    !loading &&
-    !workflow.busy &&
-    !workflow.blocked &&
-    !preparation.busy;
+    isManager && active && ready && !workflow.busy && !workflow.blocked && !preparation.busy;
   const isEditable = isGateOpen && !isAwaitingReview;
-  const hasConflict = groupInfoConflicts(draft, details);
+  const isOwnChange =
+    submission !== undefined && details !== undefined && isOwnGroupInfoChange(submission, details);
+  const hasConflict = !isOwnChange && groupInfoConflicts(draft, details);
   const hasServerChanged =
     draft !== undefined &&
     details !== undefined &&
+    !isOwnChange &&
     (draft.baseName !== details.name || draft.baseAnnouncement !== details.announcement);
 
   const change = (next: Partial<GroupInfoDraft>) => {
@@ -115,7 +118,7 @@ export function useGroupInfoEdit(groupId: string) {
   const save = () => {
     if (!draft || !isEditable || hasConflict) return;
     void preparation.run(async (isCurrent) => {
-      const fresh = await refreshSettled(newest, isCurrent);
+      const fresh = await newest.current.refresh();
       if (!isCurrent()) return;
       if (!fresh || !canManageGroup(fresh)) return preparation.setError(NOT_ALLOWED);
       if (groupInfoConflicts(draft, fresh)) return preparation.setError(CHANGED);
@@ -139,9 +142,10 @@ export function useGroupInfoEdit(groupId: string) {
         submittedAnnouncement: draft.announcement,
       });
       draft.submittedOperationId = clientOperationId;
+      setSentId(clientOperationId);
       touch();
       const label = choose("更新群资料", "Update Group Info");
-      const outcome = await runSettled(newest, isCurrent, { kind: "update-info", input }, label);
+      const outcome = await runOperation(newest, { kind: "update-info", input }, label);
       if (outcome === "refused" && draft.submittedOperationId === clientOperationId) {
         // Nothing was sent.
         draft.submittedOperationId = undefined;
@@ -153,7 +157,11 @@ export function useGroupInfoEdit(groupId: string) {
   return {
     ...{ workflow, preparation, draft, details },
     ...{ canWrite, isGateOpen, isEditable, isAwaitingReview, hasConflict, hasServerChanged },
-    isReceiptVisible: showGroupMutationReceipt(operation, { groupId, page: "edit", operationId }),
+    isReceiptVisible: showGroupMutationReceipt(operation, {
+      groupId,
+      page: "edit",
+      operationId: operationId ?? sentId,
+    }),
     ...{ change, keepOwn, takeServers, save },
   };
 }

@@ -59,7 +59,7 @@ export function GroupApplicationScreen({ groupId, applicantUserId }: GroupApplic
             )}
           />
         ) : null}
-        {!shown && application.loaded && application.value === null ? (
+        {!shown && application.value === null ? (
           <Empty
             icon="user-plus"
             title={choose("申请已不存在或不再可见", "Request Unavailable")}
@@ -136,14 +136,13 @@ function OwnMembership({ review }: ReviewPartProps) {
 function ApplicantMembership({ review }: ReviewPartProps) {
   const { choose } = useLocale();
   const { membership, canReview, workflow, busy } = review;
-  // While the group is read again, what was known of it stays.
   if (!canReview && !workflow.loading) return null;
-  const { value, loaded, loading, error, refresh } = membership;
+  const { value, loading, error, refresh } = membership;
   const states: Readonly<Record<string, string>> = {
     member: choose("已在群内", "Member"),
     "not-member": choose("当前不在群内", "Not a Member"),
   };
-  const state = loaded && !error ? states[value ?? ""] : undefined;
+  const state = error ? undefined : states[value ?? ""];
   return (
     <>
       <Section title={choose("申请者当前成员关系", "Applicant’s Current Membership")} literalTitle>

@@ -41,7 +41,7 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
   const workflow = useNativeGroupWorkflow(groupId ?? "");
   const { details, loading, readError, admission, touch } = workflow;
   const isManager = details !== undefined && !readError && canManageGroup(details);
-  const authorized = ready && active && (!isIncoming || (isManager && !loading));
+  const authorized = ready && active && (!isIncoming || isManager);
   const [filter, setFilter] = useState<Filter>("pending");
   const page = useApplicationPages(direction, groupId, filter, authorized);
   const rows = useFreshRows(page.items, filter);
@@ -64,8 +64,7 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
     setFilter(wanted);
   };
 
-  // While any event has the group read again the rows stay; who may no longer see them loses them.
-  const isHidden = isIncoming && active && !authorized && !(loading && isManager);
+  const isHidden = isIncoming && active && !authorized;
   const review = isIncoming && groupId !== undefined ? admission.get(groupId).review : undefined;
   const retry = () => void page.refresh();
   return (
@@ -131,7 +130,11 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
         ListHeaderComponent={
           <>
             {page.isOutdated ? (
-              <Feedback inlineNotice={choose("申请可能已有更新。", "Requests may have changed.")} />
+              <Feedback
+                inlineNotice={choose("申请可能已有更新。", "Requests may have changed.")}
+                busy={page.busy}
+                onRetry={authorized ? retry : undefined}
+              />
             ) : null}
             {review ? (
               <Row

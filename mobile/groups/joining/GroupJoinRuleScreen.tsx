@@ -17,7 +17,7 @@ import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
-import { refreshSettled, runSettled } from "../runSettled";
+import { runOperation } from "../runOperation";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
@@ -128,7 +128,7 @@ function useJoinRule(groupId: string) {
   const { instance, active, ready } = useProduct();
   const { choose } = useLocale();
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, loading, readError, operation, admission, touch } = workflow;
+  const { details, readError, operation, admission, touch } = workflow;
   const { capture } = useAdmissionGuard(`rule:${groupId}`);
   const action = useAction(groupId);
   const newest = useLatest(workflow);
@@ -156,7 +156,7 @@ function useJoinRule(groupId: string) {
   }, [isSettled, edit, touch]);
 
   const canChange =
-    ready && active && details !== undefined && !loading && !readError && canManageGroup(details);
+    ready && active && details !== undefined && !readError && canManageGroup(details);
   const blocked = workflow.blocked || (operationId !== undefined && !isConfirmed);
   const busy = workflow.busy || action.busy;
   const enabled =
@@ -171,7 +171,6 @@ function useJoinRule(groupId: string) {
     details?.joinRule !== undefined &&
     !busy &&
     !blocked &&
-    !loading &&
     !isSettled &&
     details.joinRule !== edit.base;
   const canSave = enabled && !hasConflict && edit?.value !== undefined && edit.value !== edit.base;
@@ -196,7 +195,7 @@ function useJoinRule(groupId: string) {
     const { value, base, groupCreatedAtMs } = edit;
     void action.run(
       async () => {
-        const fresh = await refreshSettled(newest, check);
+        const fresh = await newest.current.refresh();
         if (!fresh || !check()) return false;
         const isUnchanged =
           canManageGroup(fresh) &&
@@ -214,7 +213,7 @@ function useJoinRule(groupId: string) {
         touch();
         const input = { groupId, groupCreatedAtMs, clientOperationId, joinRule: value };
         const label = choose("更改入群方式", "Change Join Rule");
-        const outcome = await runSettled(newest, check, { kind: "update-info", input }, label);
+        const outcome = await runOperation(newest, { kind: "update-info", input }, label);
         if (outcome === "refused" && edit.submittedOperationId === clientOperationId) {
           // Nothing was sent.
           edit.submittedOperationId = undefined;

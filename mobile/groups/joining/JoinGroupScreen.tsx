@@ -151,7 +151,11 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
     <>
       <View style={styles.group}>
         <Avatar name={details.name} size={80} />
-        <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+        <Text
+          role="heading"
+          aria-level={2}
+          style={[s.profileName, styles.name, { color: theme.text }]}
+        >
           {details.name}
         </Text>
         <Text style={{ color: theme.secondary }}>
@@ -172,7 +176,7 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
 function LatestRequest({ join: { own, draft, workflow }, groupId }: JoinPartProps) {
   const { user, active, ready, push } = useProduct();
   const { choose, language } = useLocale();
-  const { value, loaded, loading, error, refresh } = own;
+  const { value, loading, error, refresh } = own;
   return (
     <>
       {error ? (
@@ -186,7 +190,7 @@ function LatestRequest({ join: { own, draft, workflow }, groupId }: JoinPartProp
           />
         </>
       ) : null}
-      {loaded && value ? (
+      {value ? (
         <Section title={choose("最近申请", "Latest Request")} literalTitle>
           <Row
             title={renderLocalizedText(APPLICATION_LABELS[value.status], language)}
@@ -271,6 +275,6 @@ function JoinForm({ join }: { readonly join: JoinGroup }) {
 
 const styles = StyleSheet.create({
   group: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, gap: 6 },
-  name: { marginTop: 6, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: { marginTop: 6 },
   form: { marginTop: 16, marginHorizontal: 20 },
 });

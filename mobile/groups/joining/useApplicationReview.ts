@@ -13,7 +13,7 @@ import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
-import { refreshSettled, runSettled } from "../runSettled";
+import { runOperation } from "../runOperation";
 import {
   nativeGroupApplicationPresentation,
   nativeGroupApplicationSnapshots,
@@ -21,7 +21,6 @@ import {
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { isAnswerable, validMessage } from "./admissionTexts";
-import { readAgain } from "./readAgain";
 import { canAnswerNow } from "./reviewRules";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 import { useAdmissionRead } from "./useAdmissionRead";
@@ -44,13 +43,13 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
   const prompt = usePrompt();
   const action = useAction();
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, loading, readError, operation, admission, touch } = workflow;
+  const { details, readError, operation, admission, touch } = workflow;
   const { capture } = useAdmissionGuard(JSON.stringify(["review", groupId, applicantUserId]));
   const known = nativeGroupApplicationSnapshots(admission);
   const draft = admission.get(groupId);
 
   const isOwn = applicantUserId === user.openImUserId;
-  const isReadable = ready && active && details !== undefined && !loading && !readError;
+  const isReadable = ready && active && details !== undefined && !readError;
   const isManager = details !== undefined && !readError && canManageGroup(details);
   const canReview = isReadable && isManager;
 
@@ -85,9 +84,9 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
     },
   );
 
-  const { value: read, loaded } = application;
+  const { value: read } = application;
   const isSame = held !== undefined && !!read && sameGroupApplicationDraft(held, read);
-  const isReplaced = held !== undefined && loaded && !isSame;
+  const isReplaced = held !== undefined && read !== undefined && !isSame;
   const shown = nativeGroupApplicationPresentation(known, held, read ?? undefined);
   const response = held && admission.response(held);
   const operationId = response?.operationId;
@@ -106,7 +105,7 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
     isAnswerable(shown) &&
     !busy &&
     !blocked;
-  const editable = isOpen && canReview && loaded && !application.loading && !application.error;
+  const editable = isOpen && canReview && !application.error;
 
   const newest = useLatest(workflow);
   const newestApplication = useLatest(application);
@@ -119,17 +118,18 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
 
   /** Both through the readers that the page has at that moment. */
   const readCurrentNativeGroupReview = async (check: AdmissionCheck) => {
-    const group = await refreshSettled(newest, check);
-    if (!group || !check()) return undefined;
-    const record = await readAgain(newestApplication, check);
-    return record && check() ? { details: group, record } : undefined;
+    const [details, request] = await Promise.all([
+      newest.current.refresh(),
+      newestApplication.current.refresh(),
+    ]);
+    return details && request !== undefined && check() ? { details, request } : undefined;
   };
 
   const answer = (input: RespondGroupApplicationInput, label: string, check: AdmissionCheck) =>
     void action.run(async () => {
       const review = await readCurrentNativeGroupReview(check);
       if (!review || !held || !response) return;
-      if (!canAnswerNow(review.details, held, review.record.value)) {
+      if (!canAnswerNow(review.details, held, review.request)) {
         action.setError(CHANGED_SINCE);
         return;
       }
@@ -138,14 +138,14 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
       touch();
       const request = { kind: "respond-application", input } as const;
       const name = held.applicant.displayName;
-      const outcome = await runSettled(newest, check, request, label, name);
+      const outcome = await runOperation(newest, request, label, name);
       if (outcome === "refused" && response.operationId === input.clientOperationId) {
         // Nothing was sent.
         response.operationId = undefined;
         touch();
       }
-      if (check()) await readAgain(newestApplication, check);
-      if (check()) await readAgain(newestMembership, check);
+      if (check()) await newestApplication.current.refresh();
+      if (check()) await newestMembership.current.refresh();
     });
 
   const ask = (
@@ -199,10 +199,9 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
       .run(async () => {
         const review = await readCurrentNativeGroupReview(check);
         if (!review) return;
-        const request = review.record.value;
-        if (canAnswerNow(review.details, held, request)) {
-          agreed = { details: review.details, request };
-        } else action.setError(CHANGED);
+        const { details, request } = review;
+        if (canAnswerNow(details, held, request)) agreed = { details, request };
+        else action.setError(CHANGED);
       })
       .then(() => {
         if (agreed && check()) ask(agreed.details, agreed.request, decision, check);
@@ -210,11 +209,8 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
   };
 
   const refresh = async () => {
-    const check = capture();
-    const group = await refreshSettled(newest, check);
-    if (!group || !check() || !(isOwn || canManageGroup(group))) return;
-    await readAgain(newestApplication, check);
-    if (check() && !isOwn) await readAgain(newestMembership, check);
+    const readings = [newest, newestApplication, newestMembership];
+    await Promise.all(readings.map(({ current }) => current.refresh()));
   };
 
   const editMessage = (text: string) => {

@@ -8,13 +8,12 @@ import { usePrompt } from "../../ui/feedback/prompt";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
-import { refreshSettled, runSettled } from "../runSettled";
+import { runOperation } from "../runOperation";
 import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupApplicationSnapshots";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { validMessage } from "./admissionTexts";
 import { canJoinNow, expectedGeneration, isClosed, isWaiting } from "./joinRules";
-import { readAgain } from "./readAgain";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 import { useAdmissionRead } from "./useAdmissionRead";
 import { useOpenGroupChat } from "./useOpenGroupChat";
@@ -51,8 +50,7 @@ export function useJoinGroup(groupId: string) {
   const expected = expectedGeneration(groupId, operation, joinOperationId, admission.invitation);
   const hasChanged =
     details !== undefined && expected !== undefined && details.createdAtMs !== expected;
-  const isReadable =
-    active && ready && details !== undefined && !workflow.loading && !workflow.readError;
+  const isReadable = active && ready && details !== undefined && !workflow.readError;
   const waits = details !== undefined && isWaiting(details, own.value);
   const isBoundElsewhere =
     joinOperationId !== undefined &&
@@ -64,12 +62,11 @@ export function useJoinGroup(groupId: string) {
   const canSubmit =
     isAvailable &&
     isReadable &&
-    own.loaded &&
-    !own.loading &&
+    own.value !== undefined &&
     !own.error &&
     !blocked &&
     !busy &&
-    canJoinNow(details, own.value ?? null, expected) &&
+    canJoinNow(details, own.value, expected) &&
     validMessage(message);
 
   const newest = useLatest(workflow);
@@ -81,10 +78,11 @@ export function useJoinGroup(groupId: string) {
   }, [active, ready]);
 
   const readBoth = async (check: AdmissionCheck) => {
-    const group = await refreshSettled(newest, check);
-    if (!group || !check()) return undefined;
-    const application = await readAgain(newestOwn, check);
-    return application && check() ? { group, application: application.value } : undefined;
+    const [group, application] = await Promise.all([
+      newest.current.refresh(),
+      newestOwn.current.refresh(),
+    ]);
+    return group && application !== undefined && check() ? { group, application } : undefined;
   };
 
   const submit = (agreed: GroupDetails, check: AdmissionCheck) =>
@@ -112,13 +110,13 @@ export function useJoinGroup(groupId: string) {
         groupCreatedAtMs: group.createdAtMs,
       };
       const label = choose("加入群聊", "Join Group");
-      const outcome = await runSettled(newest, check, { kind: "join", input }, label);
+      const outcome = await runOperation(newest, { kind: "join", input }, label);
       if (outcome === "refused" && draft.joinOperationId === clientOperationId) {
         // Nothing was sent.
         draft.joinOperationId = undefined;
         touch();
       }
-      if (check()) await readAgain(newestOwn, check);
+      if (check()) await newestOwn.current.refresh();
     });
 
   const ask = (group: GroupDetails, check: AdmissionCheck) => {
@@ -166,9 +164,7 @@ export function useJoinGroup(groupId: string) {
   const openGroupChat = useOpenGroupChat(groupId, action, capture, newest);
 
   const refresh = async () => {
-    const check = capture();
-    const group = await refreshSettled(newest, check);
-    if (group && check()) await readAgain(newestOwn, check);
+    await Promise.all([newest.current.refresh(), newestOwn.current.refresh()]);
   };
 
   const editMessage = (text: string) => {

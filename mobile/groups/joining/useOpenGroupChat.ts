@@ -1,6 +1,6 @@
 import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
-import { type LatestWorkflow, refreshSettled } from "../runSettled";
+import type { LatestWorkflow } from "../runOperation";
 import type { AdmissionCheck } from "./AdmissionGuard";
 
 /** Opens the chat of a group, for who is a member by now. */
@@ -14,7 +14,7 @@ export function useOpenGroupChat(
   return () => {
     const check = capture();
     void action.run(async () => {
-      const group = await refreshSettled(newest, check);
+      const group = await newest.current.refresh();
       if (!check() || group?.membership !== "joined") return;
       const chat = await session.openConversation({ kind: "group", id: groupId });
       if (check()) openChat(chat);

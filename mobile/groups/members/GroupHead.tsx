@@ -51,7 +51,11 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
         readEnabled={showsPhoto && active}
         refresh
       />
-      <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
+      <Text
+        role="heading"
+        aria-level={2}
+        style={[s.profileName, styles.title, { color: theme.text }]}
+      >
         {title}
       </Text>
       {title === name ? null : (
@@ -80,7 +84,7 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
-  title: { marginTop: 14, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
-  line: { fontSize: 14, lineHeight: 20, textAlign: "center" },
+  title: { marginTop: 14 },
+  line: { maxWidth: "100%", fontSize: 14, lineHeight: 20, textAlign: "center" },
   id: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 4 },
 });

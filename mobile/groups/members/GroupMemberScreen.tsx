@@ -14,7 +14,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { useDelayedBusy } from "../../ui/useDelayedBusy";
 import { WorkflowFeedback } from "../WorkflowFeedback";
 import { GroupOperationFeedback } from "../workflow/GroupOperationFeedback";
 import { ChoiceCard } from "./ChoiceCard";
@@ -89,18 +88,16 @@ function MemberContent({ view, embedded }: MemberContentProps) {
     groupCreatedAtMs: details?.createdAtMs,
     target: page.error ? undefined : presence?.state === "not-member" ? reviewed : member,
   });
-  // Events have all this read again and again: the buttons do not blink for that. Every change reads anew.
-  const isWaiting = useDelayedBusy(workflow.loading || page.outdated, 400, 0);
   if (embedded && !view.isManager) {
     return view.isHandingOver && view.isReadable ? (
       <GroupOperationFeedback workflow={workflow} visible={isReceiptVisible} />
     ) : null;
   }
 
+  // Every change reads anew what it needs: no button waits for the readings that events lead to.
   const isSettled =
     active &&
     ready &&
-    !isWaiting &&
     !workflow.readError &&
     !workflow.busy &&
     !workflow.blocked &&
@@ -193,7 +190,7 @@ function RejoinedNotice({ view }: { readonly view: GroupMemberView }) {
   const { choose, textAlign } = useLocale();
   const { active, ready } = useProduct();
   const { workflow, preparation, page, member, review } = view;
-  const isBlocked = page.busy || page.error !== "" || workflow.blocked || preparation.busy;
+  const isBlocked = page.error !== "" || workflow.blocked || preparation.busy;
   return (
     <View style={styles.rejoined}>
       <Text role="alert" style={[styles.warning, { color: theme.danger, textAlign }]}>
@@ -205,7 +202,7 @@ function RejoinedNotice({ view }: { readonly view: GroupMemberView }) {
       <Action
         title={choose("使用当前成员身份", "Use Current Membership")}
         secondary
-        disabled={!member || page.outdated || isBlocked || !active || !ready}
+        disabled={!member || isBlocked || !active || !ready}
         onPress={() => {
           if (member) review(member);
           preparation.setError("");

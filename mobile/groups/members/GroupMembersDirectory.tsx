@@ -19,7 +19,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
-import { useDelayedBusy } from "../../ui/useDelayedBusy";
 import { GroupInviteControl } from "../GroupInviteControl";
 import { useDirectoryAction } from "../useDirectoryAction";
 import { useGroupPages } from "../useGroupPages";
@@ -51,12 +50,9 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
   const { details, loading, readError } = workflow;
   const { query, filter } = state;
 
-  // What is shown follows the details as they were read last. Only reading more waits for the newest.
+  // All follows the details as they were read last.
   const read = memberDirectoryRead(groupId, details, state);
-  const usable = read !== undefined && ready && active && !readError;
-  const enabled = usable && !loading;
-  // Events have the group read again and again: for that moment no button blinks, and no touch is lost.
-  const isWaiting = useDelayedBusy(loading, 400, 0);
+  const enabled = read !== undefined && ready && active;
   const isHidden = details !== undefined && hidesMembers(details);
   const page = useGroupPages(
     (cursor) =>
@@ -74,7 +70,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
     () => (isHidden && query !== undefined ? selectMatchingGroupMembers(query) : undefined),
     [isHidden, query],
   );
-  const rows = page.error ? NO_ROWS : match ? match(page.items) : page.items;
+  const rows = match ? match(page.items) : page.items;
   const { visibleKeys, ...visibility } = useRowVisibility();
   const open = useDirectoryAction((userId: string) =>
     push({ kind: "group-member", groupId, userId }),
@@ -82,7 +78,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
 
   // Another search may be asked for at any time: it is read as soon as the group's details are there.
   const isSameSearch = state.input.trim() === (query ?? "");
-  const mayNotSearch = !usable || (page.busy && isSameSearch);
+  const mayNotSearch = !enabled || (page.busy && isSameSearch);
   const search = () => {
     if (mayNotSearch) return;
     const next = submitNativeGroupMemberSearch(state);
@@ -108,7 +104,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
               {(invite) => (
                 <HeaderButton
                   title="邀请"
-                  disabled={!usable || isWaiting || workflow.blocked}
+                  disabled={!enabled || workflow.blocked}
                   onPress={invite}
                 />
               )}
@@ -181,7 +177,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
             <MemberRow
               member={item}
               divider={index > 0}
-              disabled={!usable || isWaiting || page.disabled}
+              disabled={!enabled}
               visibleKeys={visibleKeys}
               onOpen={open}
             />
@@ -200,11 +196,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
           }
           ListFooterComponent={
             page.error ? null : (
-              <More
-                cursor={page.cursor}
-                busy={page.busy || page.outdated || !enabled}
-                onPress={page.more}
-              />
+              <More cursor={page.cursor} busy={page.growing || !enabled} onPress={page.more} />
             )
           }
         />
@@ -214,8 +206,6 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
     </View>
   );
 }
-
-const NO_ROWS: readonly GroupMember[] = [];
 
 const keyOf = ({ userId }: GroupMember): string => userId;
 

@@ -18,7 +18,6 @@ import { useAction } from "../../ui/page/useAction";
 import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
-import { useDelayedBusy } from "../../ui/useDelayedBusy";
 import { GroupProfilePlaceholder } from "../GroupProfilePlaceholder";
 import { GroupPublicSetting } from "../GroupPublicSetting";
 import { GroupOperationFeedback } from "../workflow/GroupOperationFeedback";
@@ -53,13 +52,11 @@ export function GroupScreen({ groupId }: { readonly groupId: string }) {
     if (active && name !== undefined) store?.rememberTargets([{ target, originalTitle: name }]);
   }, [store, active, target, name]);
 
-  // Events have the group read again and again: the button does not blink for that.
-  const isWaiting = useDelayedBusy(loading, 400, 0);
   const isBlocked = !ready || !active || busy || blocked;
   const exit = useNativeGroupExit({
     groupId,
     details,
-    detailsCurrent: !loading && !readError,
+    detailsCurrent: workflow.isCurrent,
     // Details that are being read, or could not be read, are read afresh by the exit itself.
     disabled: isBlocked || action.busy,
   });
@@ -87,7 +84,7 @@ export function GroupScreen({ groupId }: { readonly groupId: string }) {
           isManager ? (
             <HeaderButton
               title={choose("管理", "Manage")}
-              disabled={isBlocked || isWaiting || readError !== ""}
+              disabled={isBlocked}
               onPress={() => push({ kind: "group-management", groupId })}
             />
           ) : undefined

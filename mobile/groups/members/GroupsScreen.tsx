@@ -52,7 +52,6 @@ export function GroupsScreen() {
         back={back}
         right={<HeaderButton title="新建" onPress={() => push({ kind: "create-group" })} />}
       />
-      <WaysIn />
       <Feedback readError={page.error} onRetry={page.refresh} busy={page.busy} />
       <RowList
         data={page.items}
@@ -62,14 +61,18 @@ export function GroupsScreen() {
             item={item}
             divider={index > 0}
             avatarEnabled={active && (item.status === "active" || item.status === "muted")}
-            disabled={page.disabled}
             onOpen={open}
             titleFor={titleFor}
           />
         )}
         refreshControl={<PullToRefresh onRefresh={page.refresh} disabled={!ready || !active} />}
         contentContainerStyle={s.listContent}
-        ListHeaderComponent={<OpenExits scope={scope} />}
+        ListHeaderComponent={
+          <>
+            <WaysIn />
+            <OpenExits scope={scope} />
+          </>
+        }
         ListEmptyComponent={
           page.loaded ? (
             <Empty icon="group" title="尚未加入群组" detail="点击新建，邀请当前服务器的好友。" />
@@ -77,9 +80,7 @@ export function GroupsScreen() {
             <RowsPlaceholder />
           )
         }
-        ListFooterComponent={
-          <More cursor={page.cursor} busy={page.busy || page.outdated} onPress={page.more} />
-        }
+        ListFooterComponent={<More cursor={page.cursor} busy={page.growing} onPress={page.more} />}
       />
     </View>
   );

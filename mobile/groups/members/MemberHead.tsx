@@ -3,6 +3,7 @@ import type { GroupMember } from "../../../core/social/groupMembers";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useProduct } from "../../ui/page/productContext";
+import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 export const ROLE_NAMES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
@@ -19,7 +20,11 @@ export function MemberHead({ member }: { readonly member: GroupMember }) {
   return (
     <View style={styles.head}>
       <Avatar name={displayName} userId={userId} size={92} readEnabled={active} refresh />
-      <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+      <Text
+        role="heading"
+        aria-level={2}
+        style={[s.profileName, styles.name, { color: theme.text }]}
+      >
         {displayName}
       </Text>
       <Text style={[styles.role, { color: theme.secondary }]}>{choose(...ROLE_NAMES[role])}</Text>
@@ -29,6 +34,6 @@ export function MemberHead({ member }: { readonly member: GroupMember }) {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: { marginTop: 12 },
   role: { fontSize: 14, lineHeight: 20, textAlign: "center" },
 });

@@ -5,8 +5,8 @@ import { useProduct } from "../../ui/page/productContext";
 import { nativeGroupMemberPresence, sameNativeGroupMember } from "../memberPresence";
 import { useGroupPages } from "../useGroupPages";
 import { useGroupPreparation } from "../useGroupPreparation";
+import { useMuteClock } from "../workflow/useMuteClock";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
-import { useMuteClock } from "./useMuteClock";
 
 export type GroupMemberView = ReturnType<typeof useGroupMember>;
 
@@ -48,19 +48,14 @@ export function useGroupMember(groupId: string, userId: string, embedded: boolea
   const [seen, setSeen] = useState<{ readonly identity: string; readonly member: GroupMember }>();
   const reviewed = seen?.identity === identity ? seen.member : undefined;
   const review = (member: GroupMember) => setSeen({ identity, member });
-  // Only what has just been read counts as seen.
-  const current = active && !page.outdated ? member : undefined;
+  const current = active ? member : undefined;
   useEffect(() => {
     if (current && !reviewed) setSeen({ identity, member: current });
   }, [current, reviewed, identity]);
   const isRejoined = member && reviewed && !sameNativeGroupMember(member, reviewed);
 
   const refresh = () => Promise.all([workflow.refresh(), page.refresh()]);
-  const clock = useMuteClock(
-    active && ready ? member?.muteUntilMs : undefined,
-    preparation.capture,
-    () => void refresh(),
-  );
+  const now = useMuteClock(active && ready ? member?.muteUntilMs : undefined, () => void refresh());
   return {
     groupId,
     userId,
@@ -77,6 +72,6 @@ export function useGroupMember(groupId: string, userId: string, embedded: boolea
     isHandingOver,
     isReadable,
     refresh,
-    now: Math.max(workflow.now, clock),
+    now,
   };
 }

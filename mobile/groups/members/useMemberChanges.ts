@@ -16,7 +16,7 @@ import {
   nativeGroupOwnerTransferUnchanged,
   sameNativeGroupMember,
 } from "../memberPresence";
-import { refreshSettled, runSettled } from "../runSettled";
+import { runOperation } from "../runOperation";
 import type { IsStillCurrent } from "../useGroupPreparation";
 import { type MemberChange, type MemberIntent, memberChange } from "./memberChange";
 import type { GroupMemberView } from "./useGroupMember";
@@ -60,7 +60,7 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
 
   const readTarget = async (isCurrent: IsStillCurrent): Promise<Target | undefined> => {
     const [details, presences] = await Promise.all([
-      refreshSettled(workflow, isCurrent),
+      workflow.current.refresh(),
       readSettled(() => session.lookupGroupMembers({ groupId, userIds: [userId] })),
     ]);
     if (!isCurrent()) return undefined;
@@ -92,7 +92,7 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
     { displayName }: GroupMember,
     isCurrent: IsStillCurrent,
   ) => {
-    const outcome = await runSettled(workflow, isCurrent, request, choose(...title), displayName);
+    const outcome = await runOperation(workflow, request, choose(...title), displayName);
     if (!isCurrent()) return;
     if (outcome === "refused") refuse(CHANGED_SINCE);
     else void latest.current.page.refresh();
@@ -193,7 +193,7 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
       nickname.submit(clientOperationId);
       const label = choose("修改群昵称", "Change group nickname");
       const request = { kind: "member-nickname", input: input.data } as const;
-      const outcome = await runSettled(workflow, isCurrent, request, label, member.displayName);
+      const outcome = await runOperation(workflow, request, label, member.displayName);
       if (!isCurrent()) return;
       if (outcome === "refused") refuse(CHANGED_SINCE);
       else if (outcome === "confirmed") void latest.current.page.refresh();

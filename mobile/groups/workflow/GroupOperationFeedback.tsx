@@ -36,7 +36,7 @@ export function GroupOperationFeedback({ workflow, visible = true }: GroupOperat
         {...(operationError && { error: operationError })}
         {...(staysOnPage ? { inlineNotice: notice } : { notice })}
       />
-      {state === "confirmed" ? null : (
+      {state === "confirmed" || (state === "pending" && busy) ? null : (
         <Action
           secondary
           title={choose("核对操作结果", "Check Result")}

@@ -26,7 +26,8 @@ export function groupOperationNotice({ request, state, observation }: GroupOpera
   if (request.kind === "transfer-owner") return TRANSFER[state];
   const outcome = observation?.admissionOutcome;
   if (state === "confirmed") return confirmedNotice(outcome, observation?.expired);
-  if (state !== "unconfirmed") {
+  if (state === "pending") return ["仍在处理", "Still Processing"];
+  if (state === "uncertain") {
     return [
       "上次操作结果尚未确认。已保留原请求，请先核对，避免重复提交。",
       "The previous result is unconfirmed. Check its original request before continuing.",

@@ -1,4 +1,3 @@
-import { useCallback, useEffect, useMemo } from "react";
 import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import type {
@@ -8,14 +7,18 @@ import type {
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
-import { useStore } from "../../ui/page/useStore";
-import { GroupDetailsReader } from "./GroupDetailsReader";
+import { useKeptGroup } from "../../ui/page/useKeptGroup";
 import type { GroupSettingsKey } from "./groupSettingsSwitch";
 import { type NativeGroupDrafts, useGroupWorkflowStore } from "./NativeGroupWorkflowProvider";
+import { useMuteClock } from "./useMuteClock";
 
 /** One group, as a screen sees it and acts on it. */
 export interface NativeGroupWorkflowHandle extends NativeGroupDrafts {
+  /** They stay while the group is read again. */
   readonly details: GroupDetails | undefined;
+  /** Nothing has come of the group since. */
+  readonly isCurrent: boolean;
+  /** The group is being read for the first time. */
   readonly loading: boolean;
   readonly readError: string;
   readonly refresh: () => Promise<GroupDetails | undefined>;
@@ -34,60 +37,48 @@ export interface NativeGroupWorkflowHandle extends NativeGroupDrafts {
   readonly continueJoin: (clientOperationId: string) => Promise<boolean>;
   readonly busy: boolean;
   readonly blocked: boolean;
-  /** True when the operation was confirmed. Refused until the details have been read afresh. */
+  /** True when the operation was confirmed. */
   readonly run: (
     request: GroupOperationRequest,
     label: string,
     targetName?: string,
   ) => Promise<boolean>;
   readonly check: () => Promise<void>;
-  readonly now: number;
 }
 
 /** With an empty group id nothing is read and no operation runs. */
 export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHandle {
   const store = useGroupWorkflowStore();
-  const { session, snapshot, active, ready } = useProduct();
+  const product = useProduct();
+  const { active, ready } = product;
   const { language } = useLocale();
-  const { scope, generation, groupsRevision, recoveryRevision } = snapshot;
-
-  const readKey = JSON.stringify([scope?.scopeKey ?? null, generation, groupId]);
-  const identity = JSON.stringify([readKey, active, ready, groupsRevision, recoveryRevision]);
   const isReadable = active && ready && groupId !== "";
-  // Details of another sign-in are never shown.
-  const reader = useMemo(
-    () => new GroupDetailsReader(session, groupId, () => store.current()),
-    [session, store, groupId, readKey],
-  );
-  const read = useStore(reader);
-  useEffect(() => {
-    return reader.enter(identity, isReadable);
-  }, [reader, identity, isReadable]);
+  const group = useKeptGroup(product, { groupId, isReadable });
+  const { value: details, failure: readFailure, reading } = group;
 
-  const refresh = useCallback(() => reader.refresh(identity), [reader, identity]);
-  const run = useCallback(
-    async (request: GroupOperationRequest, label: string, targetName?: string) => {
-      if (!reader.isFresh(identity) || request.input.groupId !== groupId) return false;
-      const isConfirmed = await store.run(request, label, targetName);
-      void reader.refresh(identity);
-      return isConfirmed;
-    },
-    [reader, identity, store, groupId],
-  );
-  const check = useCallback(async () => {
-    if (!reader.isLatest(identity)) return;
+  const refresh = async () => (isReadable ? reading.refresh() : undefined);
+  const run = async (request: GroupOperationRequest, label: string, targetName?: string) => {
+    if (!isReadable || request.input.groupId !== groupId) return false;
+    const isConfirmed = await store.run(request, label, targetName);
+    void reading.refresh();
+    return isConfirmed;
+  };
+  const check = async () => {
+    if (!isReadable) return;
     await store.check(groupId);
-    void reader.refresh(identity);
-  }, [reader, identity, store, groupId]);
+    void reading.refresh();
+  };
+  // Who was muted for a while is free again then.
+  useMuteClock(isReadable ? details?.selfMember?.muteUntilMs : undefined, () => void refresh());
 
   const draft = store.management.get(groupId);
   const { operation } = draft;
   const failure = operation && store.failure(operation);
-  const readError =
-    read.failure?.readFor === identity ? errorText(read.failure.cause, language) : "";
+  const readError = isReadable && readFailure ? errorText(readFailure.cause, language) : "";
   return {
-    details: read.details,
-    loading: isReadable && (read.loading || (read.readFor !== identity && readError === "")),
+    details,
+    isCurrent: group.isCurrent,
+    loading: isReadable && details === undefined && readError === "",
     readError,
     refresh,
     management: store.management,
@@ -105,6 +96,5 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
     blocked: store.blocked(groupId),
     run,
     check,
-    now: read.now,
   };
 }

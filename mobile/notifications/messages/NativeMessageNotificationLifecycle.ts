@@ -151,8 +151,8 @@ export class NativeMessageNotificationLifecycle {
       generation,
       userId,
     );
-    const { enabled = null, preview = null, sound = null } = preferences?.notifications ?? {};
-    const ownerKey = jsonKey(identity, canBrowseCachedHistory(phase), enabled, preview, sound);
+    const { enabled = null, preview = null } = preferences?.notifications ?? {};
+    const ownerKey = jsonKey(identity, canBrowseCachedHistory(phase), enabled, preview);
 
     const isNewIdentity = identity !== this.#identity;
     if (isNewIdentity) {
@@ -245,9 +245,11 @@ export class NativeMessageNotificationLifecycle {
     return isAllowed ? this.#present(target, this.#owner) : DENIED;
   }
 
-  /** A tap; true when it opened the chat. */
+  /** A tap; true when it opened the chat. What an earlier start of the app has shown leads there too. */
   open(data: unknown): boolean {
-    return this.#open(this.#received(data));
+    const target = parseNativeNotificationTarget(data);
+    const { generation } = this.#context?.snapshot ?? {};
+    return this.#open(target && generation !== undefined ? { ...target, generation } : undefined);
   }
 
   /** None for what a former owner has left. */

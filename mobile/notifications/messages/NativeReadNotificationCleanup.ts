@@ -99,8 +99,12 @@ export class NativeReadNotificationCleanup {
       const snapshot = current();
       return !!snapshot && !!message && notificationMessageIsRead(snapshot, message);
     };
-    const ownMessage = ({ data, remote }: ListedNotification) =>
-      remote ? undefined : parseNativeNotificationTarget(data);
+    const { generation } = begun;
+    // What an earlier start of the app has shown goes as well.
+    const ownMessage = ({ data, remote }: ListedNotification) => {
+      const target = remote ? undefined : parseNativeNotificationTarget(data);
+      return target && { ...target, generation };
+    };
 
     for (const notification of (await presented()).slice(0, MAX_LISTED)) {
       if (!current()) return;

@@ -1,9 +1,11 @@
 import { type CleanupPass, cleanupOperation } from "./CleanupPass";
 import {
+  isRecord,
   type ListedNotification,
   type NativeNotificationTarget,
   nativeNotificationCleanupIds,
 } from "./notificationTarget";
+import { androidPresentedFcmEventId } from "./relayAuthorization";
 
 /** The notifications of the app, as the system lists and removes them. */
 export interface SystemNotificationPort {
@@ -27,13 +29,20 @@ export function clearMatchingNativeNotifications(
   return clear(port, (listed) => nativeNotificationCleanupIds(listed, scopeKey, removable));
 }
 
-/** What a closed app has left of the accounts that were signed in before: it is not for the eyes of this one. */
-export function clearForeignNativeNotifications(
+/**
+ * Takes down all that was ever shown for the accounts that the rule accepts, of messages and of requests. What was
+ * pushed names no account: it belongs to the one that leaves the phone.
+ */
+export function clearAccountNotifications(
   port: SystemNotificationPort,
-  scopeKey: string,
+  isOver: (scopeKey: string | undefined) => boolean,
 ): Promise<void> {
-  const isForeign = (target: NativeNotificationTarget) => target.scopeKey !== scopeKey;
-  return clear(port, (listed) => nativeNotificationCleanupIds(listed, undefined, isForeign));
+  const isDue = ({ identifier, data, remote }: ListedNotification) => {
+    if (remote || androidPresentedFcmEventId(identifier) !== undefined) return isOver(undefined);
+    const scopeKey = isRecord(data) ? data["scopeKey"] : undefined;
+    return typeof scopeKey === "string" && isOver(scopeKey);
+  };
+  return clear(port, (listed) => listed.filter(isDue).map(({ identifier }) => identifier));
 }
 
 /** The same for all that one owner has shown, in every account, while they are still to go. */

@@ -1,7 +1,8 @@
 import type { AccountPreferences } from "../../../core/api/accountRecords";
 import { translate } from "../../../core/i18n/localizedText";
-import { resolveAccountLanguage } from "../../../core/kernel/languages";
-import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { chatMessageText } from "../../../core/i18n/messageTexts";
+import { type AccountLanguage, resolveAccountLanguage } from "../../../core/kernel/languages";
+import type { ChatMessage, TextMessage } from "../../../core/messages/chatMessage";
 import { type NativeNotificationContext, nativeNotificationTitle } from "./notificationContext";
 import type { NativeNotificationTarget } from "./notificationTarget";
 
@@ -29,7 +30,7 @@ export function messageNotificationContent(
     title: nativeNotificationTitle({ ...context, preferences }, target),
     body:
       preview && message.kind === "text"
-        ? shortened(message.text)
+        ? textOf(message, language)
         : translate(preview ? wordFor(message) : "收到一条新消息", language),
     badge: Math.max(1, Math.floor(context.badgeCount ?? 0)),
     sound,
@@ -41,6 +42,12 @@ function wordFor(message: ChatMessage): string {
   if (message.kind === "image") return "图片";
   if (message.kind === "attachment") return ATTACHMENT_WORDS[message.attachment.kind];
   return "新消息";
+}
+
+/** A shared contact or an invitation goes by its label, as in the list of chats. */
+function textOf(message: TextMessage, language: AccountLanguage): string {
+  const text = chatMessageText(message, language);
+  return text === message.text ? shortened(text) : text;
 }
 
 /** An emoji is two units long: one that the end would cut in half is left out. */

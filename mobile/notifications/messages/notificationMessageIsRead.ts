@@ -12,7 +12,10 @@ type Snapshot = Pick<
   "phase" | "scope" | "generation" | "conversations" | "messages"
 >;
 
-/** Whether the person has read a message, here or elsewhere. One that is not loaded counts as unread. */
+/**
+ * Whether the person has read a message, here or elsewhere, or it was taken back. One that is not loaded counts as
+ * unread.
+ */
 export function notificationMessageIsRead(
   { phase, scope, generation, conversations, messages }: Snapshot,
   target: NotificationIdentity,
@@ -20,13 +23,14 @@ export function notificationMessageIsRead(
   const isHere = scope?.scopeKey === target.scopeKey && generation === target.generation;
   if (phase !== "ready" || !isHere) return false;
   const conversation = findSnapshotConversation(conversations, target.conversationId);
-  if (conversation?.unreadCount !== 0) return false;
-  const { latestMessage } = conversation;
+  if (!conversation) return false;
+  const { latestMessage, unreadCount } = conversation;
   const message =
     latestMessage?.clientMsgId === target.clientMsgId
       ? latestMessage
       : loadedMessage(messages, target);
-  return message?.scopeKey === target.scopeKey && message.status === "server-confirmed";
+  if (message?.scopeKey !== target.scopeKey || message.status !== "server-confirmed") return false;
+  return unreadCount === 0 || message.kind === "revoked";
 }
 
 function loadedMessage(

@@ -4,31 +4,38 @@ import { buildSettings } from "../../shell/device/buildSettings";
 import { prepareNativeMessageChannels } from "../device/notificationDevice";
 import { createJPushBridge, type JPushClient } from "./jpushBridge";
 import { createJPushNativeRemotePushProvider } from "./jpushProvider";
-import type { ConfiguredPushProvider } from "./remotePushProvider";
+import type { ConfiguredPushProvider, NativeRemotePushProvider } from "./remotePushProvider";
 import { createAndroidPushPort, createSystemRemotePushProvider } from "./systemPushProvider";
 
-/** A build for JPush installs its client and names it here; no other build carries it. */
-const jpushClient: JPushClient | undefined = undefined;
+type Build = Pick<RelayConfiguration, "appId" | "environment">;
 
-/** The push service that the build's settings name; none when they don't fit, or where the device has none. */
-export function createBuildPushProvider({
-  appId,
-  environment,
-}: Pick<RelayConfiguration, "appId" | "environment">): ConfiguredPushProvider | undefined {
-  const { androidNotificationMode, notificationRelayProvider, jpush } = buildSettings;
-  if (androidNotificationMode === "background") return undefined;
-  const build = { platform: "android", appId, environment } as const;
-  try {
-    if (notificationRelayProvider === "jpush") {
-      if (!jpush || !jpushClient) return undefined;
-      const bridge = createJPushBridge(jpushClient, prepareNativeMessageChannels);
-      return createJPushNativeRemotePushProvider({ ...build, ...jpush }, bridge);
-    }
-    if (!pushTokens) return undefined;
-    const port = createAndroidPushPort(pushTokens, prepareNativeMessageChannels);
-    return createSystemRemotePushProvider(build, port);
-  } catch {
-    // The build then runs without a relay.
-    return undefined;
+/** The provider that the package hands in for this very build, or the system's own; none where the device has none. */
+export function createBuildPushProvider(
+  { appId, environment }: Build,
+  given: NativeRemotePushProvider | undefined,
+): ConfiguredPushProvider | undefined {
+  if (
+    given?.availability === "configured" &&
+    given.appId === appId &&
+    given.environment === environment
+  ) {
+    return given;
   }
+  if (buildSettings.notificationRelayProvider !== "native") {
+    throw new Error("The package hands in no push provider for this build.");
+  }
+  if (!pushTokens) return undefined;
+  const port = createAndroidPushPort(pushTokens, prepareNativeMessageChannels);
+  return createSystemRemotePushProvider({ platform: "android", appId, environment }, port);
+}
+
+/** What a package with the JPush client hands to the app. */
+export function createBuildJPushProvider(client: JPushClient): ConfiguredPushProvider {
+  const { jpush, notificationRelay: relay } = buildSettings;
+  if (!relay || !jpush) throw new Error("This build was made without the settings of JPush.");
+  const { appId, environment } = relay;
+  return createJPushNativeRemotePushProvider(
+    { platform: "android", appId, environment, ...jpush },
+    createJPushBridge(client, prepareNativeMessageChannels),
+  );
 }

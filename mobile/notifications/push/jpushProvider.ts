@@ -83,10 +83,13 @@ function isValid({ platform, appId, environment, appKey, channel }: JPushBuildCo
     platform === "android" &&
     shape.appId.safeParse(appId).success &&
     shape.environment.safeParse(environment).success &&
-    /^[0-9a-f]{24}$/i.test(appKey) &&
-    /^[A-Za-z0-9_-]{1,64}$/.test(channel)
+    isJPushAppKey(appKey) &&
+    isJPushChannel(channel)
   );
 }
+
+export const isJPushAppKey = (text: string) => /^[0-9a-f]{24}$/i.test(text);
+export const isJPushChannel = (text: string) => /^[A-Za-z0-9_-]{1,64}$/.test(text);
 
 function assertWanted(signal: AbortSignal): void {
   if (signal.aborted) throw new CoreError("REQUEST_CANCELLED", "通知登记标识读取已取消。");

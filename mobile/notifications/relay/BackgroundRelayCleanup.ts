@@ -1,6 +1,6 @@
 import type { NativeRelayLedgerEntry } from "../../../core/api/relayRecords";
 import { withDeadline } from "../../../core/kernel/deadline";
-import type { NativeRelayClient } from "./relayClient";
+import { endBinding, type NativeRelayClient } from "./relayClient";
 import type { NativeRelayPersistence } from "./relayLedger";
 
 const PASS_MS = 8000;
@@ -55,8 +55,10 @@ export class BackgroundRelayCleanup {
   /** Ends at the first binding that is not revoked: it stays, and so do those behind it. */
   async #drain(signal: AbortSignal): Promise<boolean> {
     for (const entry of await this.#persistence.entries()) {
-      if (signal.aborted || !this.#central || !this.#isOurs(entry)) return false;
-      if (!(await this.#central.revoke(entry, signal)) || signal.aborted) return false;
+      if (signal.aborted) return false;
+      const relay = this.#isOurs(entry) ? this.#central : undefined;
+      const isOver = await endBinding(relay, entry, signal, this.#now());
+      if (!isOver || signal.aborted) return false;
       await this.#persistence.remove(entry);
     }
     return !signal.aborted;

@@ -220,17 +220,29 @@ it.each(["grant", "confirm", "revoke"] as const)(
   },
 );
 
-it("binds anew when the home server has forgotten the expired binding", async () => {
+it.each<[string, () => void]>([
+  ["the home server has forgotten the expired binding", () => home.bindings.clear()],
+  ["the relay has forgotten it", () => phone.relay.tokens.clear()],
+  [
+    "the relay does not confirm its end",
+    () => {
+      phone.relay.revokes = false;
+    },
+  ],
+])("binds anew when %s", async (_, happen) => {
   await registered();
   await pass(59 * MINUTE);
-  expect(home.registered[0]).toMatch(/\.2$/);
+  const [first = ""] = home.registered;
+  expect(first).toMatch(/\.2$/);
   phone.session.setForeground(false);
   await pass(24 * 60 * MINUTE);
-  home.bindings.clear();
+  happen();
   phone.session.setForeground(true);
   await pass();
   expect(phone.phase).toBe("registered");
-  expect([...phone.relay.tokens.keys()]).toEqual(home.registered);
+  const [bound] = home.registered.filter((binding) => binding !== first);
+  expect(phone.relay.tokens.has(bound ?? "")).toBe(true);
+  expect(await ledgerSize()).toBe(1);
 });
 
 it("starts anew after the app has left the front in the middle", async () => {
@@ -314,6 +326,22 @@ it("revokes after a sign-out what it could not revoke during it", async () => {
   await pass();
   expect(await cleaning).toBe(true);
   expect([phone.pushedTo, await ledgerSize()]).toEqual([[], 0]);
+});
+
+it("binds the next account after a sign-out without a network, and lets go of the first", async () => {
+  await registered();
+  home.fails.add("revoke").add("status");
+  phone.relay.isAway = true;
+  const stopping = phone.session.stop();
+  await pass();
+  expect(await stopping).toBe(false);
+
+  // The sign-in is gone from this device, and nothing can be revoked with it.
+  home.isExpired = true;
+  phone.relay.isAway = false;
+  const homeOfBen = new TestHomeServer();
+  await registered(signIn(homeOfBen, "ben"));
+  expect([...phone.relay.tokens.keys()]).toEqual(homeOfBen.registered);
 });
 
 it("binds no account while the one before is still bound", async () => {

@@ -116,33 +116,13 @@ it("a tap whose sign-in has expired is followed after the next one", async () =>
   expect(issues).toEqual([]);
 });
 
-it.each<[string, () => void]>([
-  [
-    "when the connection is back",
-    () => {
-      update({ snapshot: { phase: "reconnecting", scope, generation: 1 } });
-      update({ snapshot: { phase: "ready", scope, generation: 1 } });
-    },
-  ],
-  ["when the person asks", () => taps.retry()],
-])("a tap that found no connection is kept, and followed %s", async (_, retry) => {
-  recover.mockRejectedValueOnce(new CoreError("NETWORK_ERROR", "无法连接服务器。"));
-  update();
-  tell(tap());
-  await settle();
-  expect(taps.getSnapshot()).toEqual({ pending: true, retryNeeded: true });
-  expect(issues).toEqual(["无法连接服务器。"]);
-  retry();
-  await settle();
-  expect(taps.getSnapshot().chat?.conversationId).toBe("chat");
-});
-
 it.each([
   [
     "the server knows nothing of",
     () => Promise.reject(new CoreError("HTTP_ERROR", "", { status: 404 })),
   ],
   ["the server answers wrongly", async () => ({ ...locator, more: 1 })],
+  ["found no connection", () => Promise.reject(new CoreError("NETWORK_ERROR", "无法连接服务器。"))],
 ])("a tap that %s is dropped, and taken again only from the person", async (_, answer) => {
   recover.mockImplementationOnce(answer);
   const expired = tap();

@@ -10,9 +10,9 @@ import { NotificationTapReceipt } from "./NotificationTapReceipt";
 import { notificationNeedsLogin } from "./notificationNeedsLogin";
 import {
   canResolveNotificationLogin,
+  NOT_FOLLOWED,
   notificationLoginTarget,
   resolveNotificationLoginTarget,
-  retryableNotificationOpen,
   tapKey,
 } from "./tapTarget";
 
@@ -36,8 +36,6 @@ export interface NotificationTapView {
   readonly chat?: NotificationChat | undefined;
   /** A tap waits until the account is signed in. */
   readonly pending: boolean;
-  /** The server could not be reached: the tap is followed when the connection is back, or by `retry`. */
-  readonly retryNeeded?: boolean;
 }
 
 /** A tap with the account and the server that it was made for, as far as there were any. */
@@ -62,9 +60,6 @@ export class NotificationTaps {
   #chat: NotificationChat | undefined;
   /** The system goes on to name the tap that could not be followed as the last one. */
   #lastFailed: string | undefined;
-  #retryNeeded = false;
-  /** Raised to follow the same tap again. */
-  #attempt = 0;
 
   readonly getSnapshot = this.#view.getSnapshot;
   readonly subscribe = this.#view.subscribe;
@@ -81,7 +76,7 @@ export class NotificationTaps {
     this.#steps.update([
       { inputs: [enabled], run: () => (enabled ? this.#listen() : undefined) },
       {
-        inputs: [this.#captured, this.#attempt, api, signedIn, busy, isReady, ...login],
+        inputs: [this.#captured, api, signedIn, busy, isReady, ...login],
         run: () => this.#resolve(),
       },
     ]);
@@ -91,12 +86,6 @@ export class NotificationTaps {
     this.#input = undefined;
     this.#steps.stop();
   }
-
-  /** Follows the tap again that could not be followed for want of a connection. */
-  readonly retry = (): void => {
-    this.#attempt += 1;
-    this.#change({ retryNeeded: false });
-  };
 
   /** Forgets the tap. */
   readonly clear = (): void => {
@@ -142,7 +131,7 @@ export class NotificationTaps {
     const { snapshot, api } = this.#input ?? {};
     const scopeKey = snapshot?.scope?.scopeKey;
     const captured = { target, scopeKey, serverOrigin: api?.serverOrigin };
-    this.#change({ captured, chat: undefined, retryNeeded: false });
+    this.#change({ captured, chat: undefined });
   }
 
   #resolve(): (() => void) | undefined {
@@ -202,15 +191,11 @@ export class NotificationTaps {
       this.#input?.reauthenticate().catch(() => undefined);
       return;
     }
-    if (retryableNotificationOpen(failure)) {
-      this.#input?.issue((failure as Error).message);
-      this.#change({ retryNeeded: true });
-      return;
-    }
+    // Followed later, it would lead away from what the person does by then.
     this.#lastFailed = tapKey(target);
     this.#receipt.clear();
     this.#change({ captured: undefined });
-    this.#input?.issue("这条通知已失效或聊天不可访问，请在聊天列表中查看。（MOBILE-PUSH-04）");
+    this.#input?.issue(NOT_FOLLOWED);
   }
 
   async #forgetAtSystem(key: string): Promise<void> {
@@ -227,15 +212,12 @@ export class NotificationTaps {
   #change(change: {
     readonly captured?: CapturedTap | undefined;
     readonly chat?: NotificationChat | undefined;
-    readonly retryNeeded?: boolean;
   }): void {
     if ("captured" in change) this.#captured = change.captured;
     if ("chat" in change) this.#chat = change.chat;
-    this.#retryNeeded = (change.retryNeeded ?? this.#retryNeeded) && this.#captured !== undefined;
     this.#view.publish({
       ...(this.#chat && { chat: this.#chat }),
       pending: this.#captured !== undefined,
-      ...(this.#retryNeeded && { retryNeeded: true }),
     });
     if (this.#input) this.update(this.#input);
   }

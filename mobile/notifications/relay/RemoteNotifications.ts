@@ -1,3 +1,4 @@
+import type { NotificationsDoor } from "../../../platform/notificationsDoor";
 import type { PushedMessages } from "../messages/NativeReadNotificationCleanup";
 import type { NotificationRelayAuthorization } from "../messages/relayAuthorization";
 import type { RemoteNotificationSource } from "../push/remotePushProvider";
@@ -8,6 +9,7 @@ import {
   type RemoteNotificationBridgeInput,
 } from "./remoteNotificationBridge";
 import { bindNativeRemoteNotificationSource } from "./remoteNotificationSource";
+import { NOT_FOLLOWED, notificationLoginTarget } from "./tapTarget";
 
 export interface RemoteNotificationsInput extends RemoteNotificationBridgeInput {
   readonly authorization: NotificationRelayAuthorization;
@@ -17,7 +19,7 @@ export interface RemoteNotificationsInput extends RemoteNotificationBridgeInput 
   readonly clicksHandledExternally: boolean;
   /** Such a tap still waits. */
   readonly clickPending: boolean;
-  readonly lastTap: () => Promise<unknown>;
+  readonly taps: Pick<NotificationsDoor, "lastTap" | "clearLastTap">;
   readonly onError: (text: string) => void;
 }
 
@@ -47,13 +49,18 @@ export function connectRemoteNotifications(input: RemoteNotificationsInput): Rem
     bindNativeRemoteNotificationSource(source, bridge, isCurrent, () =>
       report("原生通知监听清理未确认，请重新打开应用核对。（MOBILE-RELAY-03）"),
     );
-  const open = (tap: unknown) => {
-    // The bridge answers every failure itself.
-    if (!input.clicksHandledExternally) void bridge.open(tap);
+  const follow = async (tap: unknown) => {
+    if (input.clicksHandledExternally || !notificationLoginTarget(tap)) return;
+    const isOpened = await bridge.open(tap);
+    if (!isCurrent()) return;
+    // Followed later, it would lead away from what the person does by then.
+    await input.taps.clearLastTap().catch(() => undefined);
+    if (!isOpened) report(NOT_FOLLOWED);
   };
+  const open = (tap: unknown) => void follow(tap);
 
   const begin = async () => {
-    await input
+    await input.taps
       .lastTap()
       .then(open, () => report("通知点击读取未确认，请重新打开对应聊天。（MOBILE-PUSH-03）"));
     if (input.clickPending) return;

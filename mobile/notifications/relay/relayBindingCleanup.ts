@@ -10,6 +10,7 @@ import {
   type RelayOwner,
   type RelaySessionState,
 } from "./RelaySessionState";
+import { endBinding } from "./relayClient";
 import { callHomeServer, isRelayNotFound } from "./relayHomeServer";
 import { isSameBinding } from "./relayLedger";
 
@@ -40,7 +41,7 @@ export async function cleanupInstance(
   kept?: NativeRelayLedgerEntry,
 ): Promise<boolean> {
   if (owner.api.isExpired()) {
-    // The grants have ended with the sign-in.
+    // Nothing can be revoked with a sign-in that is gone. Its grants end with it, or at their time.
     owner.instanceDuties.clear();
     return true;
   }
@@ -48,7 +49,8 @@ export async function cleanupInstance(
     for (const [bindingId, duty] of [...owner.instanceDuties]) {
       if (signal.aborted) return false;
       if (kept && isSameBinding(kept, { bindingId, revision: duty.revision })) continue;
-      if (!(await revokeDuty(owner, bindingId, duty, signal))) return false;
+      const isRevoked = await revokeDuty(owner, bindingId, duty, signal).catch(unlessForgotten);
+      if (!isRevoked) return false;
       if (owner.instanceDuties.get(bindingId) === duty) owner.instanceDuties.delete(bindingId);
     }
     return true;
@@ -70,18 +72,18 @@ async function revokeDuty(
     await revoke({ bindingId, revision, cancelGrant: request });
     return true;
   }
-  let reply: unknown;
-  try {
-    reply = await callHomeServer(owner, "status", { bindingId }, signal);
-  } catch (failure) {
-    // One that has expired may be forgotten there: it would else stand in the way for ever.
-    if (isRelayNotFound(failure)) return true;
-    throw failure;
-  }
-  const status = RelayStatusSchema.parse(reply);
+  const status = RelayStatusSchema.parse(
+    await callHomeServer(owner, "status", { bindingId }, signal),
+  );
   if (status.bindingId !== bindingId || status.revision > revision) return false;
   if (status.state !== "revoked") await revoke({ bindingId, revision: status.revision });
   return true;
+}
+
+/** One that has expired may be forgotten there: it would else stand in the way for ever. */
+function unlessForgotten(failure: unknown): true {
+  if (isRelayNotFound(failure)) return true;
+  throw failure;
 }
 
 /** Revokes the device's bindings at the relay, and ends a listener that could not be removed. */
@@ -94,7 +96,8 @@ export async function drain(
     await state.options.central.settled();
     for (const entry of await state.store((ledger) => ledger.entries(), signal, CLEANUP_MS)) {
       if (kept && isSameBinding(kept, entry)) continue;
-      if (signal.aborted || !(await state.options.central.revoke(entry, signal))) return false;
+      if (signal.aborted) return false;
+      if (!(await endBinding(state.options.central, entry, signal, state.now()))) return false;
       await state.store((ledger) => ledger.remove(entry), signal, CLEANUP_MS);
     }
     return state.scope.subscriptionCleanupConfirmed || retryRemoval(state);

@@ -7,6 +7,7 @@ import {
   type RelayConfiguration,
   RelayConfigurationSchema,
 } from "../../../core/api/relayRecords";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { withDeadline } from "../../../core/kernel/deadline";
 import { isUuid } from "../../../core/kernel/fields";
 
@@ -32,6 +33,22 @@ export interface NativeRelayClient {
   probe(entry: NativeRelayLedgerEntry, probeId: string, signal?: AbortSignal): Promise<void>;
   /** False when the relay does not confirm it, or is another one. */
   revoke(entry: NativeRelayLedgerEntry, signal?: AbortSignal): Promise<boolean>;
+}
+
+/** True when the relay pushes nothing for the binding any more. One that has expired needs no confirmation. */
+export async function endBinding(
+  relay: Pick<NativeRelayClient, "revoke"> | undefined,
+  entry: NativeRelayLedgerEntry,
+  signal: AbortSignal,
+  now: number,
+): Promise<boolean> {
+  const isExpired = entry.expiresAtMs <= now;
+  try {
+    return (await relay?.revoke(entry, signal)) || isExpired;
+  } catch (failure) {
+    if (isExpired) return true;
+    throw failure;
+  }
 }
 
 export type RelayTransport = (
@@ -81,11 +98,14 @@ export function createNativeRelayClient(
     async revoke(given, signal) {
       const entry = NativeRelayLedgerEntrySchema.parse(given);
       if (!knows(entry)) return false;
-      return isExactly(
-        await post.send("/v1/revoke-device", proofOf(entry), signal),
-        "revoked",
-        true,
-      );
+      try {
+        const reply = await post.send("/v1/revoke-device", proofOf(entry), signal);
+        return isExactly(reply, "revoked", true);
+      } catch (failure) {
+        // A relay that has forgotten the binding pushes nothing for it.
+        if (failure instanceof CoreError && failure.status === 404) return true;
+        throw failure;
+      }
     },
   };
 }
@@ -152,7 +172,7 @@ class RelayRequests {
     // An answer of status 204 has no body by its nature.
     if (!response.body && status !== 204) throw new Error("通知转发响应不可读取。");
     const text = response.body ? await readText(response.body) : "";
-    if (status !== 200) throw new Error("通知转发结果未确认。");
+    if (status !== 200) throw new CoreError("HTTP_ERROR", "通知转发结果未确认。", { status });
     try {
       return JSON.parse(text);
     } catch {

@@ -8,6 +8,7 @@ import { buildSettings } from "../../shell/device/buildSettings";
 import { notificationDeliveryAllowed } from "../device/notificationDevice";
 import { createBuildPushProvider } from "../push/buildPushProvider";
 import { createPushInstallation } from "../push/pushInstallation";
+import type { NativeRemotePushProvider } from "../push/remotePushProvider";
 import { BackgroundRelayCleanup } from "./BackgroundRelayCleanup";
 import type { RelaySessionOptions } from "./RelaySessionState";
 import {
@@ -50,9 +51,12 @@ export const backgroundRelayCleanup = new BackgroundRelayCleanup(
   nativeRelayClient,
 );
 
-/** Undefined where the build or the device has no push service. */
-export function startRelay(changed: RelaySessionOptions["changed"]): RelayParts | undefined {
-  const provider = configuration && createBuildPushProvider(configuration);
+/** Undefined where the build or the device has no push service. The package may hand in one of its own. */
+export function startRelay(
+  changed: RelaySessionOptions["changed"],
+  remotePushProvider: NativeRemotePushProvider | undefined,
+): RelayParts | undefined {
+  const provider = configuration && createBuildPushProvider(configuration, remotePushProvider);
   if (!nativeRelayClient || !provider) return undefined;
   const options: RelaySessionOptions = {
     central: nativeRelayClient,

@@ -113,11 +113,15 @@ const refusal = (status: number, serverCode: string) =>
 export class TestRelay {
   readonly tokens = new Map<string, string>();
   isAway = false;
+  revokes = true;
+  /** Comes before each answer. */
+  before = async (): Promise<void> => undefined;
   /** A push to test deliveries was asked for. */
   onProbe = (_request: { bindingId: string; revision: number; probeId: string }): void => undefined;
   /** What a home server has granted. */
   readGrant = (grant: string): RelayBindingName & { expiresAtMs: number } => JSON.parse(grant);
   readonly transport: RelayTransport = async (url, { body, signal }) => {
+    await this.before();
     if (this.isAway) throw new TypeError("Network request failed");
     signal.throwIfAborted();
     const request = JSON.parse(body);
@@ -127,8 +131,9 @@ export class TestRelay {
       return Response.json({ ...granted, receipt: request.grant });
     }
     if (url.endsWith("/v1/revoke-device")) {
-      this.tokens.delete(`${request.bindingId}.${request.revision}`);
-      return Response.json({ revoked: true });
+      if (!this.revokes) return Response.json({ revoked: false });
+      const isKnown = this.tokens.delete(`${request.bindingId}.${request.revision}`);
+      return Response.json({ revoked: isKnown }, { status: isKnown ? 200 : 404 });
     }
     this.onProbe(request);
     return Response.json({ state: "accepted" });

@@ -4,7 +4,6 @@ import {
   type RelayEnvelope,
   type RelayLocator,
 } from "../../../core/api/relayRecords";
-import { isPassingFailure } from "../../../core/kernel/CoreError";
 import { canBrowseCachedHistory } from "../../../core/session/chat/cachedHistory";
 import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 import { jsonKey } from "../../../lib/jsonKey";
@@ -47,8 +46,7 @@ export async function resolveNotificationLoginTarget(
   return locatorSchema.parse(await port.post("recover", { bindingId, revision, eventId }, signal));
 }
 
-/** The tap can be followed later: the server could not be reached. */
-export const retryableNotificationOpen = isPassingFailure;
+export const NOT_FOLLOWED = "这条通知已失效或聊天不可访问，请在聊天列表中查看。（MOBILE-PUSH-04）";
 
 export interface IosLocalTap extends NativeNotificationTarget {
   readonly identifier: string;

@@ -60,8 +60,9 @@ export function useChatRows(
     () =>
       selectConversationRows((conversation): ConversationRow | undefined => {
         const { recipient, historyCleared } = conversation;
+        // A friend is found among the contacts; nothing but its row here leads to the chat of a group.
         const isHidden =
-          historyCleared || (recipient.kind === "user" && deletedFriends.has(recipient.id));
+          recipient.kind === "user" && (historyCleared || deletedFriends.has(recipient.id));
         const isListed = !isHidden && matchesChatListFilter(filter, conversation, lookup);
         return isListed ? { kind: "conversation", conversation } : undefined;
       }),

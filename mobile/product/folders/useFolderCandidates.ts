@@ -2,7 +2,7 @@ import { useEffect, useMemo } from "react";
 import type { Contact } from "../../../core/social/contacts/contacts";
 import type { GroupSummary } from "../../../core/social/groupRecords";
 import { jsonKey } from "../../../lib/jsonKey";
-import { usePage } from "../../ui/lists/usePage";
+import { useKeptPages } from "../../ui/lists/useKeptPages";
 import { useProduct } from "../../ui/page/productContext";
 import type { MobileOrganizationStore } from "./ChatOrganizationStore";
 import type { DirectoryItem } from "./organizationState";
@@ -31,18 +31,20 @@ export function useFolderCandidates(tab: MembersTab, store: MobileOrganizationSt
   const { scope, generation, contactsRevision, groupsRevision, recoveryRevision } = snapshot;
   const scopeKey = scope?.scopeKey ?? null;
   const mayRead = ready && active;
-  const friends = usePage(
-    (cursor) => session.listFriends(pageRequest(cursor)),
-    ({ userId }) => userId,
-    jsonKey(scopeKey, generation, contactsRevision, recoveryRevision),
-    mayRead && tab === "friends",
-  );
-  const groups = usePage(
-    (cursor) => session.listJoinedGroups(pageRequest(cursor)),
-    ({ id }) => id,
-    jsonKey(scopeKey, generation, groupsRevision, recoveryRevision),
-    mayRead && tab === "groups",
-  );
+  const list = jsonKey(scopeKey, generation);
+  const friends = useKeptPages({
+    load: (cursor: string | undefined) => session.listFriends(pageRequest(cursor)),
+    keyOf: ({ userId }) => userId,
+    list,
+    revision:
+      mayRead && tab === "friends" ? jsonKey(contactsRevision, recoveryRevision) : undefined,
+  });
+  const groups = useKeptPages({
+    load: (cursor: string | undefined) => session.listJoinedGroups(pageRequest(cursor)),
+    keyOf: ({ id }) => id,
+    list,
+    revision: mayRead && tab === "groups" ? jsonKey(groupsRevision, recoveryRevision) : undefined,
+  });
   const friendItems = useMemo(() => friends.items.map(friendItem), [friends.items]);
   const groupItems = useMemo(() => groups.items.map(groupItem), [groups.items]);
   useEffect(() => {

@@ -9,8 +9,8 @@ import {
   UNKNOWN_LISTING,
 } from "./appStoreCatalog";
 
-/** The builds that Google Play delivers; any other comes without a store. */
-const PLAY_APPLICATIONS = ["chat.pelio.app", "chat.pelio.app.beta"];
+/** The ids of the builds that Google Play delivers, with commas between them; any other comes without a store. */
+const playApplications = process.env.EXPO_PUBLIC_PLAY_APPLICATION_IDS?.split(",") ?? [];
 const PLAY_WEB_ORIGIN = "https://play.google.com";
 const APP_STORE_LOOKUP_ORIGIN = "https://itunes.apple.com";
 /** Set in builds for the App Store only. */
@@ -27,7 +27,7 @@ export const updateStore = findStore();
 
 function findStore(): UpdateStore | undefined {
   if (Platform.OS === "ios") return appStore.appId > 0 ? "App Store" : undefined;
-  const isPlayBuild = PLAY_APPLICATIONS.includes(deviceFacts.applicationId);
+  const isPlayBuild = playApplications.includes(deviceFacts.applicationId);
   return Platform.OS === "android" && isPlayBuild ? "Google Play" : undefined;
 }
 

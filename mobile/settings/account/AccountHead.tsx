@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
 import type { User } from "../../../core/kernel/signInRecords";
 import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
+import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 /** Whose account it is, at the head of its pages. */
@@ -9,7 +10,11 @@ export function AccountHead({ user }: { readonly user: User }) {
   return (
     <View style={styles.head}>
       <ProfileAvatar user={user} />
-      <Text role="heading" aria-level={2} style={[styles.name, { color: theme.text }]}>
+      <Text
+        role="heading"
+        aria-level={2}
+        style={[s.profileName, styles.name, { color: theme.text }]}
+      >
         {user.displayName}
       </Text>
       <Text selectable style={[styles.username, { color: theme.secondary }]}>
@@ -21,6 +26,6 @@ export function AccountHead({ user }: { readonly user: User }) {
 
 const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 20, paddingBottom: 4 },
-  name: { marginTop: 12, fontSize: 24, lineHeight: 32, fontWeight: "600", textAlign: "center" },
+  name: { marginTop: 12 },
   username: { fontSize: 15, lineHeight: 22 },
 });

@@ -11,6 +11,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
+import { KeepSignedInRow } from "./KeepSignedInRow";
 import { usesHealthyRemoteTransport } from "./remoteTransport";
 import type { BeforeChange } from "./useServerPreferences";
 
@@ -66,21 +67,10 @@ function BackgroundOnlineSection({ disabled, ensureAllowed }: BackgroundOnlineSe
         }
       />
       {backgroundOnlyNotifications && backgroundLogin ? (
-        <Row
-          title={choose("保持设备登录用于通知", "Keep Device Signed In for Notifications")}
-          literalTitle
-          leading={<IconBadge name="settings" glass />}
-          trailing={
-            <PreferenceSwitch
-              accessibilityLabel={choose(
-                "保持设备登录用于通知",
-                "Keep Device Signed In for Notifications",
-              )}
-              value={backgroundLogin.enabled}
-              disabled={!isIdle}
-              onValueChange={(value) => void action.run(() => backgroundLogin.setEnabled(value))}
-            />
-          }
+        <KeepSignedInRow
+          value={backgroundLogin.enabled}
+          disabled={!isIdle}
+          onChange={(value) => void action.run(() => backgroundLogin.setEnabled(value))}
         />
       ) : null}
       {usesFcm && wantsNotifications ? (

@@ -6,13 +6,11 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { backgroundOnlyNotifications } from "../../notifications/notificationBuild";
 import { Action } from "../../ui/Action";
 import { Feedback } from "../../ui/feedback/feedback";
-import { IconBadge } from "../../ui/icons/IconBadge";
-import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import type { NativeRelayView, NotificationRelay } from "../../ui/page/notificationRelay";
 import { useProduct } from "../../ui/page/productContext";
-import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { KeepSignedInRow } from "./KeepSignedInRow";
 
 /** The sign-in and the binding by which a relay forwards messages to this phone. */
 export function NativeRelaySettings() {
@@ -50,21 +48,10 @@ function RelaySection({ relay }: { readonly relay: NotificationRelay }) {
   return (
     <>
       <Section>
-        <Row
-          title={choose("保持设备登录用于通知", "Keep Device Signed In for Notifications")}
-          literalTitle
-          leading={<IconBadge name="settings" glass />}
-          trailing={
-            <PreferenceSwitch
-              accessibilityLabel={choose(
-                "保持设备登录用于通知",
-                "Keep Device Signed In for Notifications",
-              )}
-              value={keepSignedIn}
-              disabled={!active || busy || (!keepSignedIn && view.consent !== true)}
-              onValueChange={(wanted) => void change(wanted)}
-            />
-          }
+        <KeepSignedInRow
+          value={keepSignedIn}
+          disabled={!active || busy || (!keepSignedIn && view.consent !== true)}
+          onChange={(wanted) => void change(wanted)}
         />
       </Section>
       {note ? (

@@ -55,14 +55,15 @@ export function useServerPreferences(mode: "chat" | "account" = "chat") {
       async (signal) => {
         if (before && (!(await before(signal)) || signal.aborted)) return undefined;
         try {
-          const preferences = await api.changeAccountPreference(wanted, signal);
+          // Whoever leaves the page has changed it all the same: the request goes on, and its answer counts.
+          const preferences = await api.changeAccountPreference(wanted);
+          latest.current.updateAccountPreferences(preferences);
           await after?.().catch((failure: unknown) => {
-            if (!signal.aborted) p.updateAccountPreferences(preferences);
             throw new FollowUpFailure(failure);
           });
           return preferences;
         } catch (failure) {
-          // It may have been made all the same, and the page no longer hears of it.
+          // It may have been made, and the page no longer says so.
           if (signal.aborted) latest.current.reloadAccountPreferences();
           else if (!isRefusal(failure)) setUncertain(true);
           throw failure instanceof FollowUpFailure ? failure.cause : failure;
@@ -70,7 +71,6 @@ export function useServerPreferences(mode: "chat" | "account" = "chat") {
       },
       (preferences) => {
         if (!preferences) return;
-        p.updateAccountPreferences(preferences);
         setUncertain(false);
         action.setNotice("已保存。");
       },

@@ -1,3 +1,4 @@
+import type { RelayConfiguration } from "../../../core/api/relayRecords";
 import { buildExtra } from "../../../platform/buildExtra";
 
 /** How the app is told of messages; `app.config.ts` reads it from the surroundings of the build. */
@@ -5,15 +6,8 @@ export interface NotificationSettings {
   readonly mode: "remote" | "background";
   /** The push service of builds in the mode "remote": the system's own ("native") or "jpush". */
   readonly provider?: string | undefined;
-  readonly relay?: RelaySettings | undefined;
+  readonly relay?: RelayConfiguration | undefined;
   readonly jpush?: { readonly appKey: string; readonly channel: string } | undefined;
-}
-
-/** As it was given: whoever uses it checks it. */
-interface RelaySettings {
-  readonly relayOrigin: string | undefined;
-  readonly appId: string | undefined;
-  readonly environment: string | undefined;
 }
 
 const notifications = buildExtra["notifications"] as NotificationSettings | undefined;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import type { UploadRequest } from "../../../core/api/http";
 import { createUploadTransport } from "./uploadNativeMedia";
 
 const URL_ = "https://chat.example/v1/media/1/content";
@@ -37,12 +38,12 @@ beforeEach(() => {
   progress.mockClear();
 });
 
-function upload(bytes = new Uint8Array([1, 2, 3, 4])) {
+function upload(body: UploadRequest["body"] = new Uint8Array([1, 2, 3, 4])) {
   const transport = createUploadTransport(() => request as unknown as XMLHttpRequest);
   return transport(URL_, {
     method: "POST",
     headers: { Authorization: "Bearer x" },
-    body: bytes,
+    body,
     redirect: "error",
     credentials: "omit",
     signal: abort.signal,
@@ -60,6 +61,11 @@ it("sends exactly the bytes it was given, without stored credentials, and gives 
   const answer = await result;
   expect(answer.status).toBe(413);
   await expect(answer.json()).rejects.toThrow();
+});
+
+it("lets the request read a file itself", async () => {
+  void upload({ uri: "file:///film.mp4", byteLength: 4 });
+  expect(request.sent).toEqual({ uri: "file:///film.mp4" });
 });
 
 it("reports plausible progress only, and none after the end", async () => {

@@ -1,4 +1,4 @@
-import type { ApiAnswer, UploadTransport } from "../../../core/api/http";
+import type { ApiAnswer, DeviceFile, UploadTransport } from "../../../core/api/http";
 import { mediaBodyBuffer } from "../../../core/api/mediaBytes";
 import { CoreError } from "../../../core/kernel/CoreError";
 
@@ -51,12 +51,15 @@ export function createUploadTransport(createRequest: () => XMLHttpRequest): Uplo
         request.withCredentials = false;
         for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
         if (signal.aborted) cancel();
-        else request.send(mediaBodyBuffer(body));
+        else request.send("uri" in body ? fileBody(body) : mediaBodyBuffer(body));
       } catch {
         fail("NETWORK_ERROR", "无法开始上传，请检查网络并核对原上传结果。");
       }
     });
 }
+
+/** On a phone the request reads the file itself: its bytes never pass through the program. */
+const fileBody = ({ uri }: DeviceFile) => ({ uri }) as unknown as Blob;
 
 function isSameAddress(answered: string | undefined, asked: string): boolean {
   try {

@@ -47,7 +47,7 @@ export const basePalettes: { readonly light: BasePalette; readonly dark: BasePal
     fieldColors: ["#ebe4de", "#f4f0eb"],
     incoming: "#eeebe9",
     wallpaper: "#f9f9f9",
-    danger: "#df4b49",
+    danger: "#c4302e",
     dangerFill: "#df4b49",
     ambientColors: ["#fcf7f2", "#f7f3ee", "#f3ede7", "#f7efe8"],
     bubbleInFlat: "#f7f2ed",

@@ -39,6 +39,14 @@ export const s = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     backgroundColor: "#00000017",
   },
+  /** Of whoever or whatever a page is about. A name without spaces breaks where the line ends. */
+  profileName: {
+    maxWidth: "100%",
+    fontSize: 24,
+    lineHeight: 32,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   row: { paddingStart: 14, flexDirection: "row", alignItems: "center", gap: 16 },
   rowContent: {
     flex: 1,

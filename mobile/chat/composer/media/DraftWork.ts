@@ -1,3 +1,4 @@
+import type { DeviceFile } from "../../../../core/api/http";
 import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
 import type { ChatPageValue } from "../../../ui/page/contracts";
 import type { MediaSelection } from "../../media/MediaSelection";
@@ -9,7 +10,7 @@ export type MediaChat = Pick<ConversationSummary, "id" | "recipient">;
 
 /** What uploads need of the device. */
 export interface UploadDevice {
-  readonly selectionBytes: (selection: MediaSelection) => Promise<Uint8Array>;
+  readonly selectionContent: (selection: MediaSelection) => Promise<Uint8Array | DeviceFile>;
   readonly nativeStickerSelection: (bundle: NativeSticker) => Promise<MediaSelection>;
   readonly disposeSelection: DisposeSelection;
   readonly randomUuid: () => string;

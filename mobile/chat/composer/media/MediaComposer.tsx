@@ -41,7 +41,6 @@ export function MediaComposer(props: MediaComposerProps) {
 
   const failure = run.failure ?? draft?.failure;
   const error = failure ? errorText(failure.cause, language) : draft?.error;
-  const isUncertain = draft?.phase === "uncertain";
   const isMissing = conversation.recipient.kind === "group" && !supportsGroupMedia(instance);
   return (
     <View
@@ -52,8 +51,8 @@ export function MediaComposer(props: MediaComposerProps) {
       ]}
     >
       <Feedback
-        error={isUncertain ? undefined : error}
-        readError={isUncertain ? error : undefined}
+        // The reason stays for as long as the file that it is about.
+        {...(draft ? { readError: error } : { error })}
         notice={run.notice && renderLocalizedText(run.notice, language)}
       />
       {isMissing ? (

@@ -15,23 +15,18 @@ export interface Run {
   readonly assertCurrent: () => void;
 }
 
-/** One piece of work at a time, for as long as the person stays with the chat. */
+/** One piece of work at a time. */
 export class MediaRunner {
   readonly #state = new Subscribable<RunState>({ busy: false });
   readonly getSnapshot = this.#state.getSnapshot;
   readonly subscribe = this.#state.subscribe;
 
-  readonly #isShown: () => boolean;
   #abort: AbortController | undefined;
   /** Rises when the person leaves: what ends after that is told to nobody. */
   #visit = 0;
 
-  constructor(isShown: () => boolean) {
-    this.#isShown = isShown;
-  }
-
   async run(work: (run: Run) => Promise<void>): Promise<void> {
-    if (this.#abort || !this.#isShown()) return;
+    if (this.#abort) return;
     const abort = new AbortController();
     const { signal } = abort;
     const visit = this.#visit;
@@ -43,7 +38,7 @@ export class MediaRunner {
       await work({
         signal,
         assertCurrent: () => {
-          if (!isVisited() || !this.#isShown() || signal.aborted) throw pageLeft();
+          if (signal.aborted) throw pageLeft();
         },
       });
     } catch (cause) {

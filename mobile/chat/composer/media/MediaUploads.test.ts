@@ -73,6 +73,7 @@ async function register(displayName: string) {
 /** A chat with its uploads, as the composer holds them. */
 function openChat() {
   const messages: ChatMessage[] = [];
+  const line = { phase: "ready" };
   const sent: string[] = [];
   const disposed: unknown[] = [];
   const store = new NativeMediaDraftStore();
@@ -91,7 +92,7 @@ function openChat() {
   };
   const session = {
     get snapshot() {
-      return { messages };
+      return { messages, ...line };
     },
     sendImage: ({ image }: { image: never }) => send({ kind: "image", image }),
     sendAttachment: ({ attachment }: { attachment: never }) =>
@@ -104,31 +105,43 @@ function openChat() {
       instance: { instanceId: service.hub.shownInstanceId },
       user: { openImUserId: me } as User,
     } as unknown as MediaChatState["page"],
-    active: true,
-    canSend: true,
+    maySend: true,
     onQueued: vi.fn(),
     onSent: (_kind: string, clientMsgId: string) => void sent.push(clientMsgId),
     close: vi.fn(),
   };
   const picked: MediaSelection[] = [];
   const pick = async () => picked.splice(0);
+  const app = { show: (_inFront: boolean) => {} };
   const uploads = new MediaUploads({
     conversation: { id: "chat", recipient: { kind: "user", id: peer } },
     store,
     current: () => current,
     device: {
+      appState: {
+        isActive: () => true,
+        subscribe(listener) {
+          app.show = listener;
+          return () => undefined;
+        },
+      },
       chooseNativeImages: pick,
       chooseNativeMedia: async () => (await pick())[0],
       captureNativeMedia: pick,
-      selectionBytes: async ({ kind }) => (kind === "gif" ? gif : photo),
+      async selectionContent({ kind, fileName }) {
+        if (fileName === DAMAGED) return photo.slice(0, 99);
+        return kind === "gif" ? gif : photo;
+      },
       nativeStickerSelection: async ({ packId, id }) => selection("gif", { packId, stickerId: id }),
       disposeSelection: (dropped) => void disposed.push(dropped),
       randomUuid: () => crypto.randomUUID(),
       mediaSendTiming: () => undefined,
     },
   });
-  return { store, uploads, messages, sent, disposed, im, current, picked };
+  return { store, uploads, messages, sent, disposed, im, current, picked, line, app };
 }
+
+const DAMAGED = "damaged.jpg";
 
 const selection = (kind: "image" | "gif" | "file", sticker?: unknown): MediaSelection =>
   ({
@@ -141,16 +154,11 @@ const selection = (kind: "image" | "gif" | "file", sticker?: unknown): MediaSele
     sticker,
   }) as MediaSelection;
 
-/** What the composer does whenever a draft comes to its turn. */
-async function sendAll({ store, uploads }: ReturnType<typeof openChat>): Promise<void> {
-  for (;;) {
-    const draft = store.getSnapshot();
-    uploads.sendNext();
-    await vi.waitUntil(() => !uploads.runs.getSnapshot().busy, { interval: 1 });
-    if (!store.getSnapshot() || store.getSnapshot() === draft) return;
-    if (store.getSnapshot()?.failure) return;
-  }
-}
+/** Until nothing goes on by itself any more. */
+const sendAll = ({ uploads }: ReturnType<typeof openChat>): Promise<unknown> => {
+  uploads.resume();
+  return vi.waitUntil(() => !uploads.runs.getSnapshot().busy, { interval: 1 });
+};
 
 const mediaIds = (messages: readonly ChatMessage[]) =>
   messages.flatMap((message) =>
@@ -191,7 +199,7 @@ it.each<[string, (chat: ReturnType<typeof openChat>) => void, string]>([
   expect(held).toMatchObject({ phase, failure: { cause: expect.anything() } });
   expect(held && isGoingWell(held, chat.uploads.runs.getSnapshot(), true)).toBe(false);
   // Nobody asked for another try.
-  chat.uploads.sendNext();
+  chat.uploads.resume();
   expect(chat.store.getSnapshot()).toBe(held);
 
   await chat.uploads.send();
@@ -220,6 +228,9 @@ it("leaves a message that the messaging service holds to that message's own retr
   await sendAll(chat);
   expect(chat.store.getSnapshot()).toBeUndefined();
   expect(chat.messages).toMatchObject([{ status: "failed" }]);
+  // The panel has nothing to say about it.
+  expect(chat.current.close).toHaveBeenCalledOnce();
+  expect(chat.uploads.runs.getSnapshot().failure).toBeUndefined();
 });
 
 it("starts over under another name when the server waited too long", async () => {
@@ -239,7 +250,41 @@ it("starts over under another name when the server waited too long", async () =>
   expect(service.hub.tables.media.get(mediaId ?? "")?.state).toBe("cancelled");
 });
 
-it("can be cancelled, with all that waits, whatever the server remembers", async () => {
+it("lets the others go before a damaged photo, and keeps the reason", async () => {
+  const chat = openChat();
+  const damaged = { ...selection("image"), fileName: DAMAGED };
+  chat.picked.push(selection("image"), damaged, selection("image"), damaged, selection("image"));
+  await chat.uploads.choose("image");
+  await sendAll(chat);
+  expect(chat.messages).toHaveLength(3);
+  const held = chat.store.getSnapshot();
+  expect(held).toMatchObject({ selection: damaged, failure: { cause: { status: 422 } } });
+  chat.uploads.reopen();
+  expect(chat.store.getSnapshot()).toBe(held);
+});
+
+it("waits for the connection without a word, and for the person to look after a failure", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("image"), selection("image"));
+  await chat.uploads.choose("image");
+  service.hub.switches.set({ on: /retain$/, delayMs: 20, times: 1 });
+  const sending = sendAll(chat);
+  await vi.waitUntil(() => chat.store.getSnapshot()?.phase === "sending", { interval: 1 });
+  chat.line.phase = "reconnecting";
+  await sending;
+  const held = chat.store.getSnapshot();
+  expect(held).toMatchObject({ phase: "ready", retained: true, failure: undefined });
+  chat.line.phase = "ready";
+  lose(/content$/);
+  await sendAll(chat);
+  expect(chat.messages).toHaveLength(1);
+  expect(chat.store.getSnapshot()).toMatchObject({ phase: "uncertain" });
+  chat.uploads.reopen();
+  await sendAll(chat);
+  expect(chat.messages).toHaveLength(2);
+});
+
+it("can be cancelled one by one, whatever the server remembers", async () => {
   for (const forgets of [false, true]) {
     const chat = openChat();
     const photos = [selection("image"), selection("image")];
@@ -251,8 +296,12 @@ it("can be cancelled, with all that waits, whatever the server remembers", async
     if (forgets) service.hub.store.drop("media", mediaId);
     service.hub.save();
     await chat.uploads.cancel();
+    expect(chat.disposed).toEqual(photos.slice(0, 1));
+    // The next one waits for a word too.
+    await sendAll(chat);
+    expect(chat.messages).toEqual([]);
+    await chat.uploads.cancel();
     expect(chat.store.getSnapshot()).toBeUndefined();
-    expect(chat.disposed).toEqual(photos);
     expect(service.hub.tables.media.get(mediaId)?.state).toBe(forgets ? undefined : "cancelled");
   }
 });
@@ -301,9 +350,9 @@ it("tells nobody how it ended when the person has left, and drops what was picke
   const photo = selection("image");
   chat.picked.push(photo);
   const choosing = chat.uploads.choose("image");
-  chat.uploads.leaveUnlessPicking();
+  chat.app.show(false);
   expect(chat.uploads.runs.getSnapshot().busy).toBe(true);
-  chat.uploads.leave();
+  chat.uploads.leavePicker();
   await choosing;
   expect(chat.disposed).toEqual([photo]);
   expect(chat.uploads.runs.getSnapshot()).toEqual({ busy: false });

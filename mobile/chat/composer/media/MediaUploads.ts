@@ -1,8 +1,10 @@
 import type { LocalizedText } from "../../../../core/i18n/localize";
+import type { AppStateDoor } from "../../../../platform/doors";
 import type { MediaSelection, StickerSelection } from "../../media/MediaSelection";
 import type { MediaDraft, NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
 import type { DraftWork, MediaChat, UploadDevice } from "./DraftWork";
 import { MediaRunner, type Run } from "./MediaRunner";
+import { isFaultOfFile } from "./mediaResource";
 import { sendDraft } from "./sendDraft";
 import { cancelDraft, inspectDraft } from "./settleDraft";
 import { uploadDraft } from "./uploadDraft";
@@ -21,12 +23,11 @@ export interface MediaPickers {
   ) => Promise<MediaSelection[]>;
 }
 
-/** How things stand with the chat, and what it is told. */
+/** How things stand with the chat, and what its page is told. */
 export interface MediaChatState {
   readonly page: DraftWork["page"];
-  /** The chat is the page in front of the person. */
-  readonly active: boolean;
-  readonly canSend: boolean;
+  /** The person may send media here, as soon as there is a connection. */
+  readonly maySend: boolean;
   /** A GIF or a sticker stands in the chat now. */
   readonly onQueued: () => void;
   readonly onSent: (kind: string, clientMsgId: string) => void;
@@ -36,38 +37,46 @@ export interface MediaChatState {
 export interface MediaUploadsInput {
   readonly conversation: MediaChat;
   readonly store: NativeMediaDraftStore;
-  readonly device: UploadDevice & MediaPickers;
+  readonly device: UploadDevice & MediaPickers & { readonly appState: AppStateDoor };
+  /** The page that shows the chat, or did so last. */
   readonly current: () => MediaChatState;
 }
 
-/** Takes the media of one chat from the choice to the message, one after another. */
+/**
+ * Takes the media of one chat from the choice to the message, one after another. Goes on while the chat is closed, as
+ * long as the app is in front.
+ */
 export class MediaUploads {
   readonly #input: MediaUploadsInput;
-  readonly #runner: MediaRunner;
-  /** The upload that was last begun without being asked for: each is tried once. */
+  readonly #runner = new MediaRunner();
+  /** The upload that was last begun without being asked for: it is tried once, until something has changed. */
   #tried: string | undefined;
   /** A system picker sends the app to the background; that must not end the run that opened it. */
   #isPicking = false;
 
   constructor(input: MediaUploadsInput) {
     this.#input = input;
-    this.#runner = new MediaRunner(() => input.current().active);
   }
 
   get runs(): Pick<MediaRunner, "getSnapshot" | "subscribe"> {
     return this.#runner;
   }
 
-  /** Sends the active draft when nobody has to press a button for it. */
-  readonly sendNext = (): void => {
-    const { store, current } = this.#input;
+  /** Another draft has come to its turn, or the connection is back. */
+  readonly resume = (): void => {
+    this.#tried = undefined;
+    this.#sendNext();
+  };
+
+  /** The person looks at the chat again: what a lost connection held up gets another try. */
+  readonly reopen = (): void => {
+    const { store } = this.#input;
     const draft = store.getSnapshot();
-    if (!draft?.direct || draft.phase === "retryable" || draft.failure) return;
-    const { canSend, active } = current();
-    if (!canSend || !active || this.#runner.getSnapshot().busy) return;
-    if (draft.clientUploadId === this.#tried) return;
-    this.#tried = draft.clientUploadId;
-    void this.send();
+    if (!draft || this.#runner.getSnapshot().busy) return;
+    if (draft.direct && draft.failure && !isFaultOfFile(draft.failure.cause)) {
+      store.update(draft.clientUploadId, { error: undefined, failure: undefined });
+    }
+    this.resume();
   };
 
   /** Goes on from wherever the draft stands. */
@@ -86,7 +95,6 @@ export class MediaUploads {
       if (phase() !== "ready") return;
       const sent = await sendDraft(work, isRetained);
       if (!sent) return;
-      work.assertCurrent();
       const { onSent, close } = this.#input.current();
       onSent(sent.kind, sent.clientMsgId);
       if (!work.store.getSnapshot()) close();
@@ -96,11 +104,12 @@ export class MediaUploads {
 
   readonly cancel = (): Promise<void> =>
     this.#run(async (work) => {
-      if (await cancelDraft(work)) this.#input.current().close();
+      await cancelDraft(work);
+      if (!work.store.getSnapshot()) this.#input.current().close();
     });
 
   readonly choose = (choice: AttachmentChoice): Promise<void> | undefined =>
-    this.#input.current().canSend
+    this.#canSend()
       ? this.#run(async ({ signal, assertCurrent, store, device }) => {
           const selections = await this.#pick(choice, signal);
           try {
@@ -122,27 +131,23 @@ export class MediaUploads {
 
   sendSticker(selection: StickerSelection): void {
     const { store, current } = this.#input;
-    const { canSend, onQueued } = current();
-    if (!canSend || this.#runner.getSnapshot().busy || store.getSnapshot()) return;
+    if (!this.#canSend() || this.#runner.getSnapshot().busy || store.getSnapshot()) return;
     store.set(this.#draft(selection, true));
-    onQueued();
+    current().onQueued();
   }
 
   /** The person wants no more of this upload; what became of it is read from the server then. */
   readonly stop = (): void => this.#runner.stop();
 
-  /** The chat is gone, or not to be seen any more. */
-  readonly leave = (): void => this.#runner.leave();
-
-  /** As `leave`, unless a picker of the system covers the chat. */
-  readonly leaveUnlessPicking = (): void => {
-    if (!this.#isPicking) this.leave();
+  /** The page of the chat has gone, and with it the camera that it may have opened. */
+  readonly leavePicker = (): void => {
+    if (this.#isPicking) this.#runner.leave();
   };
 
   /** The person may no longer see the media of this group. */
   revoke(): void {
     const { store, device, current } = this.#input;
-    this.leave();
+    this.#runner.leave();
     for (const selection of store.selections()) device.disposeSelection(selection);
     store.clear();
     current().close();
@@ -150,13 +155,37 @@ export class MediaUploads {
 
   readonly #notify = (notice: string | LocalizedText) => this.#runner.notify(notice);
 
-  #run(step: (work: DraftWork) => Promise<void>): Promise<void> {
+  readonly #canSend = (): boolean => {
+    const { page, maySend } = this.#input.current();
+    return maySend && page.session.snapshot.phase === "ready";
+  };
+
+  /** Sends the active draft when nobody has to press a button for it. */
+  #sendNext(): void {
+    const { store } = this.#input;
+    if (this.#runner.getSnapshot().busy) return;
+    const { failure } = store.getSnapshot() ?? {};
+    if (failure && isFaultOfFile(failure.cause)) store.postpone();
+    const draft = store.getSnapshot();
+    if (!draft?.direct || draft.phase === "retryable" || draft.failure) return;
+    if (!this.#canSend() || draft.clientUploadId === this.#tried) return;
+    this.#tried = draft.clientUploadId;
+    void this.send();
+  }
+
+  async #run(step: (work: DraftWork) => Promise<void>): Promise<void> {
     const { conversation, store, device, current } = this.#input;
     const { page } = current();
-    const canSend = () => current().canSend;
-    return this.#runner.run((run: Run) =>
+    const canSend = this.#canSend;
+    const unsubscribe = device.appState.subscribe((inFront) => {
+      // A picker of the system covers the app too.
+      if (!inFront && !this.#isPicking) this.#runner.leave();
+    });
+    await this.#runner.run((run: Run) =>
       step({ ...run, conversation, store, device, page, canSend }),
     );
+    unsubscribe();
+    this.#sendNext();
   }
 
   async #pick(choice: AttachmentChoice, signal: AbortSignal): Promise<MediaSelection[]> {

@@ -61,6 +61,13 @@ export function storedResource(
   );
 }
 
+/** Sent again, this file would be refused again: it is damaged, too large, or not what it says. */
+export const isFaultOfFile = (failure: unknown): boolean =>
+  failure instanceof CoreError &&
+  (failure.status === undefined
+    ? failure.code === "INVALID_MESSAGE"
+    : [400, 413, 415, 422].includes(failure.status));
+
 /** The server has forgotten the media, so nothing of it is left to use or to cancel. */
 export const isGone = (failure: unknown): boolean =>
   failure instanceof CoreError && (failure.status === 404 || failure.status === 410);

@@ -9,7 +9,7 @@ export async function sendDraft(
   work: DraftWork,
   isRetained: boolean,
 ): Promise<{ kind: string; clientMsgId: string } | undefined> {
-  const { store, device, signal, assertCurrent, conversation } = work;
+  const { store, device, signal, conversation } = work;
   const { api, session } = work.page;
   const draft = store.getSnapshot();
   const resource = draft?.resource;
@@ -17,33 +17,33 @@ export async function sendDraft(
   const { clientUploadId } = draft;
   const { mediaId } = resource.value;
 
-  /** The message takes the place of the upload, where the chat is still looked at. */
+  /** The message takes the place of the upload. */
   const finish = ({ clientMsgId, sentAtMs }: ChatMessage) => {
-    let isShown = true;
-    try {
-      assertCurrent();
-    } catch {
-      isShown = false;
-    }
-    store.finish(clientUploadId, device.disposeSelection, isShown, clientMsgId, sentAtMs);
+    store.finish(clientUploadId, device.disposeSelection, true, clientMsgId, sentAtMs);
+    return { kind: draft.selection.kind, clientMsgId };
   };
 
   try {
     validateResource(work, resource);
     store.update(clientUploadId, { phase: "sending" });
     const clock = stageClock(work);
-    if (!isRetained) await mediaCalls(api, resource.kind).retain(mediaId, signal);
+    if (!isRetained && !draft.retained)
+      await mediaCalls(api, resource.kind).retain(mediaId, signal);
     store.update(clientUploadId, { retained: true });
-    assertCurrent();
+    work.assertCurrent();
     clock("retain");
+    if (!work.canSend()) {
+      // The connection broke meanwhile; the rest follows once it is back.
+      store.update(clientUploadId, { phase: "ready" });
+      return undefined;
+    }
 
     const target = { conversationId: conversation.id, recipient: conversation.recipient };
     const message = await (resource.kind === "image"
       ? session.sendImage({ ...target, image: resource.value })
       : session.sendAttachment({ ...target, attachment: resource.value }));
     clock("im-send");
-    finish(message);
-    return { kind: draft.selection.kind, clientMsgId: message.clientMsgId };
+    return finish(message);
   } catch (cause) {
     const carries = (message: ChatMessage) =>
       message.conversationId === conversation.id &&
@@ -51,11 +51,9 @@ export async function sendDraft(
         (message.kind === "attachment" && message.attachment.mediaId === mediaId));
     const created = session.snapshot.messages.findLast(carries);
     // Its retry is the message's from here on: another send would make a second one.
-    if (created) finish(created);
-    else {
-      const error = productErrorMessage(cause);
-      store.update(clientUploadId, { phase: "ready", error, failure: { cause } });
-    }
+    if (created) return finish(created);
+    const error = productErrorMessage(cause);
+    store.update(clientUploadId, { phase: "ready", error, failure: { cause } });
     throw cause;
   }
 }

@@ -48,19 +48,20 @@ export async function inspectDraft(
   }
 }
 
-/** Drops the active draft and all that wait behind it; answers whether nothing of them is left. */
-export async function cancelDraft(work: DraftWork): Promise<boolean> {
+/** Drops the active draft. Those behind it wait until the person says what becomes of them. */
+export async function cancelDraft(work: DraftWork): Promise<void> {
   const { store, device, assertCurrent } = work;
   const draft = store.getSnapshot();
-  if (!draft) return true;
+  if (!draft) return;
   if (draft.mediaId !== undefined && !draft.retained) {
     await cancelMedia(work, draft.selection.kind, draft.mediaId);
   }
   assertCurrent();
-  if (store.getSnapshot()?.clientUploadId !== draft.clientUploadId) return false;
-  for (const selection of store.selections()) device.disposeSelection(selection);
-  store.clear();
-  return true;
+  if (store.getSnapshot()?.clientUploadId !== draft.clientUploadId) return;
+  device.disposeSelection(draft.selection);
+  store.complete(draft.clientUploadId);
+  const next = store.getSnapshot();
+  if (next) store.update(next.clientUploadId, { phase: "retryable" });
 }
 
 async function cancelMedia(work: DraftWork, kind: string, mediaId: string): Promise<void> {

@@ -92,7 +92,7 @@ async function uploadFile(
   const file =
     "bundle" in selection ? await device.nativeStickerSelection(selection.bundle) : selection;
   assertCurrent();
-  const bytes = await device.selectionBytes(file);
+  const content = await device.selectionContent(file);
   assertCurrent();
   clock("read-file");
 
@@ -112,7 +112,13 @@ async function uploadFile(
   const id = draft.clientUploadId;
 
   const target = uploadTarget(work.conversation);
-  const { mediaId } = await prepareNativeMediaUpload(api, draft, target, bytes.length, signal);
+  const { mediaId } = await prepareNativeMediaUpload(
+    api,
+    draft,
+    target,
+    content.byteLength,
+    signal,
+  );
   store.update(id, { mediaId });
   assertCurrent();
   clock("prepare");
@@ -124,8 +130,8 @@ async function uploadFile(
   };
   const resource: MediaResource =
     selection.kind === "image"
-      ? { kind: "image", value: await api.uploadPrivateImage(mediaId, bytes, options) }
-      : { kind: "attachment", value: await api.uploadPrivateAttachment(mediaId, bytes, options) };
+      ? { kind: "image", value: await api.uploadPrivateImage(mediaId, content, options) }
+      : { kind: "attachment", value: await api.uploadPrivateAttachment(mediaId, content, options) };
   assertCurrent();
   validateResource(work, resource);
   clock("upload");

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { type RefObject, useEffect, useState } from "react";
 import { appState } from "../../../../platform/appState";
 import { digest } from "../../../../platform/digest";
 import { mediaSendTiming } from "../../../shell/device/deviceGates";
@@ -10,7 +10,7 @@ import {
   chooseNativeImages,
   chooseNativeMedia,
   disposeSelection,
-  selectionBytes,
+  selectionContent,
 } from "../../media/nativeMedia";
 import { selectBundledSticker } from "../../media/stickers";
 import type { NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
@@ -18,55 +18,73 @@ import type { MediaChat } from "./DraftWork";
 import { type MediaChatState, MediaUploads } from "./MediaUploads";
 
 const device = {
+  appState,
   captureNativeMedia,
   chooseNativeImages,
   chooseNativeMedia,
   disposeSelection,
-  selectionBytes,
+  selectionContent,
   nativeStickerSelection: selectBundledSticker,
   randomUuid: digest.randomUuid,
   mediaSendTiming,
 };
 
-export interface MediaUploadsOptions extends Omit<MediaChatState, "page" | "active"> {
+export interface MediaUploadsOptions extends Omit<MediaChatState, "page"> {
   readonly conversation: MediaChat;
   readonly store: NativeMediaDraftStore;
+  /** And there is a connection. */
+  readonly canSend: boolean;
   /** The person may no longer see the media of this group. */
   readonly revoked: boolean;
 }
 
-/** The uploads of an open chat. They go on whatever panel is open, and end when the person leaves. */
+interface KnownUploads {
+  readonly uploads: MediaUploads;
+  /** Of the page that showed the chat last. */
+  latest: Readonly<RefObject<MediaChatState>>;
+}
+
+/** Of each chat: uploads outlive its page, as the rest of its memory does. */
+const known = new WeakMap<NativeMediaDraftStore, KnownUploads>();
+
+/** The uploads of an open chat. They go on whatever panel is open, and when the person leaves the chat. */
 export function useMediaUploads(options: MediaUploadsOptions): MediaUploads {
   const { conversation, store, canSend, revoked } = options;
   const page = useChatPage();
   const { active } = page;
-  const latest = useLatest({ ...options, page, active });
-  const [uploads] = useState(
-    () => new MediaUploads({ conversation, store, device, current: () => latest.current }),
-  );
+  const latest = useLatest<MediaChatState>({ ...options, page });
+  const [entry] = useState(() => {
+    const held = known.get(store);
+    if (held) return held;
+    const made: KnownUploads = {
+      uploads: new MediaUploads({
+        conversation,
+        store,
+        device,
+        current: () => made.latest.current,
+      }),
+      latest,
+    };
+    known.set(store, made);
+    return made;
+  });
+  const { uploads } = entry;
   const draft = useStore(store, store.getTimelineSnapshot);
-  const { busy } = useStore(uploads.runs);
-
-  // Any of them may let the next draft go out.
-  useEffect(() => {
-    uploads.sendNext();
-  }, [uploads, draft?.clientUploadId, canSend, busy]);
+  const inFront = useStore(appState, appState.isActive);
+  const isLookedAt = active && inFront;
 
   useEffect(() => {
-    const { leave } = uploads;
-    return leave;
-  }, [uploads]);
+    if (!active) return;
+    entry.latest = latest;
+    return uploads.leavePicker;
+  }, [entry, uploads, latest, active]);
   useEffect(() => {
-    if (!active) uploads.leave();
-  }, [uploads, active]);
+    if (isLookedAt) uploads.reopen();
+  }, [uploads, isLookedAt]);
+  // Either may let the next draft go out.
   useEffect(() => {
-    if (!canSend) uploads.leaveUnlessPicking();
-  }, [uploads, canSend]);
-  useEffect(() => {
-    return appState.subscribe((inFront) => {
-      if (!inFront) uploads.leaveUnlessPicking();
-    });
-  }, [uploads]);
+    uploads.resume();
+  }, [uploads, draft?.clientUploadId, canSend]);
   useEffect(() => {
     if (revoked) uploads.revoke();
   }, [uploads, revoked]);

@@ -42,8 +42,8 @@ export function OwnedMediaViewer(props: MediaViewerProps) {
   const Sheet = useContext(ForwardSheet);
 
   const leaveFront = useEffectEvent(() => {
-    // The choice of a folder lies in front of the app, and still needs the picture.
-    if (actions.isSaving()) return;
+    // The choice of a folder or an app lies in front, and still needs the file.
+    if (actions.isHandingOver()) return;
     media.clear();
     close();
   });

@@ -120,7 +120,14 @@ const styles = StyleSheet.create({
     paddingVertical: 24,
     gap: 8,
   },
-  name: { marginTop: 12, fontSize: 18, lineHeight: 25, fontWeight: "600", textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    marginTop: 12,
+    fontSize: 18,
+    lineHeight: 25,
+    fontWeight: "600",
+    textAlign: "center",
+  },
   detail: { fontSize: 14, lineHeight: 20 },
   export: { marginTop: 20, width: "100%", maxWidth: 320 },
 });

@@ -58,14 +58,14 @@ export function useMediaPicture(input: MediaPictureInput): MediaPicture {
   const isInFront = useStore(isGifOfGallery ? galleryForeground : undefined, () =>
     isGifOfGallery ? appState.isActive() : true,
   );
-  const mayLoad = allowed && ready && isInFront;
+  const mayLoad = allowed && isInFront;
   const mayFetch = mayLoad && active && (inMessageBubble || visible);
 
   const shared = useContext(ChatMediaPreviews);
   // Without a chat around it, each time that it may read anew begins with nothing.
   const own = useMemo(
     () => new MediaPreviewGrants(),
-    [api, scopeKey, generation, allowed, ready, isInFront],
+    [api, scopeKey, generation, allowed, isInFront],
   );
   const grants = shared ?? own;
   const variant = tile ? "thumbnail" : "full";
@@ -106,13 +106,16 @@ export function useMediaPicture(input: MediaPictureInput): MediaPicture {
   const fetchPicture = useEffectEvent(async (signal: AbortSignal) => {
     if (isFirst && preview && files) {
       // Without a file the picture is shown from the server.
-      const stored = await files.load(preview, api, signal).catch(() => undefined);
+      const found = ready ? files.load(preview, api, signal) : files.find(preview);
+      const stored = await found.catch(() => undefined);
       if (signal.aborted) return;
       if (stored !== undefined) {
         setHeld({ key, attempt, url: stored });
         return;
       }
     }
+    // Once the connection is back, this runs again.
+    if (!ready) return;
     try {
       const grant = await requestGrant(api, message, tile, signal);
       if (signal.aborted) return;
@@ -128,7 +131,11 @@ export function useMediaPicture(input: MediaPictureInput): MediaPicture {
     const abort = new AbortController();
     void fetchPicture(abort.signal);
     return () => abort.abort();
-  }, [mayFetch, isVisual, isMissing, key, attempt, api, grants, files]);
+  }, [mayFetch, ready, isVisual, isMissing, key, attempt, api, grants, files]);
+  // What failed while the connection broke is tried again with the next one.
+  useEffect(() => {
+    if (!ready) setHeld((last) => (last.failed ? { key: last.key, attempt: 0 } : last));
+  }, [ready]);
 
   const previewKey = preview?.key;
   useEffect(() => {
@@ -142,7 +149,7 @@ export function useMediaPicture(input: MediaPictureInput): MediaPicture {
     uri,
     key,
     failed,
-    retry: mayFetch ? retry : undefined,
+    retry: mayFetch && ready ? retry : undefined,
     onError() {
       if (uri === undefined) return;
       if (isFirst && preview && mediaCache.isFile(uri)) {

@@ -16,19 +16,22 @@ export function useViewerActions(
 ) {
   const { api, session, snapshot, openChat } = useChatPage();
   const { language } = useLocale();
-  const saving = useRef(false);
+  const leaving = useRef(false);
+  /** The system asks the person where to, which sends the app to the back. */
+  async function handOver<Result>(task: () => Promise<Result>): Promise<Result> {
+    leaving.current = true;
+    try {
+      return await task();
+    } finally {
+      leaving.current = false;
+    }
+  }
   return {
-    isSaving: () => saving.current,
+    /** A question of the system may lie in front of the app. */
+    isHandingOver: () => leaving.current,
 
     save(uri: string) {
-      const task = async (signal: AbortSignal) => {
-        saving.current = true;
-        try {
-          return await saveImageToDevice(uri, signal);
-        } finally {
-          saving.current = false;
-        }
-      };
+      const task = (signal: AbortSignal) => handOver(() => saveImageToDevice(uri, signal));
       void run(task, (isSaved) => {
         if (isSaved) setNotice(bilingual("已保存到本机。", "Saved to device."));
       });
@@ -40,7 +43,7 @@ export function useViewerActions(
       void run(async (signal) => {
         const { url } = await api.getPrivateAttachmentAccess(mediaId, "original", signal);
         const scopeKey = snapshot.scope?.scopeKey ?? "";
-        await downloadAndShareFile(url, fileName, byteLength, signal, scopeKey);
+        await handOver(() => downloadAndShareFile(url, fileName, byteLength, signal, scopeKey));
       });
     },
 

@@ -1,0 +1,72 @@
+import { existsSync, readFileSync } from "node:fs";
+import sharp from "sharp";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
+import { buildAndroidScript } from "../scripts/androidBuild";
+import { Correspondent } from "./Correspondent";
+import { sendFile, sendPicture } from "./mediaMessages";
+import { TestPhone } from "./phone/TestPhone";
+import { PASSWORD } from "./steps";
+import { TestServer } from "./TestServer";
+
+const BUILD_MS = 300_000;
+let script: string;
+beforeAll(async () => {
+  script = readFileSync(await buildAndroidScript(), "utf8");
+}, BUILD_MS);
+
+test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
+  const server = await TestServer.start();
+  onTestFinished(() => server.close());
+  const phone = await TestPhone.start(script);
+  onTestFinished(() => phone.end());
+  const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
+
+  await phone.type("Server Address", server.origin);
+  await phone.press("Allow local HTTP (test environment)");
+  await phone.press("Continue");
+  await phone.press("Create an account on this server");
+  await phone.type("Username", "ann_lee");
+  await phone.type("Display name", "Ann Lee");
+  await phone.type("Password", PASSWORD);
+  await phone.press("Register and sign in");
+  await sees("No Chats");
+
+  const ben = await Correspondent.register(server.origin, "Ben Ode");
+  const ann = { id: (await ben.api.findUser("ann_lee")).openImUserId };
+  await ben.im.addFriend({ toUserID: ann.id, reqMsg: "" });
+  await phone.press("Contacts");
+  await phone.press(/^Friend Requests/);
+  await phone.press("Accept");
+  await sees("Accepted");
+  await phone.press("Back");
+  await phone.press(/^Chats/);
+
+  await phone.press(/^Ben Ode/);
+  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await phone.type("Message", "Hello from a phone");
+  await phone.press("Send Message");
+  expect(JSON.stringify(await received)).toContain("Hello from a phone");
+
+  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
+  await sendPicture(ben, ann, await sharp({ create: colour }).jpeg().toBuffer());
+  await phone.press("Photo");
+  await phone.press("Save to device");
+  await sees("Saved to device.");
+  expect([...phone.saved.values()].map(({ length }) => length > 0)).toEqual([true]);
+  await phone.press("Back");
+
+  const contentType = "application/octet-stream";
+  const bytes = Buffer.from("The plan");
+  await sendFile(ben, ann, { kind: "file", contentType, fileName: "plan.txt", bytes });
+  await phone.press("plan.txt");
+  await phone.press("Export File");
+  await expect.poll(() => phone.shared).toHaveLength(1);
+
+  await phone.leaveFor();
+  await ben.write(ann, "Are you back?");
+  await sees("Are you back?");
+  // The other app may take its time.
+  const [copy = ""] = phone.shared;
+  expect(existsSync(copy) && readFileSync(copy, "utf8")).toBe("The plan");
+  expect(phone.faults).toEqual([]);
+});

@@ -1,0 +1,58 @@
+/** What every object is that the native side hands out. */
+export type SharedObject = new () => { emit(event: string, ...values: unknown[]): void };
+
+interface RequestInit {
+  readonly headers?: [string, string][];
+  readonly method?: string;
+  readonly redirect?: "follow" | "error" | "manual";
+}
+
+/** The native half of Expo's `fetch`. */
+export function expoFetch(SharedObject: SharedObject) {
+  class NativeResponse extends SharedObject {
+    answer: Response | undefined;
+    get _rawHeaders() {
+      return [...(this.answer?.headers ?? [])];
+    }
+    get status() {
+      return this.answer?.status ?? -1;
+    }
+    get statusText() {
+      return this.answer?.statusText ?? "";
+    }
+    get url() {
+      return this.answer?.url ?? "";
+    }
+    get redirected() {
+      return this.answer?.redirected ?? false;
+    }
+    async startStreaming() {
+      return new Uint8Array((await this.answer?.arrayBuffer()) ?? new ArrayBuffer(0));
+    }
+    cancelStreaming() {}
+    async arrayBuffer() {
+      return this.answer?.arrayBuffer();
+    }
+    async text() {
+      return this.answer?.text();
+    }
+  }
+
+  class NativeRequest extends SharedObject {
+    readonly #response: NativeResponse;
+    readonly #controller = new AbortController();
+    constructor(response: NativeResponse) {
+      super();
+      this.#response = response;
+    }
+    async start(url: string, init: RequestInit, body: Uint8Array | null) {
+      const { signal } = this.#controller;
+      this.#response.answer = await fetch(url, { ...init, body: body as BodyInit | null, signal });
+    }
+    cancel() {
+      this.#controller.abort();
+    }
+  }
+
+  return { NativeRequest, NativeResponse };
+}

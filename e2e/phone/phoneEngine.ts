@@ -1,0 +1,80 @@
+import vm from "node:vm";
+
+type Lent = (...given: unknown[]) => unknown;
+type Lend = (call: Lent) => Lent;
+
+/** Runs scripts with what the engine of a phone offers, and with nothing of Node. */
+export class PhoneEngine {
+  readonly globals: Record<string, unknown>;
+  readonly #lend: Lend;
+
+  constructor() {
+    const methods = ["assert", "debug", "error", "info", "log", "warn"];
+    this.globals = {
+      // React Native hears of errors by itself.
+      console: Object.fromEntries(methods.map((name) => [name, () => undefined])),
+      setTimeout: (...given: Parameters<typeof setTimeout>) => Number(setTimeout(...given)),
+      setInterval: (...given: Parameters<typeof setTimeout>) => Number(setInterval(...given)),
+      clearTimeout,
+      clearInterval,
+      setImmediate,
+      clearImmediate,
+      queueMicrotask,
+      requestAnimationFrame: (draw: (now: number) => void) =>
+        Number(setTimeout(() => draw(performance.now()), 16)),
+      cancelAnimationFrame: clearTimeout,
+      nativePerformanceNow: () => performance.now(),
+      // By this the app knows that promises are the engine's own.
+      HermesInternal: { hasPromise: () => true },
+      // Bytes go to and fro.
+      ArrayBuffer,
+      Uint8Array,
+      TextEncoder,
+    };
+    this.globals["global"] = this.globals;
+    vm.createContext(this.globals);
+    this.run(REMOVE_WHAT_PHONES_LACK);
+    this.#lend = this.run(LEND) as Lend;
+  }
+
+  run(source: string, name = "phone"): unknown {
+    return vm.runInContext(source, this.globals, { filename: name });
+  }
+
+  /** Makes a module of this side one that the scripts can call: what it throws is an error to them too. */
+  lend(module: object): Record<string, unknown> {
+    const lent = Object.entries(module).map(([name, value]) => [
+      name,
+      typeof value === "function" ? this.#lend(value as Lent) : value,
+    ]);
+    return Object.fromEntries(lent);
+  }
+}
+
+const LEND = `(call) => {
+  const translated = (failure) => Object.assign(new Error(failure?.message), { code: failure?.code });
+  return (...given) => {
+    try {
+      const answer = call(...given);
+      if (typeof answer?.then !== "function") return answer;
+      return new Promise((resolve, reject) =>
+        answer.then(resolve, (failure) => reject(translated(failure))),
+      );
+    } catch (failure) {
+      throw translated(failure);
+    }
+  };
+}`;
+
+/** The lint rule phoneEngine.grit keeps them out of the app's own code; this does so for the packages in it. */
+const REMOVE_WHAT_PHONES_LACK = `{
+  const remove = (owner, ...names) => names.forEach((name) => delete owner[name]);
+  remove(Array.prototype, "toSorted", "toReversed", "toSpliced");
+  remove(Array, "fromAsync");
+  remove(Object, "groupBy");
+  remove(Map, "groupBy");
+  const iterator = Object.getPrototypeOf(Object.getPrototypeOf([].values()));
+  remove(iterator, "drop", "every", "filter", "find", "flatMap", "forEach", "map", "reduce", "some", "take", "toArray");
+  const known = ["Collator", "DateTimeFormat", "NumberFormat"];
+  remove(Intl, ...Object.getOwnPropertyNames(Intl).filter((name) => !known.includes(name)));
+}`;

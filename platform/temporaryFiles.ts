@@ -1,0 +1,12 @@
+import { cacheDirectory, deleteAsync, readDirectoryAsync } from "expo-file-system/legacy";
+
+/**
+ * Removes all files of the moment: those that an app stopped halfway has left, and the copies that other apps were
+ * given, which read them whenever they like.
+ */
+export async function clearTemporaryFiles(): Promise<void> {
+  if (cacheDirectory === null) return;
+  const names = await readDirectoryAsync(cacheDirectory);
+  const remove = (name: string) => deleteAsync(`${cacheDirectory}${name}`, { idempotent: true });
+  await Promise.all(names.filter((name) => name.startsWith("velmar-")).map(remove));
+}
