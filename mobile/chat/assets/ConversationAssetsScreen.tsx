@@ -1,4 +1,3 @@
-import { FlashList } from "@shopify/flash-list";
 import { useMemo, useRef, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
@@ -6,6 +5,7 @@ import type { ConversationAsset } from "../../../core/messages/history/assetEntr
 import { selectConversationAssets } from "../../../core/messages/history/conversationAssets";
 import type { GroupSummary } from "../../../core/social/groupRecords";
 import { links } from "../../../platform/links";
+import { RowList } from "../../../platform/RowList";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Avatar } from "../../ui/Avatar";
@@ -169,7 +169,7 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
         />
       ) : null}
       <ChatMediaPreviews value={access.grants}>
-        <FlashList
+        <RowList
           key={category}
           data={rows}
           keyExtractor={({ key }) => key}
