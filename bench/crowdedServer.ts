@@ -3,7 +3,7 @@ import { DEFAULT_ACCOUNT_PREFERENCES } from "../core/api/accountRecords";
 import { directConversationID } from "../core/openim/library/conversationIds";
 import { MessageType } from "../core/openim/library/values";
 import { hashPassword } from "../server/secrets";
-import { Store } from "../server/store/Store";
+import { openStore } from "../server/store/openStore";
 
 export const PASSWORD = "correct horse";
 
@@ -24,7 +24,7 @@ export async function fillServer(
   dataDir: string,
   { conversations, messagesEach, unread }: Crowd,
 ): Promise<void> {
-  const store = new Store(dataDir);
+  const store = openStore(dataDir);
   const password = await hashPassword(PASSWORD);
   const now = Date.now();
   for (let index = 0; index <= conversations; index += 1) {
@@ -41,13 +41,13 @@ export async function fillServer(
     if (index === 0) continue;
     const chat = directConversationID(OWNER, userID(index));
     const readSeq = unread ? 0 : messagesEach;
-    const view = { isPinned: false, recvMsgOpt: 0, readSeq, minSeq: 0, deleted: [] };
+    const view = { isPinned: false, recvMsgOpt: 0, readSeq, minSeq: 0 };
     store.put("view", OWNER, chat, view);
     const friend = { remark: "", createTime: now };
     store.put("friend", OWNER, userID(index), friend);
     store.put("friend", userID(index), OWNER, friend);
     for (let seq = 1; seq <= messagesEach; seq += 1) {
-      store.put("message", chat, "", {
+      store.messages.add(chat, {
         clientMsgID: randomUUID(),
         sendID: userID(index),
         senderNickname: `Peer ${index}`,

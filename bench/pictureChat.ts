@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
 import sharp from "sharp";
 import { directConversationID } from "../core/openim/library/conversationIds";
 import { MessageType } from "../core/openim/library/values";
@@ -19,6 +20,7 @@ const DAY_MS = 86_400_000;
 export async function fillPictureChat(dataDir: string, messages: number): Promise<void> {
   await fillServer(dataDir, { conversations: 1, messagesEach: 0, unread: false });
   const hub = new Hub({ dataDir });
+  await mkdir(hub.blobs.pathOf(""), { recursive: true });
   const peer = userID(1);
   const chat = directConversationID(OWNER, peer);
   const photos = await Promise.all(
@@ -26,7 +28,7 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
   );
   const start = Date.now() - DAY_MS;
   const put = (seq: number, contentType: number, element: unknown) =>
-    hub.store.put("message", chat, "", {
+    hub.store.messages.add(chat, {
       clientMsgID: randomUUID(),
       sendID: peer,
       senderNickname: "Peer 1",
@@ -45,9 +47,10 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
       continue;
     }
     const mediaId = randomUUID();
-    const facts = { full: made.full.facts, thumbnail: made.thumbnail.facts };
-    await hub.blobs.write(`${mediaId}.full`, made.full.bytes);
-    await hub.blobs.write(`${mediaId}.thumbnail`, made.thumbnail.bytes);
+    const { files, facts } = made;
+    for (const [variant, bytes] of Object.entries(files)) {
+      await writeFile(hub.blobs.pathOf(`${mediaId}.${variant}`), bytes);
+    }
     hub.store.put("media", mediaId, "", {
       family: "image",
       ownerUserId: peer,
@@ -66,7 +69,7 @@ export async function fillPictureChat(dataDir: string, messages: number): Promis
       description: "",
     });
   }
-  const view = { isPinned: false, recvMsgOpt: 0, readSeq: messages, minSeq: 0, deleted: [] };
+  const view = { isPinned: false, recvMsgOpt: 0, readSeq: messages, minSeq: 0 };
   hub.store.put("view", OWNER, chat, view);
   hub.save();
   hub.close();

@@ -27,6 +27,10 @@ export class TestServer {
     return this.#origin;
   }
 
+  get pid(): number | undefined {
+    return this.#process.pid;
+  }
+
   /** Stops it as a crash would; what it had answered must be there after `resume`. */
   async kill(): Promise<void> {
     await end(this.#process, "SIGKILL");

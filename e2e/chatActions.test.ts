@@ -1,4 +1,5 @@
 import type { Locator } from "playwright-core";
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -42,7 +43,10 @@ it("answers, edits and pins are seen on both sides", async () => {
   await send(annPage, "Yes, at ten");
   await bubble(benPage, "Yes, at ten").getByText("Shall we meet on Monday?").waitFor();
 
-  await choose(annPage, "Yes, at ten", "Edit Message");
+  // The mark that it was read takes taps; holding it is holding the message.
+  const mark = bubble(annPage, "Yes, at ten").getByRole("button", { name: /^Read/ });
+  await mark.click({ delay: 500 });
+  await annPage.getByRole("button", { name: "Edit Message" }).click();
   await annPage.getByLabel("Edited message text").fill("Yes, at eleven");
   await annPage.getByRole("button", { name: "Save Changes" }).click();
   await bubble(benPage, "Yes, at eleven").getByText("edited").waitFor();
@@ -59,8 +63,14 @@ it("answers, edits and pins are seen on both sides", async () => {
 it("a member is mentioned by the first letters of the name", async () => {
   const groupInfo = { groupID: "1000000001", groupName: "Hikers", groupType: 2, ex: "" };
   await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });
+  const photo = sharp({ create: { width: 64, height: 64, channels: 3, background: "green" } });
+  await ben.api.updateAvatar({ contentBase64: (await photo.png().toBuffer()).toString("base64") });
+  const message = await ben.im.createTextMessage("Where to?");
+  await ben.im.sendMessage({ recvID: "", groupID: groupInfo.groupID, message });
   const page = await phoneOf(ann);
   await openChat(page, "Hikers");
+  const sender = page.getByRole("button", { name: "Personal profile · Ben" });
+  await sender.locator("img").waitFor();
   await composer(page).pressSequentially("Look, @Car");
   await page.getByRole("button", { name: /^Carla, / }).click();
   await expect.poll(() => composer(page).inputValue()).toBe("Look, @Carla ");
@@ -198,6 +208,8 @@ it("a tap beside a menu or a question closes it, and presses nothing below", asy
   await tapThrough(chat);
 
   await page.getByRole("tab", { name: /^Settings/ }).tap();
-  await page.getByRole("button", { name: "Log Out" }).tap();
+  await page.getByRole("button", { name: "Log Out" }).dblclick();
+  // What the second click closed would be gone now.
+  await page.waitForTimeout(400);
   await tapThrough(page.getByRole("button", { name: /^Language/ }));
 });

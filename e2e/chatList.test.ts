@@ -48,17 +48,11 @@ const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
 const row = (page: Page, name: string) => button(page, new RegExp(`^${name}, \\d+ unread`));
 const tab = (page: Page, name: string) => page.getByRole("tab", { name });
-/** The rows from top to bottom, as they are read out. */
+/** The rows in the order in which they are read out and reached by keyboard. */
 const rows = (page: Page) =>
-  page.getByRole("button", { name: /, \d+ unread/ }).evaluateAll((found) =>
-    found
-      .map((element) => ({
-        top: element.getBoundingClientRect().top,
-        label: element.getAttribute("aria-label") ?? "",
-      }))
-      .sort((a, b) => a.top - b.top)
-      .map(({ label }) => label),
-  );
+  page
+    .getByRole("button", { name: /, \d+ unread/ })
+    .evaluateAll((found) => found.map((element) => element.getAttribute("aria-label") ?? ""));
 
 test("another filter shows its rows from the first one on", async () => {
   await friends(...Array.from({ length: 14 }, (_, index) => `Person ${index + 10}`));
@@ -72,6 +66,75 @@ test("another filter shows its rows from the first one on", async () => {
   await expect.poll(top).toBeLessThan((place ?? 0) - 200);
   await tab(page, "Unread").click();
   await expect.poll(top).toBe(place);
+});
+
+test("by keyboard, chats and messages come from top to bottom, and back leads to where one was", async () => {
+  const names = Array.from({ length: 20 }, (_, index) => `Pal ${index + 10}`).reverse();
+  const joined = await friends(...names);
+  const writer = joined[12] as Correspondent;
+  for (let count = 10; count < 50; count += 1) await writer.write(own, `Line ${count}`);
+  const page = await open(await app.openPhone({ isMobile: false, hasTouch: false }));
+  const focused = () => page.evaluate("document.activeElement.getAttribute('aria-label')");
+  await row(page, writer.name).waitFor();
+  const others = names.toReversed().filter((name) => name !== writer.name);
+  const expected = [writer.name, ...others];
+  await row(page, writer.name).focus();
+  for (const name of expected.slice(1)) {
+    await page.keyboard.press("Tab");
+    expect(await focused()).toBe(`${name}, 1 unread`);
+  }
+
+  await row(page, "Pal 20").focus();
+  await page.keyboard.press("Enter");
+  await page.getByLabel("Message", { exact: true }).fill("Hello");
+  await page.keyboard.press("Enter");
+  await page.getByRole("group", { name: "You: Hello" }).waitFor();
+  // The first one leaves the field.
+  for (const _step of [1, 2]) await page.keyboard.press("Escape");
+  // It has moved up.
+  await expect.poll(focused).toBe("Pal 20, 0 unread");
+  await page.keyboard.press("Tab");
+  expect(await focused()).toBe(`${writer.name}, 41 unread`);
+
+  await page.keyboard.press("Enter");
+  const lines = page.getByRole("group", { name: /: Line \d+$/ });
+  await lines.last().waitFor();
+  const labels = () =>
+    lines.evaluateAll((found) => found.map((line) => line.getAttribute("aria-label") ?? ""));
+  await expect.poll(async () => (await labels()).at(-1)).toContain("Line 49");
+  await lines.last().hover();
+  await page.mouse.wheel(0, -500);
+  const read = await settled(labels);
+  expect(read.length).toBeGreaterThan(12);
+  expect(read).toEqual(read.toSorted());
+});
+
+test("a size that a row tells after the list has become shorter harms nothing", async () => {
+  await friends(...Array.from({ length: 14 }, (_, index) => `Size ${index + 10}`));
+  const phone = await app.openPhone();
+  const page = await open(phone);
+  await row(page, "Size 23").click();
+  await page.getByPlaceholder("Type a message").waitFor();
+  await page.goBack();
+  await button(page, "Size 23, 0 unread").waitFor();
+  const filter = await tab(page, "Unread").elementHandle();
+  // The list hears of the size a moment after this observer.
+  await row(page, "Size 10").evaluate(
+    (cell, shorter) =>
+      new Promise<void>((done) => {
+        let calls = 0;
+        new ResizeObserver(() => {
+          calls += 1;
+          if (calls === 1) cell.style.minHeight = "120px";
+          if (calls !== 2) return;
+          (shorter as HTMLElement).click();
+          done();
+        }).observe(cell);
+      }),
+    filter,
+  );
+  await expect.poll(() => row(page, "Size 23").count()).toBe(0);
+  expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
 });
 
 test("the list stays where it is while messages arrive", async () => {
@@ -219,13 +282,14 @@ test("a group that was left counts in no folder, and a draft that nobody edited 
 });
 
 test("back, edge swipe and tabs lead where a phone leads", async () => {
-  await friends("Hal");
+  const [hal] = await friends("Hal");
+  for (let count = 1; count <= 30; count += 1) await hal?.write(own, `Wave ${count}`);
   const phone = await app.openPhone();
   const page = await open(phone);
   const composer = page.getByPlaceholder("Type a message");
 
   await row(page, "Hal").click();
-  await composer.waitFor();
+  await page.getByRole("group", { name: "Wave 30" }).waitFor();
   await swipeFrom(page, { x: 120, y: 300 }, 200);
   expect(await composer.isVisible()).toBe(true);
   await swipeFrom(page, { x: 12, y: 300 }, 200);
@@ -236,9 +300,22 @@ test("back, edge swipe and tabs lead where a phone leads", async () => {
   await page.goBack();
   await expect.poll(() => composer.count()).toBe(0);
 
+  await tab(page, "Settings").click();
+  await button(page, /^Appearance/).click();
+  await page.getByRole("heading", { name: "Appearance" }).click();
+  await swipeFrom(page, { x: 12, y: 500 }, 200);
+  await button(page, "Log Out").click({ trial: true });
+
   await tab(page, "Contacts").click();
   await page.getByText("Friend Requests").waitFor();
   await page.goBack();
   await expect.poll(() => tab(page, "Chats").getAttribute("aria-selected")).toBe("true");
+
+  // What scrolls sideways keeps such a finger.
+  await page.setViewportSize({ width: 260, height: 844 });
+  const left = async () => (await tab(page, "Unread").boundingBox())?.x ?? 0;
+  const before = await settled(left);
+  await swipe(page, tab(page, "Unread"), -80);
+  await expect.poll(left).toBeLessThan(before - 20);
   expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
 });

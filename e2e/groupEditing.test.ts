@@ -28,6 +28,7 @@ test("what an owner changes about a group shows on the other phones without a re
   );
   const [ann, ben] = people as [Correspondent, Correspondent];
   const groupInfo = { groupID: randomUUID(), groupName: "Boat club", groupType: 2, ex: "" };
+  await ann.befriend(ben);
   await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
   const [owner, member] = await Promise.all([
     groupOf(ann, /^Boat club/),

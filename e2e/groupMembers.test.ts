@@ -4,7 +4,7 @@ import { afterEach, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { openGroupProfile } from "./groupSteps";
-import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
+import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
 let people: Correspondent[] = [];
@@ -39,12 +39,19 @@ async function openGroup({ name }: Correspondent, group: string): Promise<Page> 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
 
+/** The list of chats shows without the group; a friend's chat stays. */
+async function untilGone(page: Page, group: string, friend: string): Promise<void> {
+  await button(page, new RegExp(`^${friend}`)).waitFor();
+  await expect.poll(() => button(page, new RegExp(`^.?${group}`)).count()).toBe(0);
+}
+
 async function answer(page: Page, choice: string): Promise<void> {
   await page.getByRole("dialog").getByRole("button", { name: choice }).click();
 }
 
 test("what managers do with members shows on every phone, and nobody loses what they type", async () => {
   const [ann, ben, cat] = [await join("Ann Lake"), await join("Ben Lake"), await join("Cat Lake")];
+  for (const friend of [ben, cat]) await ann.befriend(friend);
   await createGroup(ann, "Boat club", [ben.id, cat.id]);
   const [owner, admin, member] = await Promise.all(
     [ann, ben, cat].map((person) => openGroup(person, "Boat club")),
@@ -78,6 +85,7 @@ test("what managers do with members shows on every phone, and nobody loses what 
 
 test("a group is handed over, left and dismissed, each after a question", async () => {
   const [ann, ben] = [await join("Ann Hill"), await join("Ben Hill")];
+  await ann.befriend(ben);
   await createGroup(ann, "Hikers", [ben.id]);
   const [first, second] = [await openGroup(ann, "Hikers"), await openGroup(ben, "Hikers")];
   await button(first, /^Members/).click();
@@ -94,13 +102,13 @@ test("a group is handed over, left and dismissed, each after a question", async 
   await button(first, "More").click();
   await button(first, "Leave Group").click();
   await answer(first, "Leave Group");
-  await first.getByText("No Chats").waitFor();
+  await untilGone(first, "Hikers", "Ben Hill");
 
   await second.getByText("Members: 1").waitFor();
   await button(second, "More").click();
   await button(second, "Dismiss Group").click();
   await answer(second, "Dismiss Group");
-  await second.getByText("No Chats").waitFor();
+  await untilGone(second, "Hikers", "Ann Hill");
 });
 
 test("a public group is found by strangers", async () => {
@@ -120,7 +128,9 @@ test("a public group is found by strangers", async () => {
 
 test("members can be searched while events pour in, and the rows stay where they are", async () => {
   const ann = await join("Ann Storm");
-  const ids = await Promise.all(Array.from({ length: 40 }, (_, at) => register(`Member ${at}`)));
+  const members = await Promise.all(Array.from({ length: 40 }, (_, at) => join(`Member ${at}`)));
+  await Promise.all(members.map((member) => member.befriend(ann)));
+  const ids = members.map(({ id }) => id);
   const { groupID } = await createGroup(ann, "Crowd", ids);
   const page = await openGroup(ann, "Crowd");
   await button(page, /^Members/).click();
@@ -145,14 +155,3 @@ test("members can be searched while events pour in, and the rows stay where they
   await button(page, /Member 37$/).waitFor();
   expect(await button(page, /Member 4$/).count()).toBe(0);
 });
-
-/** An account that nobody uses. Gives its user id. */
-async function register(displayName: string): Promise<string> {
-  const response = await fetch(`${app.server.origin}/v1/auth/register`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ requestId: randomUUID(), displayName, password: PASSWORD }),
-  });
-  const { im } = (await response.json()) as { im: { userId: string } };
-  return im.userId;
-}

@@ -17,6 +17,7 @@ beforeAll(async () => {
     ["Ada", "Bob"],
     ["Cara", "Dan"],
     ["Eva", "Fay"],
+    ["Gil", "Hana"],
   ];
   const register = (name: string) => Correspondent.register(app.server.origin, name);
   pairs = await Promise.all(
@@ -157,4 +158,28 @@ test("the list of chats fills by itself, whatever was deleted before", async () 
     await page.getByRole("button", { name: /^Fay,/ }).waitFor();
     expect(await page.getByRole("button", { name: "Reload Chats" }).count()).toBe(0);
   }
+});
+
+test("pages first opened without a network say so, and pictures come with it", async () => {
+  const [gil, hana] = pairs[3] as Pair;
+  await hana.write(gil, "Hello");
+  const page = await enter(await app.openPhone(), gil);
+  const chat = page.getByRole("button", { name: /^Hana,/ });
+  await chat.waitFor();
+  await page.context().setOffline(true);
+  const waiting = page.getByText("Waiting for network…");
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await waiting.last().waitFor();
+  await page.getByRole("tab", { name: /^Chats/ }).click();
+  await chat.click();
+  await page.getByRole("button", { name: "Chat Info" }).click();
+  await page.getByRole("heading", { name: "Hana" }).locator("..").getByText("Waiting").waitFor();
+  await page.getByRole("button", { name: "Back" }).click();
+
+  await page.getByRole("button", { name: "Emoji", exact: true }).click();
+  const rose = page.getByRole("button", { name: "Insert Rose" });
+  await rose.waitFor();
+  await expect.poll(() => rose.locator("img").count()).toBe(0);
+  await page.context().setOffline(false);
+  await rose.locator("img").waitFor();
 });

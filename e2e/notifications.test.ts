@@ -8,7 +8,7 @@ import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
 
-/** Somebody with two friends, signed in where notifications are allowed. */
+/** Somebody with two friends, who know each other, signed in where notifications are allowed. */
 async function signedIn(trip: string) {
   const names = ["Me", "Ann", "Ben"].map((name) => `${name} ${trip}`);
   const [me, ann, ben] = await Promise.all(
@@ -17,6 +17,7 @@ async function signedIn(trip: string) {
   if (!me || !ann || !ben) throw new Error("Nobody there");
   await me.befriend(ann);
   await me.befriend(ben);
+  await ann.befriend(ben);
   await me.api.changeAccountPreference({ section: "notifications", key: "preview", value: true });
   const phone = await app.openPhone({ permissions: ["notifications"] });
   await enterServer(phone);

@@ -1,4 +1,5 @@
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { afterEach, expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -151,7 +152,7 @@ test("a request that was swiped off the list stays away", async () => {
   expect(await page.getByText("Dan Wood here").count()).toBe(0);
 });
 
-test("a friend's new name shows by itself, and so does a friend who was deleted and added again", async () => {
+test("a friend's new name and photo show by themselves, and so does a friend who was deleted and added again", async () => {
   const [ann, ben] = [await join("Ann Hill"), await join("Ben Hill")];
   await ben.befriend(ann);
   await ben.write(ann, "Hello");
@@ -164,6 +165,10 @@ test("a friend's new name shows by itself, and so does a friend who was deleted 
   const { username } = ben.auth.user;
   await ben.api.updateProfile({ username, displayName: "Benjamin" });
   await chat(page, "Benjamin").waitFor();
+  expect(await chat(page, "Benjamin").locator("img").count()).toBe(0);
+  const photo = sharp({ create: { width: 40, height: 40, channels: 3, background: "#3a7" } });
+  await ben.api.updateAvatar({ contentBase64: (await photo.png().toBuffer()).toString("base64") });
+  await chat(page, "Benjamin").locator("img").waitFor();
 
   await openTab(page, /^Contacts/);
   await button(page, "Benjamin").click();

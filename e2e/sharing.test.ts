@@ -137,6 +137,12 @@ test("a contact is sent into chats; a person is blocked, and unblocked from the 
   await button(phone, "Send (1)").click();
   await button(phone, "Share").waitFor();
 
+  // Whoever sends a card can write any name on it.
+  const other = await enter("Eve Moor");
+  await button(other, /^Cat Moor,/).click();
+  await button(other, /^Dan Moor/).click();
+  await other.page.getByText("Unverified chat title: Dan Moor").waitFor();
+
   await button(phone, "More").click();
   await page
     .getByRole("dialog", { name: "More" })

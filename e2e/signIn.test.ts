@@ -54,6 +54,22 @@ test("after a restart one press signs in; no secret lies readable in the browser
   expect(phone.errors).toEqual([]);
 });
 
+test("a browser is listed as such, and its sign-in ends with the page", async () => {
+  const ada = await Correspondent.register(app.server.origin, "Ada");
+  const phone = await app.openPhone();
+  await enterServer(phone);
+  await signIn(phone, "Ada");
+  await untilSignedIn(phone);
+  const others = async () => {
+    const { items } = await ada.api.listDevices({ limit: 10 });
+    return items.filter(({ current }) => !current).map(({ platform }) => platform);
+  };
+  expect(await others()).toEqual(["web"]);
+  await phone.page.reload();
+  await expect.poll(others).toEqual([]);
+  await ada.leave();
+});
+
 test("no message lies readable in the browser, sent or not", async () => {
   const phone = await app.openPhone();
   const { page } = phone;

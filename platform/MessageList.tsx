@@ -1,8 +1,9 @@
-import { FlashList, type FlashListRef, type ListRenderItem } from "@shopify/flash-list";
+import type { ListRenderItem } from "@shopify/flash-list";
 import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
 import { Platform } from "react-native";
 import { useKeptPosition } from "./keptPosition";
 import type { Edges, KeptPosition, MessageListHandle, MessageListProps } from "./messageListTypes";
+import { RowList, type RowListRef } from "./RowList";
 import { useScrollDrags } from "./scrollDrags";
 import { type ScrollEvent, scrollReport } from "./scrollReport";
 
@@ -15,7 +16,7 @@ export const MessageList = memo(PlainMessageList) as typeof PlainMessageList;
 
 function PlainMessageList<Row>(props: MessageListProps<Row>) {
   const { handle, renderRow, initialTop, pinnedOffset } = props;
-  const list = useRef<FlashListRef<Row>>(null);
+  const list = useRef<RowListRef<Row>>(null);
   const node = useCallback(() => list.current?.getScrollableNode(), []);
   const kept = useKeptPosition({
     rows: props.rows,
@@ -51,7 +52,7 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     [pinnedOffset],
   );
   return (
-    <FlashList
+    <RowList
       ref={list}
       data={props.rows}
       keyExtractor={props.keyOf}
@@ -96,7 +97,7 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
 }
 
 function listHandle<Row>(
-  current: () => FlashListRef<Row> | null,
+  current: () => RowListRef<Row> | null,
   kept: KeptPosition,
 ): MessageListHandle {
   return {
@@ -136,7 +137,7 @@ function listHandle<Row>(
 }
 
 /** Every scroll view gives its content; the library's types leave that out. */
-type Scroller = ReturnType<FlashListRef<unknown>["getNativeScrollRef"]> & {
+type Scroller = ReturnType<RowListRef<unknown>["getNativeScrollRef"]> & {
   getInnerViewRef?: () => unknown;
 };
 

@@ -1,4 +1,4 @@
-import { type CSSProperties, type SyntheticEvent, useState } from "react";
+import { type CSSProperties, type SyntheticEvent, useEffect, useState } from "react";
 import { View } from "react-native";
 import type { PlatformImageProps } from "./doors";
 
@@ -15,6 +15,15 @@ export function PlatformImage({
   onError,
 }: PlatformImageProps) {
   const uri = typeof source === "object" ? source.uri : source?.toString();
+  const [failed, setFailed] = useState<string>();
+  const hasFailed = uri !== undefined && failed === uri;
+  // It comes as soon as there is a network again.
+  useEffect(() => {
+    if (!hasFailed) return undefined;
+    const retry = () => setFailed(undefined);
+    addEventListener("online", retry);
+    return () => removeEventListener("online", retry);
+  }, [hasFailed]);
   const key = recyclingKey ?? uri;
   const [shown, setShown] = useState<string>();
   const still = !animated && (manageAnimation || (uri !== undefined && isGif(uri)));
@@ -31,10 +40,14 @@ export function PlatformImage({
     if (transition > 0) setShown(key);
     onLoad?.({ width, height });
   };
+  const fail = () => {
+    setFailed(uri);
+    onError?.();
+  };
   return (
     <View style={[{ overflow: "hidden" }, style]}>
-      {uri === undefined ? null : still ? (
-        <StillFrame key={key} uri={uri} style={picture} onLoad={loaded} onError={onError} />
+      {uri === undefined || hasFailed ? null : still ? (
+        <StillFrame key={key} uri={uri} style={picture} onLoad={loaded} onError={fail} />
       ) : (
         <img
           key={key}
@@ -44,7 +57,7 @@ export function PlatformImage({
           decoding={decodingOf(uri, memoryCache)}
           style={picture}
           onLoad={loaded}
-          onError={onError}
+          onError={fail}
         />
       )}
     </View>
@@ -61,7 +74,7 @@ interface StillFrameProps {
   readonly uri: string;
   readonly style: CSSProperties;
   readonly onLoad: (event: SyntheticEvent<HTMLImageElement>) => void;
-  readonly onError: (() => void) | undefined;
+  readonly onError: () => void;
 }
 
 /** A browser can't stop a moving picture: its first frame is drawn instead. */

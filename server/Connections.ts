@@ -70,7 +70,7 @@ export class Connections {
     except?: ServiceConnection,
   ): void {
     for (const userID of userIDs) {
-      if (!this.isOnline(userID)) continue;
+      if (this.of(userID).every((connection) => connection === except)) continue;
       const value = typeof payload === "function" ? payload(userID) : payload;
       const event = { name, payload: value } as OpenImEvent;
       this.#waitingFor(userID).events.push({ event, except });
@@ -86,13 +86,18 @@ export class Connections {
 
   /** What was to be told is not so. */
   forget(): void {
-    this.#waiting.clear();
+    this.#waiting = new Map();
   }
 
-  deliver(position: number): void {
-    if (this.#waiting.size === 0) return;
+  /** What is to be told now, ready for when the change is saved. */
+  take(position: number): (() => void) | undefined {
+    if (this.#waiting.size === 0) return undefined;
     const waiting = this.#waiting;
     this.#waiting = new Map();
+    return () => this.#deliver(waiting, position);
+  }
+
+  #deliver(waiting: Map<string, Waiting>, position: number): void {
     for (const [userID, { events, rows }] of waiting) {
       const rowEvents = this.#rowEvents(userID, rows);
       for (const connection of this.of(userID)) {

@@ -1,13 +1,18 @@
 import { randomUUID } from "node:crypto";
+import { Allowance } from "./Allowance";
 import { Connections } from "./Connections";
+import { MediaFolder } from "./home/MediaFolder";
 import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
 import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
-import { type Blobs, openBlobs } from "./store/Blobs";
+import { openStore } from "./store/openStore";
 import type { AccountRow, Stored, Tables } from "./store/records";
-import { Store } from "./store/Store";
+import type { Store } from "./store/Store";
+import { Turns } from "./Turns";
+
+const soon = setImmediate;
 
 export interface HubOptions {
   /** Where everything is kept; without it the server forgets all at its end. */
@@ -19,23 +24,30 @@ export interface HubOptions {
 /** The state that every operation of the server works on. */
 export class Hub {
   readonly store: Store;
-  readonly blobs: Blobs;
+  readonly blobs: MediaFolder;
   readonly signer: Signer;
   readonly connections: Connections;
   readonly switches = new Switches();
+  readonly turns = new Turns();
   readonly passwordTries: PasswordTries;
+  readonly allowance: Allowance;
   readonly now: () => number;
   readonly dataDir: string | undefined;
   isClosed = false;
+  /** What is told when the changes of this turn of the event loop are saved, or can't be. */
+  #kept: { tell(): void; refuse?: ((error: unknown) => void) | undefined }[] = [];
 
   constructor({ dataDir, name = "Pelio Chat", now = Date.now }: HubOptions = {}) {
     this.dataDir = dataDir;
     this.now = now;
     this.passwordTries = new PasswordTries(now);
-    // A request that waits in the middle of its work leaves nothing unsaved behind: whatever fails
-    // meanwhile would take it back.
-    this.store = new Store(dataDir, () => process.nextTick(() => this.saveIfPossible()));
-    this.blobs = openBlobs(dataDir);
+    this.allowance = new Allowance(now);
+    this.store = openStore(dataDir, () => {
+      // A request that waits in the middle of its work leaves nothing behind that others could take back.
+      process.nextTick(() => this.#keep());
+      soon(() => this.saveIfPossible());
+    });
+    this.blobs = new MediaFolder(dataDir);
     try {
       this.signer = new Signer(dataDir);
       this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
@@ -71,13 +83,51 @@ export class Hub {
 
   /** Puts what has changed into the file, then tells everyone concerned; or else takes it back. */
   save(): void {
+    this.#keep();
+    const kept = this.#kept;
+    this.#kept = [];
     try {
       this.store.save();
     } catch (error) {
-      this.connections.forget();
+      for (const { refuse } of kept) refuse?.(error);
       throw error;
     }
-    this.connections.deliver(this.store.order);
+    for (const { tell } of kept) {
+      try {
+        tell();
+      } catch (error) {
+        // What can't be told to one is still told to the others.
+        console.error(error);
+      }
+    }
+  }
+
+  /**
+   * Makes one change, and answers once it is saved: with all others of this turn of the event loop, since
+   * each alone would take the disk as long as all together. One that fails by itself is taken back alone.
+   */
+  change<Value>(
+    run: () => Value,
+    answer: (value: Value) => void,
+    refuse: (error: unknown) => void,
+  ): void {
+    this.#keep();
+    try {
+      const value = run();
+      this.#keep(() => answer(value), refuse);
+    } catch (error) {
+      this.takeBack();
+      this.#keep(() => refuse(error), refuse);
+    }
+    if (!this.store.isUnsaved) this.save();
+  }
+
+  /** What has been changed until now stays, whatever fails before it is saved. */
+  #keep(answer?: () => void, refuse?: (error: unknown) => void): void {
+    this.store.keep();
+    const deliver = this.connections.take(this.store.order);
+    if (deliver) this.#kept.push({ tell: deliver });
+    if (answer) this.#kept.push({ tell: answer, refuse });
   }
 
   /** For a request that fails half way: nothing of it is kept or told. */
@@ -101,5 +151,6 @@ export class Hub {
     this.isClosed = true;
     for (const connection of this.connections.all()) connection.close();
     this.store.close();
+    this.blobs.close();
   }
 }

@@ -1,6 +1,9 @@
+import { writeFile } from "node:fs/promises";
+import { FairQueue } from "./FairQueue";
 import { HomeError } from "./failures";
 import type { Hub } from "./Hub";
 import { answerHome } from "./home/router";
+import { sessionOfAccessToken, sessionOfImToken } from "./home/sessions";
 import { answerRest } from "./im/rest";
 
 const ALLOWED_HEADERS =
@@ -19,19 +22,46 @@ export function isServerPath(path: string): boolean {
   return path.startsWith("/v1/") || path.startsWith("/im/");
 }
 
+/** Whoever is not signed in sends nothing larger. */
+const SMALL_TEXT = 64 * 1024;
+/** Memory holds each of them whole. */
+const largeTexts = new FairQueue({ each: 2 });
+
+/** Whose share of the server a request takes; "" for strangers. Rights are looked at elsewhere. */
+export function accountOf(hub: Hub, headers: Headers): string {
+  const token = headers.get("authorization")?.replace(/^Bearer /, "") ?? "";
+  const session =
+    sessionOfAccessToken(hub, token) ?? sessionOfImToken(hub, headers.get("token") ?? "");
+  return session?.userID ?? "";
+}
+
 /** Answers any HTTP request to the home server or the messaging service. */
 export async function answer(hub: Hub, request: Request, address = ""): Promise<Response> {
   const { origin, pathname: path, searchParams: query } = new URL(request.url);
   if (request.method === "OPTIONS") return withHeaders(hub, new Response(null, { status: 204 }));
-  const readBytes = (limit: number) => readBody(request, limit);
-  const readText = async (limit = Number.MAX_SAFE_INTEGER) =>
-    new TextDecoder().decode(await readBytes(limit));
   const { headers, method } = request;
+  const account = accountOf(hub, headers);
+  const turn = () => hub.turns.next(account || `from ${address}`);
+  await turn();
+  const body = {
+    async readText(limit: number) {
+      const isSmall = Number(headers.get("content-length") ?? limit) <= SMALL_TEXT;
+      const text =
+        isSmall || !account
+          ? await readText(request, Math.min(limit, SMALL_TEXT))
+          : await largeTexts.run(account, () => readText(request, limit));
+      await turn();
+      if (hub.isClosed) throw new HomeError(503, "SERVICE_UNAVAILABLE");
+      return text;
+    },
+    saveBody: (path: string, limit: number, signal: AbortSignal) =>
+      saveBody(request, path, limit, signal),
+  };
   const restPath = path.startsWith("/im/") ? path.slice("/im".length) : undefined;
   const response = await hub.switches.around(restPath ?? `${method} ${path}`, () =>
     restPath === undefined
-      ? answerHome(hub, method, { origin, address, path, query, headers, readText, readBytes })
-      : answerRest(hub, restPath, headers, readText),
+      ? answerHome(hub, method, { origin, address, path, query, headers, ...body })
+      : answerRest(hub, restPath, headers, body.readText),
   );
   return withHeaders(hub, response);
 }
@@ -49,19 +79,37 @@ function withHeaders(hub: Hub, response: Response): Response {
   return new Response(response.body, { status: response.status, headers });
 }
 
-async function readBody(request: Request, limit: number): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  const reader = request.body?.getReader();
-  for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
-    size += part.value.length;
-    if (size > limit) {
-      await reader?.cancel();
-      throw new HomeError(413, "PAYLOAD_TOO_LARGE");
+async function* bodyParts(
+  { body }: Request,
+  limit: number,
+  signal?: AbortSignal,
+): AsyncIterable<Uint8Array> {
+  const reader = body?.getReader();
+  const stop = () => void reader?.cancel();
+  signal?.addEventListener("abort", stop);
+  try {
+    let size = 0;
+    for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
+      size += part.value.length;
+      if (size > limit) throw new HomeError(413, "PAYLOAD_TOO_LARGE");
+      yield part.value;
     }
-    chunks.push(part.value);
+    signal?.throwIfAborted();
+  } finally {
+    signal?.removeEventListener("abort", stop);
+    await reader?.cancel();
   }
-  return Buffer.concat(chunks);
+}
+
+async function readText(request: Request, limit: number): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of bodyParts(request, limit)) chunks.push(chunk);
+  return new TextDecoder().decode(Buffer.concat(chunks));
+}
+
+/** Piece by piece, however slowly it comes: memory holds none of it. */
+function saveBody(request: Request, path: string, limit: number, signal: AbortSignal) {
+  return writeFile(path, bodyParts(request, limit, signal), { mode: 0o600 });
 }
 
 /** Stands in for `fetch` towards a hub in the same process. */

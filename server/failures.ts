@@ -34,5 +34,10 @@ export function notFound(message = "RecordNotFoundError"): ServiceError {
   return new ServiceError(OpenImErrorCode.RecordNotFound, message);
 }
 
+/** The account has had its share. */
+export function tooMuch(): ServiceError {
+  return new ServiceError(OpenImErrorCode.RateLimited, "RATE_LIMITED");
+}
+
 /** Why the server can't start, in words for the person who starts it. */
 export class StartError extends Error {}

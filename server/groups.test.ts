@@ -12,10 +12,17 @@ let ben: TestUser;
 let cleo: TestUser;
 
 beforeEach(async () => {
-  service = createTestService();
+  // Rights go by the millisecond: nothing here happens in the same one.
+  let time = 0;
+  const now = () => {
+    time = Math.max(Date.now(), time + 1);
+    return time;
+  };
+  service = createTestService({ now });
   ann = await service.user("Ann");
   ben = await service.user("Ben");
   cleo = await service.user("Cleo");
+  for (const friend of [ben, cleo]) await service.befriend(ann, friend);
   await ann.im.createGroup({
     memberUserIDs: [ben.id],
     groupInfo: { groupID: GROUP, groupName: "Garden", groupType: 2, ex: "binding" },
@@ -106,6 +113,17 @@ test("anyone joins an open group at once", async () => {
   expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
 });
 
+test("whoever leaves an open group and joins again is still muted", async () => {
+  await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
+  await service.rest(ann, "/group/velmar_mute_member_permanently", {
+    groupID: GROUP,
+    userID: ben.id,
+  });
+  await ben.im.quitGroup(GROUP);
+  await ben.im.joinGroup({ groupID: GROUP, reqMsg: "", joinSource: 3, ex: "" });
+  await expect(ben.send({ group: GROUP }, "Back")).rejects.toMatchObject({ code: 1002 });
+});
+
 test("mutes silence members, and a muted group all but its managers", async () => {
   const mute = { groupID: GROUP, userID: ben.id, mutedSeconds: 60 };
   await ann.im.changeGroupMemberMute(mute);
@@ -161,7 +179,7 @@ test("a dismissed group ends for everyone", async () => {
   await expect(ben.send({ group: GROUP }, "Hello?")).rejects.toMatchObject({ code: 1002 });
 });
 
-test("everybody can be mentioned once a minute", async () => {
+test("everybody can be mentioned once a minute, also when the first one is taken back", async () => {
   const shout = async () => {
     const message = await ann.im.createTextAtMessage({
       text: "@所有人 lunch",
@@ -170,7 +188,8 @@ test("everybody can be mentioned once a minute", async () => {
     });
     return ann.im.sendMessage({ recvID: "", groupID: GROUP, message });
   };
-  await shout();
+  const { clientMsgID } = await shout();
+  await ann.im.revokeMessage({ conversationID: CHAT, clientMsgID });
   await expect(shout()).rejects.toMatchObject({
     code: 1003,
     message: "mention-all cooldown is active",
@@ -185,4 +204,19 @@ test("a hidden member list shows managers only", async () => {
     (await user.im.getGroupMemberList(list)).map(({ nickname }) => nickname);
   expect(await names(ann)).toEqual(["Ann", "Ben", "Cleo"]);
   expect(await names(cleo)).toEqual(["Ann"]);
+});
+
+test("names in a group are names that people see, and nobody takes a manager's", async () => {
+  const named = (groupName: string) => ({ groupID: GROUP, groupName });
+  for (const blank of [" ", "\u200b", "\u3164 "]) {
+    await expect(ann.im.setGroupInfo(named(blank))).rejects.toMatchObject({ code: 1001 });
+  }
+  await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Captain" });
+  const rename = (nickname: string) =>
+    ben.im.setGroupMemberInfo({ groupID: GROUP, userID: ben.id, nickname });
+  for (const taken of ["captain", "Ann", "A\u200bnn "]) {
+    await expect(rename(taken)).rejects.toMatchObject({ code: 1003 });
+  }
+  await rename("Sailor");
+  await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Ann" });
 });

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createApiClient } from "../core/api/apiClient";
 import type { ApiClient } from "../core/api/contract";
+import { directConversationID } from "../core/openim/library/conversationIds";
 import {
   createTestService,
   TEST_ORIGIN,
@@ -10,6 +11,8 @@ import {
   type TestUser,
 } from "../e2e/testService";
 import { publishPolicy } from "./home/safety";
+import { runCall } from "./im/calls";
+import type { PushDeviceRow } from "./store/records";
 
 let service: TestService;
 let ann: TestUser;
@@ -100,6 +103,16 @@ test("a saved login comes back, until the password changes elsewhere", async () 
   await signIn("ann", "new password");
 });
 
+test("no call of the messaging service passes for a change of the password", async () => {
+  const requestId = randomUUID();
+  const caller = { userID: ann.id, operationID: "" };
+  runCall(service.hub, caller, "removeBlack", ben.id, `password ${requestId}`);
+  const guess = { currentPassword: "wrong horse", newPassword: TEST_PASSWORD };
+  await expect(api.changePassword(guess, undefined, requestId)).rejects.toMatchObject({
+    serverCode: "CURRENT_PASSWORD_INVALID",
+  });
+});
+
 test("profile, settings and devices are kept and shown", async () => {
   const { user } = await api.getAccountProfile();
   await api.updateProfile({ username: user.username, displayName: "Anna" });
@@ -136,6 +149,21 @@ test("new rules ask for consent; reports and deletion requests are taken once", 
   const { id } = await api.safety.report(report);
   expect((await api.safety.report(report)).id).toBe(id);
   expect((await api.safety.reports()).items).toMatchObject([{ id, status: "open" }]);
+
+  // What was said is kept, since it may be gone when somebody looks.
+  const said = await ben.send({ user: ann.id }, "Buy my ads");
+  const conversationId = directConversationID(ann.id, ben.id);
+  const message = {
+    kind: "message" as const,
+    conversation: { conversationId, recipient: { kind: "user" as const, id: ben.id } },
+    message: {
+      clientMsgId: said.clientMsgID,
+      serverMsgId: said.serverMsgID,
+      sequence: said.seq,
+    },
+  };
+  const kept = await api.safety.report({ ...report, requestId: randomUUID(), target: message });
+  expect(kept.evidence).toMatch(/^Ben \(.*: Buy my ads$/);
 
   const proof = { id: randomUUID(), secret: "s".repeat(64) };
   const request = { ...proof, confirm: "DELETE" as const };
@@ -179,6 +207,7 @@ test("blocks, shared groups and the directory", async () => {
 
 test("who joins later reads as much as the group allows", async () => {
   const cleo = await service.user("Cleo");
+  await service.befriend(ann, cleo);
   const groupInfo = { groupID: "g", groupName: "g", groupType: 2, ex: "" };
   await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
   await ann.send({ group: "g" }, "Before Cleo");
@@ -268,6 +297,11 @@ test("a device registers for notifications and takes it back", async () => {
   const { callerSessionId } = await api.getPushDevice(identity);
   await ended();
   const request = { ...identity, requestId: randomUUID(), expectedSessionId: callerSessionId };
+  // As many as an account may have, of sign-ins that have ended.
+  for (let at = 0; at < 64; at += 1) {
+    const binding = { sessionId: randomUUID() } as PushDeviceRow["binding"];
+    service.hub.store.put("pushDevice", ann.id, `old ${at}`, { binding });
+  }
   const registration = { ...request, expectedRevision: 0, token: "token-of-the-device" };
   expect((await api.registerPushDevice(registration)).binding.state).toBe("registered");
   await ended();

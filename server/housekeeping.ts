@@ -1,22 +1,21 @@
 import type { Hub } from "./Hub";
-import { removeUnusedAvatars } from "./home/avatars";
 import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
-import { dropOldReceipts } from "./receipts";
+import { removeUnusedFiles } from "./home/unusedFiles";
 
 /** At each start: lets go of what has run out, and ends what the last stop interrupted. */
 export function tidy(hub: Hub): void {
-  const { receipt, session, media } = hub.tables;
+  const { session, media } = hub.tables;
   const now = hub.now();
-  for (const userID of receipt.firsts()) dropOldReceipts(hub, userID);
   for (const [id, , { expiresAt }] of [...session.entries()]) {
     if (expiresAt <= now) hub.store.drop("session", id);
   }
-  for (const [id, , item] of [...media.entries()]) {
-    if (item.state === "processing") changeMedia(hub, id, { state: "failed" });
-    if (item.state !== "staged" || !isExpired(hub, item)) continue;
+  for (const [id] of media.having("processing")) changeMedia(hub, id, { state: "failed" });
+  for (const [id, , item] of media.having("staged")) {
+    if (!isExpired(hub, item)) continue;
     changeMedia(hub, id, { state: "cancelled" });
     void removeMediaFiles(hub, id);
   }
   hub.saveIfPossible();
-  removeUnusedAvatars(hub).catch(console.error);
+  hub.blobs.removeUnfinished();
+  void removeUnusedFiles(hub);
 }

@@ -23,7 +23,8 @@ beforeAll(async () => {
   server = createServer().listen(0, "127.0.0.1");
   await once(server, "listening");
   port = (server.address() as AddressInfo).port;
-  chat = await createServerHandler({ dataDir, origin: `http://localhost:${port}` });
+  const visitors = { proxies: ["127.0.0.1"] };
+  chat = await createServerHandler({ dataDir, origin: `http://localhost:${port}`, visitors });
   server.on("request", async (request, response) => {
     if (!(await chat.handle(request, response))) response.writeHead(404).end();
   });
@@ -66,7 +67,7 @@ test("a client that takes no answers gets no more of them, and all once it does"
     const times = { sendTime: seq, createTime: seq };
     const row = { clientMsgID: `${seq}`, sendID: im.userId, senderNickname: "", contentType: 101 };
     const element = { content: "x".repeat(100_000) };
-    chat.hub.store.put("message", conversationID, "", { ...row, ...times, seq, element });
+    chat.hub.store.messages.add(conversationID, { ...row, ...times, seq, element });
   }
   const taken = vi.spyOn(chat.hub.switches, "take");
   const client = new WebSocket(`ws://127.0.0.1:${port}/im`);

@@ -3,14 +3,16 @@ import type { Duplex } from "node:stream";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
-import { WebSocketServer } from "ws";
-import { answer, isServerPath } from "./answer";
+import { type WebSocket, WebSocketServer } from "ws";
+import { accountOf, answer, isServerPath } from "./answer";
+import { FairQueue } from "./FairQueue";
 import { HomeError } from "./failures";
 import { Hub } from "./Hub";
+import { removeUnusedFiles } from "./home/unusedFiles";
 import { openService } from "./im/service";
-import { parseJson } from "./json";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
+import { sourceOf, type VisitorSettings } from "./visitors";
 
 export interface ServerHandler {
   /** The state behind it, for tests that want to look or to provoke failures. */
@@ -25,25 +27,34 @@ export interface ServerHandlerOptions {
   dataDir: string;
   /** Where the server is reached when a request does not tell. */
   origin: string;
+  visitors?: VisitorSettings;
 }
 
+const HOUR_MS = 3_600_000;
 const MAX_FRAME_BYTES = 1024 * 1024;
 const SOCKET_PATH = "/im";
 /** A client that takes nothing of its answer for this long is gone. */
 const STALLED_MS = 60_000;
+/** Memory holds an answer until it is taken, and some have megabytes. */
+const answers = new FairQueue({ each: 16 });
 
 export async function createServerHandler(options: ServerHandlerOptions): Promise<ServerHandler> {
-  const hub = new Hub({ dataDir: options.dataDir });
+  const { dataDir, visitors = {} } = options;
+  const hub = new Hub({ dataDir });
+  const housekeeping = setInterval(() => void removeUnusedFiles(hub), HOUR_MS).unref();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   return {
     hub,
     async handle(request, response) {
-      const url = requestUrl(request, options.origin);
+      const { address, isEncrypted } = sourceOf(request, visitors);
+      const url = requestUrl(request, options.origin, isEncrypted ? "https" : "http");
       // A web request can't carry this method; it is refused with those for the files.
       if (!isServerPath(url.pathname) || request.method === "TRACE") return false;
       try {
-        const address = forwarded(request, "for") ?? request.socket.remoteAddress;
-        await reply(await answer(hub, toWebRequest(request, url), address), response);
+        const asked = toWebRequest(request, url);
+        const account = accountOf(hub, asked.headers);
+        const respond = async () => reply(await answer(hub, asked, address), response);
+        await (account ? answers.run(account, respond) : respond());
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
         response.destroy();
@@ -53,20 +64,26 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
     upgrade(request, socket, head) {
       if (requestUrl(request, options.origin).pathname !== SOCKET_PATH) return false;
       if (hub.switches.offline) return false;
-      sockets.handleUpgrade(request, socket, head, (client) => {
-        const service = openService(hub, socketLink(client));
+      const { address } = sourceOf(request, visitors);
+      const open = (client: WebSocket) => {
+        const service = openService(hub, socketLink(client, socket));
         client.on("message", (data) => {
-          const full = service.receive(parseJson(String(data)));
+          const full = service.receive(String(data));
           if (!full) return;
           client.pause();
           void full.then(() => client.resume());
         });
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
+      };
+      void hub.turns.next(`from ${address}`).then(() => {
+        if (hub.isClosed) socket.destroy();
+        else sockets.handleUpgrade(request, socket, head, open);
       });
       return true;
     },
     async close() {
+      clearInterval(housekeeping);
       hub.close();
       for (const client of sockets.clients) client.terminate();
       sockets.close();
@@ -75,22 +92,12 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
 }
 
 /** People may open the server under any of its names; its answers name the same one. */
-function requestUrl(request: IncomingMessage, origin: string): URL {
+function requestUrl(request: IncomingMessage, origin: string, scheme = "http"): URL {
   const { host = "" } = request.headers;
-  const scheme = forwarded(request, "proto") === "https" ? "https" : "http";
   const named = `${scheme}://${host}`;
   const base = /^[\w.:[\]-]+$/.test(host) && URL.canParse(named) ? named : origin;
   const path = request.url?.startsWith("/") ? request.url : "/";
   return new URL(new URL(base).origin + path);
-}
-
-/** What a proxy on this machine tells of the client before it. Anybody else could tell anything. */
-function forwarded(
-  { socket, headers }: IncomingMessage,
-  what: "for" | "proto",
-): string | undefined {
-  if (!/^(::1$|(::ffff:)?127\.)/.test(socket.remoteAddress ?? "")) return undefined;
-  return headers[`x-forwarded-${what}`]?.toString().split(",").at(-1)?.trim();
 }
 
 function toWebRequest(request: IncomingMessage, url: URL): Request {

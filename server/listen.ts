@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { createServerHandler } from "./http";
 import { serveStatic } from "./static";
+import { isThisMachine, isWelcome } from "./visitors";
 
 export interface ServerSettings {
   /** 0 takes any free port. */
@@ -12,6 +13,10 @@ export interface ServerSettings {
   dataDir: string;
   /** The built web app. */
   webDir: string;
+  /** Further names that it answers under while it listens on this machine only, such as a proxy's. */
+  allowedHosts?: readonly string[];
+  /** Addresses of proxies whose word counts on who asks. */
+  proxies?: readonly string[];
 }
 
 export interface RunningServer {
@@ -21,6 +26,8 @@ export interface RunningServer {
 }
 
 const SILENCE_MS = 120_000;
+const NOT_WELCOME =
+  "This server answers pages of its own machine only. ALLOWED_HOSTS names others that may reach it.\n";
 
 /** One process, one port: the web app, and the chat server that it talks to. */
 export async function startServer(settings: ServerSettings): Promise<RunningServer> {
@@ -34,9 +41,15 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
   const { port } = http.address() as AddressInfo;
   const origin = `http://${host.includes(":") ? `[${host}]` : host}:${port}`;
 
-  const opening = createServerHandler({ dataDir, origin });
+  const { allowedHosts = [], proxies } = settings;
+  const visitors = { hosts: isThisMachine(host) ? allowedHosts : undefined, proxies };
+  const opening = createServerHandler({ dataDir, origin, visitors });
   http.on("request", async (request, response) => {
     try {
+      if (!isWelcome(request, visitors)) {
+        response.writeHead(403, { "Content-Type": "text/plain" }).end(NOT_WELCOME);
+        return;
+      }
       const chat = await opening;
       if (await chat.handle(request, response)) return;
       await serveStatic(webDir, request, response);
@@ -46,7 +59,7 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
   });
   http.on("upgrade", async (request, socket, head) => {
     socket.on("error", () => socket.destroy());
-    const chat = await opening.catch(() => undefined);
+    const chat = isWelcome(request, visitors) ? await opening.catch(() => undefined) : undefined;
     if (!chat?.upgrade(request, socket, head)) socket.destroy();
   });
 

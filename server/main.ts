@@ -14,7 +14,14 @@ function readSettings(): ServerSettings {
     host: process.env.HOST || "localhost",
     dataDir: resolve(process.env.DATA_DIR || resolve(root, ".data")),
     webDir: resolve(root, process.env.WEB_DIR || "dist/web"),
+    allowedHosts: listed(process.env.ALLOWED_HOSTS),
+    // Whoever runs a program on this machine needs no tricks.
+    proxies: listed(process.env.TRUSTED_PROXY ?? "127.0.0.1 ::1"),
   };
+}
+
+function listed(setting = ""): string[] {
+  return setting.split(/[\s,]+/).filter(Boolean);
 }
 
 function explain(error: unknown): string {

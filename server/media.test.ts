@@ -1,8 +1,11 @@
+import { crc32, deflateSync } from "node:zlib";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WOBO_STICKER_IDS } from "../core/messages/stickers";
+import { groupAvatarFaceUrl } from "../core/social/groupPhotoPointer";
 import { createTestService, TEST_ORIGIN, type TestService } from "../e2e/testService";
-import { type MediaAccount, mediaAccount, picture } from "./mediaFixtures";
+import { removeUnusedFiles } from "./home/unusedFiles";
+import { type MediaAccount, type MediaTarget, mediaAccount, picture } from "./mediaFixtures";
 
 let service: TestService;
 let ann: MediaAccount;
@@ -125,6 +128,7 @@ test("an address ends after half a minute, and with the membership", async () =>
     service.device(ben.auth),
   ]);
   const groupId = "media-group";
+  await service.befriend(annDevice, benDevice);
   await annDevice.im.createGroup({
     memberUserIDs: [ben.id],
     groupInfo: { groupID: groupId, groupName: "Garden", groupType: 2, ex: "" },
@@ -146,11 +150,7 @@ test("an address ends after half a minute, and with the membership", async () =>
 });
 
 test("a message that is taken back takes its picture along", async () => {
-  const [device, benDevice] = await Promise.all([
-    service.device(ann.auth),
-    service.device(ben.auth),
-  ]);
-  await service.befriend(device, benDevice);
+  const device = await service.device(ann.auth);
   const target = { recipientUserId: ben.id };
   const image = await ann.uploadPicture(await picture(40, 30).jpeg().toBuffer(), target);
   await ann.api.retainPrivateImage(image.mediaId);
@@ -171,6 +171,58 @@ test("a message that is taken back takes its picture along", async () => {
   });
   const hasFile = async () => (await service.hub.blobs.names()).includes(`${image.mediaId}.full`);
   await vi.waitUntil(async () => !(await hasFile()));
+});
+
+test("files that nobody can see any more go", async () => {
+  const device = await service.device(ann.auth);
+  const photo = await picture(40, 30).jpeg().toBuffer();
+  const groupIDs = ["photos", "dismissed"];
+  for (const groupID of groupIDs) {
+    const groupInfo = { groupID, groupName: "Boat", groupType: 2, ex: "" };
+    await device.im.createGroup({ memberUserIDs: [], groupInfo });
+  }
+  const unsent = await ann.uploadPicture(photo, { recipientUserId: ben.id });
+  const kept = async (target: MediaTarget) => {
+    const { mediaId } = await ann.uploadPicture(photo, target);
+    await ann.api.retainPrivateImage(mediaId);
+    return mediaId;
+  };
+  const sent = await kept({ recipientUserId: ben.id });
+  const inGroup = await kept({ groupId: "photos" });
+  const replaced = await kept({ groupId: "photos", purpose: "group-avatar" });
+  const shown = await kept({ groupId: "photos", purpose: "group-avatar" });
+  const unseen = await kept({ groupId: "dismissed" });
+  const groupCreatedAtMs = service.hub.tables.group.get("photos")?.createTime ?? 0;
+  const { instanceId } = service.hub.instance;
+  const faceURL = groupAvatarFaceUrl({ instanceId, groupCreatedAtMs, mediaId: shown });
+  await device.im.setGroupInfo({ groupID: "photos", faceURL });
+  await device.im.dismissGroup("dismissed");
+
+  later += 25 * 3_600_000;
+  await removeUnusedFiles(service.hub);
+  later = 0;
+  const names = await service.hub.blobs.names();
+  const left = [unsent.mediaId, sent, inGroup, replaced, shown, unseen].map((mediaId) =>
+    names.includes(`${mediaId}.full`),
+  );
+  expect(left).toEqual([false, true, true, false, true, false]);
+});
+
+test("a picture is read without its comments, however large they get", async () => {
+  const png = await picture(10, 10).png().toBuffer();
+  const comment = Buffer.concat([
+    Buffer.from("Comment\0\0"),
+    deflateSync(Buffer.alloc(7 * 1024 * 1024, "a"), { level: 9 }),
+  ]);
+  const part = Buffer.alloc(comment.length + 12);
+  part.writeUInt32BE(comment.length);
+  part.write("zTXt", 4);
+  comment.copy(part, 8);
+  part.writeUInt32BE(crc32(part.subarray(4, -4)), part.length - 4);
+  // Behind the header, which has 25 bytes.
+  const bytes = Buffer.concat([png.subarray(0, 33), ...Array(200).fill(part), png.subarray(33)]);
+  const reference = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
+  expect(reference.full).toMatchObject({ width: 10, height: 10 });
 });
 
 test.each([

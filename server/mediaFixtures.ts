@@ -11,7 +11,8 @@ import type { PrivateImageReference } from "../core/messages/images";
 import { TEST_ORIGIN, TEST_PASSWORD, type TestService } from "../e2e/testService";
 
 /** Whom a medium is for. */
-export type MediaTarget = { recipientUserId: string } | { groupId: string };
+export type MediaTarget =
+  { recipientUserId: string } | { groupId: string; purpose?: "group-avatar" };
 
 export interface MediaAccount {
   api: ApiClient;

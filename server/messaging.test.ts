@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
+import { Allowance } from "./Allowance";
 
 let service: TestService;
 let ann: TestUser;
@@ -231,3 +232,17 @@ async function metaOf(user: TestUser, seq: number): Promise<unknown> {
   };
   return JSON.parse(msgs[chat]?.Msgs[0]?.attachedInfo ?? "{}").velmarMessageMeta;
 }
+
+test("an account can have only so much kept in a day", async () => {
+  await service.befriend(ann, ben);
+  const { allowance } = service.hub;
+  for (const bytes of [1_000_000, 0]) while (allowance.take(ann.id, "texts", bytes));
+  await expect(ann.send({ user: ben.id }, "More")).rejects.toMatchObject({ code: 17005 });
+  await ben.send({ user: ann.id }, "I can still write");
+
+  let now = Date.now();
+  const later = new Allowance(() => now);
+  while (later.take(ann.id, "texts", 1_000_000));
+  now += 86_400_000;
+  expect(later.take(ann.id, "texts", 1)).toBe(true);
+});

@@ -1,3 +1,6 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import {
   Mp3OutputFormat,
   Mp4OutputFormat,
@@ -9,7 +12,7 @@ import {
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { createTestService, type TestService } from "../e2e/testService";
-import { RecordingReader } from "./home/RecordingReader";
+import { MediaReader } from "./home/MediaReader";
 import { type MediaAccount, mediaAccount } from "./mediaFixtures";
 import { record } from "./recordingFixtures";
 
@@ -135,12 +138,15 @@ test("what is no recording of its type, or too large, is refused alone", async (
   ]);
 });
 
-test("a file that takes too long ends its process, and the next one gets another", async () => {
+test("a file that takes too long ends its process, and nobody else waits for it", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "pelio-recording-"));
   const bytes = await record(new Mp4OutputFormat(), 1, { sound: "aac" });
-  const reader = new RecordingReader();
-  const file = { contentType: "audio/mp4", bytes, maxDurationMs: 5000 };
-  const slow = reader.open("voice", { ...file, limitMs: 0 });
-  const next = reader.open("voice", { ...file, limitMs: 30_000 });
-  await expect(slow).rejects.toThrow("has ended");
-  expect((await next).levels.length).toBeGreaterThan(100);
+  await writeFile(join(folder, "original"), bytes);
+  const reader = new MediaReader();
+  const file = { folder, contentType: "audio/mp4" };
+  const slow = expect(reader.open("voice", file, "Ann", 0)).rejects.toThrow("has ended");
+  const others = [reader.open("voice", file, "Ann"), reader.open("voice", file, "Ben")];
+  for (const { levels } of await Promise.all(others)) expect(levels.length).toBeGreaterThan(100);
+  await slow;
+  await rm(folder, { recursive: true });
 });

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { appendFile, mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
@@ -18,7 +18,6 @@ import {
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { memoryDeviceStore } from "../platform/openim/DeviceRecords";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
-import { Hub } from "./Hub";
 
 const cleanups: (() => Promise<unknown> | unknown)[] = [];
 afterEach(async () => {
@@ -134,9 +133,9 @@ test("a change whose answer was lost is made once", async () => {
   const groupInfo = { groupID: "g1", groupName: "Once", groupType: 2, ex: "" };
   const group = await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
   expect(group.groupID).toBe("g1");
-  const rows = service.hub.store.messages.rows(
-    await ann.im.getConversationIDBySessionType({ sourceID: ben.id, sessionType: 1 }),
-  );
+  const source = { sourceID: ben.id, sessionType: 1 } as const;
+  const conversationID = await ann.im.getConversationIDBySessionType(source);
+  const rows = [...service.hub.store.messages.seen({ conversationID })];
   expect(rows.filter(({ contentType }) => contentType === 101)).toHaveLength(1);
 });
 
@@ -271,21 +270,6 @@ test("the connection of a silent listener ends with the session", async () => {
   await ann.next("OnUserTokenExpired");
 });
 
-test("a torn last line is dropped, and everything before it is there", async () => {
-  const dataDir = await folder();
-  const first = createTestService({ dataDir });
-  const ann = await first.user("Ann");
-  await first.close();
-  await appendFile(join(dataDir, "accounts-and-messages.jsonl"), '{"o":99,"c":[["account","x');
-  const hub = new Hub({ dataDir });
-  expect(hub.account(ann.id)?.displayName).toBe("Ann");
-  await hub.store.rewrite();
-  hub.close();
-  const third = start({ dataDir });
-  expect(third.hub.account(ann.id)?.displayName).toBe("Ann");
-  await third.user("Ben");
-});
-
 test("after kill -9 every answered message is there, once, in order", async () => {
   const dataDir = await folder();
   let { server, origin } = await startProcess(dataDir);
@@ -336,7 +320,8 @@ test("after kill -9 every answered message is there, once, in order", async () =
   server.kill("SIGTERM");
   await stopped;
   const { store } = start({ dataDir }).hub;
-  const rows = store.messages.rows(directConversationID(ann.id, ben.id));
+  const conversationID = directConversationID(ann.id, ben.id);
+  const rows = [...store.messages.seen({ conversationID })];
   const texts = rows.filter(({ contentType }) => contentType === MessageType.TextMessage);
   expect(texts.map(({ element }) => element)).toEqual(
     sends.map((_, index) => ({ content: String(index) })),

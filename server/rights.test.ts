@@ -48,6 +48,11 @@ beforeAll(() => {
       createAccount(hub, { ...account, displayName }).userID,
     ]),
   ) as Record<Role, string>;
+  // People are brought into a group by friends only.
+  const everyone = Object.values(people);
+  for (const [own, other] of everyone.flatMap((a) => everyone.map((b) => [a, b] as const))) {
+    if (own !== other) hub.store.put("friend", own, other, { remark: "", createTime: 1 });
+  }
 });
 
 /** What somebody asks the service for, past the app and its rules. */
@@ -267,17 +272,22 @@ test.each([
   ]);
 });
 
-test("nobody is brought into a group by somebody whom they have blocked", () => {
-  call("stranger", "addBlack", { toUserID: people.owner, ex: "" });
+test.each([
+  ["blocked", "BlockedByPeer", "addBlack", "removeBlack"],
+  ["no longer call a friend", "NOT_FRIEND", "deleteFriend", undefined],
+] as const)("nobody is brought into a group by somebody whom they have %s", (...row) => {
+  const [, message, begin, end] = row;
+  call("stranger", begin, begin === "addBlack" ? { toUserID: people.owner, ex: "" } : people.owner);
   const userIDList = [people.stranger];
   const groupInfo = { groupID: randomUUID(), groupName: "Trap", groupType: 2, ex: "" };
-  const refusal = { message: "BlockedByPeer" };
+  const refusal = { message };
   const creation = { memberUserIDs: userIDList, groupInfo };
   expect(call("owner", "createGroup", creation)).toMatchObject(refusal);
   expect(hub.tables.group.get(groupInfo.groupID)).toBeUndefined();
   const groupID = newGroup(GroupStatus.Normal);
   const invitation = { groupID, userIDList, reason: "" };
   expect(call("owner", "inviteUserToGroup", invitation)).toMatchObject(refusal);
-  call("stranger", "removeBlack", people.owner);
+  if (!end) return;
+  call("stranger", end, people.owner);
   expect(call("owner", "inviteUserToGroup", invitation)).toBeUndefined();
 });

@@ -60,6 +60,7 @@ test("any page address gives the first page, which is asked for anew; nothing li
   expect(page).toMatchObject({ status: 200, body: "page" });
   expect(page.headers["cache-control"]).toBe("no-cache");
   expect(page.headers["content-security-policy"]).toContain("frame-ancestors 'none'");
+  expect(page.headers["referrer-policy"]).toBe("no-referrer");
   expect((await ask("/missing.js")).status).toBe(404);
   expect((await ask("/%2e%2e/secret.txt")).status).toBe(404);
 });

@@ -112,6 +112,8 @@ async function sendFile(
       ? "public, max-age=31536000, immutable"
       : "no-cache",
     "X-Content-Type-Options": "nosniff",
+    // The sites that people are sent to need not know where they chat.
+    "Referrer-Policy": "no-referrer",
     ...(extname(file.path) === ".html" && { "Content-Security-Policy": pagePolicy }),
   });
   if (request.method === "HEAD") {

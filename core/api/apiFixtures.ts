@@ -84,8 +84,9 @@ export function heldReply() {
 export function clientFor(routes: Record<string, Reply>, options: Partial<ApiClientOptions> = {}) {
   const requests: SentRequest[] = [];
   const fetch: ApiFetch = async (url, { method, headers, body, signal }) => {
-    const path = url.slice(ORIGIN.length);
-    const route = `${method} ${path.split("?", 1)[0]}`;
+    const { origin, pathname } = new URL(url);
+    const path = url.slice(origin.length);
+    const route = `${method} ${pathname}`;
     const request = {
       route,
       path,

@@ -9,6 +9,8 @@ export interface ApiRequest {
   readonly redirect: "error";
   readonly credentials: "omit";
   readonly signal: AbortSignal;
+  /** It is sent to its end even when the page closes meanwhile. */
+  readonly keepalive?: boolean;
 }
 
 export type ApiFetch = (url: string, request: ApiRequest) => Promise<ApiResponse>;

@@ -191,6 +191,25 @@ describe("access addresses", () => {
     else expect(await access).toEqual({ url, expiresAtMs });
   });
 
+  it.each([
+    ["https://chat.example", "https://192.168.1.1/a", false],
+    ["https://chat.example", "https://127.1/a", false],
+    ["https://chat.example", "https://0.0.0.0/a", false],
+    ["https://chat.example", "https://localhost./a", false],
+    ["https://chat.example", "https://[::1]/a", false],
+    ["https://chat.example", "https://[::ffff:10.0.0.1]/a", false],
+    ["https://chat.example", "https://[::ffff:8.8.8.8]/a", true],
+    ["https://chat.example", "https://0.example/a", true],
+    ["https://192.168.1.5", "https://192.168.1.6/a", true],
+  ])("of %s may lead to %s: %s", async (serverOrigin, url, isAllowed) => {
+    const answer = { [ACCESS]: () => reply({ url, expiresAtMs: NOW + 9 }) };
+    const { client, signIn } = clientFor(answer, { serverOrigin });
+    await signIn();
+    const access = client.getPrivateImageAccess(MEDIA, "full");
+    if (isAllowed) expect(await access).toMatchObject({ url });
+    else await expect(access).rejects.toMatchObject({ message: "图片地址含无效组成。" });
+  });
+
   it("never outlive the sign-in", async () => {
     const now = EXPIRES - 10;
     const { client, signIn } = clientFor(

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import { uuid } from "../kernel/fields";
-import { parseServerOrigin } from "../kernel/instance";
+import { isPrivateAddress, parseServerOrigin } from "../kernel/instance";
 import type { ApiCore, MediaTarget, UploadTicket } from "./ApiCore";
 import type { UploadOptions } from "./contract";
 import type { ApiAnswer, DeviceFile } from "./http";
@@ -163,7 +163,10 @@ export function mediaTransfers<
       }));
       core.assertGeneration(generation, texts.staleAddress);
       const address = new URL(url);
-      if (address.username || address.password || url.includes("#")) {
+      // No server sends its readers into their own network; one that stands there may.
+      const isIntruding =
+        isPrivateAddress(address) && !isPrivateAddress(new URL(core.serverOrigin));
+      if (address.username || address.password || url.includes("#") || isIntruding) {
         throw new CoreError("INVALID_RESPONSE", texts.addressParts);
       }
       // Media may be served from elsewhere, but never less safely than the server itself.

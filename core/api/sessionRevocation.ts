@@ -148,6 +148,7 @@ class Revocation {
         redirect: "error",
         credentials: "omit",
         signal: deadline,
+        keepalive: true,
       });
     } catch {
       throw unreachable();

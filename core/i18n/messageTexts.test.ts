@@ -20,6 +20,12 @@ it.each([
   ],
   [{ kind: "image" }, "图片", "Foto"],
   [{ kind: "attachment", attachment: { kind: "file", fileName: "Photo" } }, "Photo", "Photo"],
+  [
+    { kind: "attachment", attachment: { kind: "file", fileName: "invoice\u202efdp.exe" } },
+    "invoicefdp.exe",
+    undefined,
+  ],
+  [{ kind: "text", text: `a${"\u0301".repeat(20)}b` }, `a${"\u0301".repeat(8)}b`, undefined],
   [{ kind: "attachment", attachment: { kind: "voice" } }, "语音消息", "Sprachnachricht"],
   [
     { kind: "system", event: "friend-added", label: "你们已成为好友，可以开始聊天了。" },

@@ -1,5 +1,7 @@
+import { withoutPiledMarks } from "../kernel/textBounds";
 import { attachmentLabel } from "../messages/attachments";
 import type { AttachmentMessage, ChatMessage, SystemMessage } from "../messages/chatMessage";
+import { shownFileName } from "../messages/fileDisplay";
 import type { MessagePin } from "../messages/pinRecords";
 import type { InvitationShareResult } from "../social/contacts/groupInvitationLink";
 import { parseGroupInvitation } from "../social/contacts/groupInvitationLink";
@@ -34,7 +36,9 @@ export function chatMessageText(message: ChatMessage, language = "zh-CN"): strin
   switch (message.kind) {
     case "text": {
       const card = parseMessageCard(message.text);
-      return card ? messageCardLabel(card, (zh, en) => localize(zh, en, language)) : message.text;
+      return card
+        ? messageCardLabel(card, (zh, en) => localize(zh, en, language))
+        : withoutPiledMarks(message.text);
     }
     case "image":
       return localize("图片", "Photo", language);
@@ -56,7 +60,7 @@ const attachmentTexts = {
 } as const;
 
 function attachmentText(attachment: AttachmentMessage["attachment"], language: string): string {
-  if (attachment.kind === "file") return attachment.fileName;
+  if (attachment.kind === "file") return shownFileName(attachment.fileName);
   return localize(attachmentLabel(attachment), attachmentTexts[attachment.kind], language);
 }
 

@@ -66,6 +66,13 @@ describe("refusals of the messaging service", () => {
     expect(notFriendRefusal({ errCode: 17003, errMsg: "NOT FRIEND" })).toBeUndefined();
   });
 
+  it("tells what was refused by the codes of the home server", () => {
+    const code = (failure: unknown) => toCoreError(failure).serverCode;
+    expect(code({ code: 1003, message: "DISPLAY_NAME_TAKEN" })).toBe("DISPLAY_NAME_TAKEN");
+    expect(code({ errCode: 17005, errMsg: "RATE_LIMITED" })).toBe("RATE_LIMITED");
+    expect(code({ code: 1003, message: "DuplicateKeyError" })).toBeUndefined();
+  });
+
   it("reads a duplicate key in the shape that the record has", () => {
     expect(isOpenImDuplicateKey({ errCode: 1003, errMsg: "DuplicateKeyError" })).toBe(true);
     expect(isOpenImDuplicateKey({ code: "1003", message: "DuplicateKeyError" })).toBe(true);

@@ -61,6 +61,7 @@ export function toCoreError(failure: unknown, code: CoreErrorCode = "IM_FAILURE"
   return (
     contentPublicationRefusal(failure) ??
     notFriendRefusal(failure) ??
+    plainRefusal(failure) ??
     new CoreError(
       code,
       code === "CLEANUP_FAILED"
@@ -114,6 +115,23 @@ export function notFriendRefusal(value: unknown): CoreError | undefined {
     status: 403,
     serverCode: "NOT_FRIEND",
   });
+}
+
+/** What the messaging service refuses with a code of the home server. */
+const PLAIN_REFUSALS: readonly [code: number, serverCode: string, status: number, text: string][] =
+  [
+    [1003, "DISPLAY_NAME_TAKEN", 409, "这个昵称已被使用，请换一个。"],
+    [17005, "RATE_LIMITED", 429, "操作过于频繁，请稍后重试。"],
+  ];
+
+function plainRefusal(value: unknown): CoreError | undefined {
+  const refusal = readRefusal(value);
+  const known = PLAIN_REFUSALS.find(
+    ([code, serverCode]) => isCode(refusal?.code, code) && refusal?.text === serverCode,
+  );
+  if (!known) return undefined;
+  const [, serverCode, status, text] = known;
+  return new CoreError("HTTP_ERROR", text, { status, serverCode });
 }
 
 export function isContentPublicationRefusal(value: unknown): boolean {

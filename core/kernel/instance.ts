@@ -143,3 +143,14 @@ export function isLocalNetworkHost(hostname: string): boolean {
     (first === 169 && second === 254)
   );
 }
+
+/** True for every way in which a URL can write an address of this machine or its network. */
+export function isPrivateAddress({ hostname }: URL): boolean {
+  const host = hostname.replace(/\.$/, "");
+  const [, inIpv6] = /^\[::ffff:([0-9a-f]+):[0-9a-f]+\]$/.exec(host) ?? [];
+  if (inIpv6 !== undefined) {
+    const start = Number.parseInt(inIpv6, 16);
+    return isLocalNetworkHost(`${start >> 8}.${start & 255}.0.0`);
+  }
+  return isLocalNetworkHost(host) || host === "[::]" || /^0\.[\d.]+$/.test(host);
+}

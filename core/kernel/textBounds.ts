@@ -57,6 +57,9 @@ export function boundedUnicodePreview(text: string, maxCodePoints: number): Unic
   return { text: preview, truncated: altered || index < text.length };
 }
 
+/** Marks on one letter beyond the eighth are in no language, and thousands of them take seconds to draw. */
+export const withoutPiledMarks = (text: string): string => text.replace(/(\p{M}{8})\p{M}+/gu, "$1");
+
 function isSurrogate(unit: number): boolean {
   return unit >= 0xd800 && unit <= 0xdfff;
 }

@@ -9,6 +9,10 @@ const COLORS: readonly (readonly [color: string, extensions: readonly string[]])
   ],
 ];
 
+/** A file's name as it is drawn. With a mark that turns writing around, "fdp.exe" would read "exe.pdf". */
+export const shownFileName = (fileName: string): string =>
+  fileName.replace(/\p{Bidi_Control}/gu, "");
+
 /** The text and background colour of a file's badge; a name without an extension has no text. */
 export function fileTypeBadgeMeta(fileName: string): { ext: string; color: string } {
   const dot = fileName.lastIndexOf(".");

@@ -152,36 +152,6 @@ export function ChatContent(props: ChatContentProps) {
           <ChatInputFeedback inset={panelInset} active={active}>
             <View ref={setSurface} nativeID="pelio-chat-surface" style={styles.fill}>
               <Feedback {...action} />
-              <ComposerBlurTarget targetRef={blurTarget}>
-                <ChatBackground />
-                <View style={styles.fill} {...dismissal}>
-                  <ChatMediaPreviews value={media.grants}>
-                    <ChatMessageList
-                      page={page}
-                      state={state}
-                      rows={rows}
-                      scroll={scroll}
-                      sending={sending}
-                      canSend={rules.canSend}
-                      mediaAuthorized={media.authorized}
-                      originalTitle={peer.originalTitle}
-                      closedComposerBottom={closedComposerBottom}
-                      events={events}
-                      onOpenDay={dates.open}
-                      closePickers={closePickers}
-                    />
-                  </ChatMediaPreviews>
-                  {rows.timeline.rows.length === 0 ? (
-                    <EmptyChat
-                      conversationId={conversation.id}
-                      hasMessages={cachedMessages.length > 0}
-                      state={state}
-                      history={history}
-                    />
-                  ) : null}
-                </View>
-                <ChatInputSpace inset={panelInset} />
-              </ComposerBlurTarget>
               <ChatHeader
                 recipient={recipient}
                 originalTitle={peer.originalTitle}
@@ -215,6 +185,36 @@ export function ChatContent(props: ChatContentProps) {
                 nameFailed={peer.nameFailed}
                 onRetryRead={retryRead}
               />
+              <ComposerBlurTarget targetRef={blurTarget}>
+                <ChatBackground />
+                <View style={styles.fill} {...dismissal}>
+                  <ChatMediaPreviews value={media.grants}>
+                    <ChatMessageList
+                      page={page}
+                      state={state}
+                      rows={rows}
+                      scroll={scroll}
+                      sending={sending}
+                      canSend={rules.canSend}
+                      mediaAuthorized={media.authorized}
+                      originalTitle={peer.originalTitle}
+                      closedComposerBottom={closedComposerBottom}
+                      events={events}
+                      onOpenDay={dates.open}
+                      closePickers={closePickers}
+                    />
+                  </ChatMediaPreviews>
+                  {rows.timeline.rows.length === 0 ? (
+                    <EmptyChat
+                      conversationId={conversation.id}
+                      hasMessages={cachedMessages.length > 0}
+                      state={state}
+                      history={history}
+                    />
+                  ) : null}
+                </View>
+                <ChatInputSpace inset={panelInset} />
+              </ComposerBlurTarget>
               <ChatDock
                 page={page}
                 state={state}

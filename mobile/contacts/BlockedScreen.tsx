@@ -1,8 +1,8 @@
-import { FlashList } from "@shopify/flash-list";
 import { useState } from "react";
 import { View } from "react-native";
 import { bilingual } from "../../core/i18n/localizedText";
 import type { Contact } from "../../core/social/contacts/contacts";
+import { RowList } from "../../platform/RowList";
 import { useDirectoryAction } from "../groups/useDirectoryAction";
 import { Empty } from "../ui/Empty";
 import { Feedback } from "../ui/feedback/feedback";
@@ -73,7 +73,7 @@ export function BlockedScreen() {
         retryLabel="重新加载"
       />
       <Feedback readError={action.readError} notice={action.notice} />
-      <FlashList
+      <RowList
         data={page.items}
         keyExtractor={keyOf}
         renderItem={({ item, index }) => (

@@ -3,6 +3,7 @@ import type { PeerRelationship } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";
 import { useProduct } from "../ui/page/productContext";
+import { PHASE_LABELS } from "../ui/page/texts";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 
@@ -13,6 +14,8 @@ export interface ContactHeadProps {
   readonly originalTitle: string;
   /** The original title is the person's own and not just what a chat was called. */
   readonly isOriginalKnown: boolean;
+  /** Anybody may have called them so. */
+  readonly isClaimed: boolean;
   readonly relationship: PeerRelationship | undefined;
 }
 
@@ -22,15 +25,19 @@ export function ContactHead({
   title,
   originalTitle,
   isOriginalKnown,
+  isClaimed,
   relationship,
 }: ContactHeadProps) {
   const theme = useTheme();
   const { t, choose } = useLocale();
-  const { active } = useProduct();
+  const { active, ready, snapshot } = useProduct();
   const value0 = originalTitle;
   const own = isOriginalKnown
     ? choose("原名：{value0}", "Original: {value0}", { value0 })
     : choose("会话标题（待核对）：{value0}", "Unverified chat title: {value0}", { value0 });
+  // A blank keeps the line's place until the relationship is known.
+  const unknown = ready ? " " : t(PHASE_LABELS[snapshot.phase]);
+  const standing = relationship ? t(relationshipLine(relationship)) : unknown;
   const secondary = [styles.line, { color: theme.secondary }];
   return (
     <View style={styles.head}>
@@ -42,9 +49,10 @@ export function ContactHead({
       >
         {title}
       </Text>
-      {title === originalTitle ? null : <Text style={secondary}>{own}</Text>}
-      {/* A blank keeps the line's place until the relationship is known. */}
-      <Text style={secondary}>{relationship ? t(relationshipLine(relationship)) : " "}</Text>
+      {title !== originalTitle || (isClaimed && !isOriginalKnown) ? (
+        <Text style={secondary}>{own}</Text>
+      ) : null}
+      <Text style={secondary}>{standing}</Text>
     </View>
   );
 }

@@ -39,7 +39,7 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
   const insets = useSafeAreaInsets();
   const locale = useLocale();
   const { snapshot, user, ready, active, push, back } = useProduct();
-  const { userId, displayName, remark } = contact;
+  const { userId, displayName, remark, isFromCard = false } = contact;
   const target = useMemo<ImRecipient>(() => ({ kind: "user", id: userId }), [userId]);
   const selectConversation = useMemo(() => selectRecipientConversation(target), [target]);
   const conversation = selectConversation(snapshot.conversations);
@@ -89,6 +89,7 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
           title={title}
           originalTitle={originalTitle}
           isOriginalKnown={directory.hasOriginalTitle(target)}
+          isClaimed={isFromCard && !isFriend && !isSelf}
           relationship={relationship}
         />
         {isFriend ? (

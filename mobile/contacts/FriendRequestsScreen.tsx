@@ -1,4 +1,4 @@
-import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
+import type { ListRenderItemInfo } from "@shopify/flash-list";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { View } from "react-native";
 import { selectPageRows } from "../../core/kernel/PageIndex";
@@ -6,6 +6,7 @@ import type {
   FriendApplication,
   RespondFriendApplicationInput,
 } from "../../core/social/contacts/contacts";
+import { RowList, type RowListRef } from "../../platform/RowList";
 import { useScrollDrags } from "../../platform/scrollDrags";
 import { Empty } from "../ui/Empty";
 import { Feedback } from "../ui/feedback/feedback";
@@ -60,7 +61,7 @@ export function FriendRequestsScreen() {
   useEffect(() => {
     setOpenRow(undefined);
   }, [direction, active, generation]);
-  const list = useRef<FlashListRef<FriendApplication>>(null);
+  const list = useRef<RowListRef<FriendApplication>>(null);
   const drags = useScrollDrags(
     useCallback(() => list.current?.getScrollableNode(), []),
     true,
@@ -126,7 +127,7 @@ export function FriendRequestsScreen() {
         onRetry={page.refresh}
         busy={page.busy || busy}
       />
-      <FlashList
+      <RowList
         ref={list}
         data={rows}
         keyExtractor={keyOf}

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { KeyboardAvoidingView, Pressable, StyleSheet, View } from "react-native";
+import { KeyboardAvoidingView, StyleSheet, View } from "react-native";
 import { GestureDetector, GestureHandlerRootView } from "react-native-gesture-handler";
 import Animated from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { useLocale } from "../i18n/LocaleContext";
+import { pressBeside } from "../../platform/pressBeside";
 import { MotionModal } from "../ui/feedback/MotionModal";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
@@ -20,7 +20,6 @@ export interface BottomSheetProps {
 export function BottomSheet({ motion, label, children }: BottomSheetProps) {
   const theme = useTheme();
   const insets = useSafeAreaInsets();
-  const { choose } = useLocale();
   const { show, dismiss, drag, backdrop, sheet } = motion;
   return (
     <MotionModal
@@ -38,12 +37,7 @@ export function BottomSheet({ motion, label, children }: BottomSheetProps) {
           behavior="padding"
           style={[styles.column, { paddingTop: insets.top + 12 }]}
         >
-          <Pressable
-            role="button"
-            aria-label={choose("关闭", "Close")}
-            onPress={dismiss}
-            style={StyleSheet.absoluteFill}
-          />
+          <View {...pressBeside(dismiss)} style={StyleSheet.absoluteFill} />
           <Animated.View
             accessibilityViewIsModal
             onAccessibilityEscape={dismiss}

@@ -17,6 +17,7 @@ import { Header } from "../ui/Header";
 import { HeaderButton } from "../ui/HeaderButton";
 import { ListSearchField } from "../ui/lists/SearchPanes";
 import { createSearchDraft } from "../ui/lists/searchDraft";
+import { sideways } from "../ui/lists/sideways";
 import { useKeptPages } from "../ui/lists/useKeptPages";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
@@ -184,6 +185,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
       {picked.size > 0 ? (
         <ScrollView
           horizontal
+          {...sideways}
           showsHorizontalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
           style={styles.strip}

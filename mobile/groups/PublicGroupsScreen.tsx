@@ -1,6 +1,6 @@
-import { FlashList } from "@shopify/flash-list";
 import { View } from "react-native";
 import type { GroupSummary } from "../../core/social/groupRecords";
+import { RowList } from "../../platform/RowList";
 import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
@@ -41,7 +41,7 @@ export function PublicGroupsScreen() {
       <GlassMaterial tone="ambient" />
       <Header title={choose("公开群组", "Public groups")} literalTitle back={back} />
       <Feedback readError={page.error} onRetry={page.refresh} busy={page.busy} />
-      <FlashList
+      <RowList
         data={page.items}
         keyExtractor={keyOf}
         renderItem={({ item, index }) => (

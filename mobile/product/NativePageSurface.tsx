@@ -1,11 +1,12 @@
-import { type ReactNode, useLayoutEffect } from "react";
-import { type StyleProp, StyleSheet, type ViewStyle } from "react-native";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type StyleProp, StyleSheet, type View, type ViewStyle } from "react-native";
 import Animated, {
   Easing,
   type SharedValue,
   useAnimatedStyle,
   withTiming,
 } from "react-native-reanimated";
+import { usePageFocus } from "../../platform/pageFocus";
 import { hiddenPage, shownPage } from "../../platform/pageVisibility";
 import type { PageMotion } from "../ui/page/contracts";
 import { useLatest } from "../ui/page/useLatest";
@@ -62,8 +63,9 @@ export function NativePageSurface({
   children,
 }: NativePageSurfaceProps) {
   usePageMotion(motion, onFinish, reduceMotion, transitionProgress);
-
   const isMoving = motion !== undefined || underlayMotion !== undefined;
+  const page = useRef<View>(null);
+  usePageFocus(page, visible && !isMoving);
   const kind = motion?.kind;
   const away = rtl ? -width : width;
   const placed = useAnimatedStyle(() => {
@@ -86,6 +88,7 @@ export function NativePageSurface({
   });
   return (
     <Animated.View
+      ref={page}
       aria-hidden={!visible}
       importantForAccessibility={visible ? "auto" : "no-hide-descendants"}
       style={[

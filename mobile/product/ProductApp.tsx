@@ -66,6 +66,7 @@ export function ProductApp(props: SignedInProps) {
           available={canBrowseCachedHistory(phase)}
           ownAvatarId={canAccessAccountSettings(snapshot) ? user.openImUserId : undefined}
           revision={groupsRevision}
+          contactsRevision={snapshot.contactsRevision}
           groups={session.supportsGroupAvatar}
           instanceId={scope?.instanceId}
         >
@@ -132,7 +133,7 @@ function ProductShell({ props, account }: ProductShellProps) {
       <SessionFeedback {...props} topInset={insets.top} />
       <OrganizationStatus compact topInset={insets.top} />
       <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">
-        <View onLayout={measure} style={styles.pages}>
+        <View nativeID="pelio-chat-pages" onLayout={measure} style={styles.pages}>
           {TABS.flatMap((tab) =>
             navigation
               .layers(state, tab)

@@ -64,6 +64,7 @@ export interface RootDevice {
   /** Takes down everything that the system shows about an account. */
   readonly clearNotifications: (scopeKey: string) => Promise<void>;
   readonly appState: AppStateDoor;
+  readonly onPageEnd: (listener: () => void) => () => void;
   readonly randomUuid: () => string;
   /** A line for whoever looks into a fault; nobody has to act on it. */
   readonly log: (line: string) => void;

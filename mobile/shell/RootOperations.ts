@@ -10,7 +10,7 @@ import * as discovery from "./discovery";
 import { SignInWatch } from "./expiredSignIn";
 import { updateKeepSignedIn } from "./keepSignedIn";
 import * as launch from "./launchRestore";
-import { logout, releaseSelectedServer } from "./logout";
+import { endWithPage, logout, releaseSelectedServer } from "./logout";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
 import { RootCore, type RootDevice } from "./RootCore";
 import type { RootState } from "./RootState";
@@ -49,6 +49,7 @@ export class RootOperations {
       if (active) this.#signIn.doubt();
       if (active && !core.state.busy) void relayCleanup?.retry();
     });
+    const unwatch = core.device.onPageEnd(() => endWithPage(core));
     void this.#readAppearance();
     core.recentServers.attach();
     void core.recentServers.load();
@@ -56,6 +57,7 @@ export class RootOperations {
     return () => {
       unfollow();
       unlisten();
+      unwatch();
       core.recentServers.detach();
       core.supersede();
       if (core.state.selected) releaseSelectedServer(core, core.state.selected);

@@ -99,6 +99,12 @@ function releaseNotice(
     : "本机已退出；旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）";
 }
 
+/** Nobody comes back to the sign-in of a closed page, unless it was saved: it must not live on at the server. */
+export function endWithPage({ state: { selected }, savedLogin }: RootCore): void {
+  if (!selected || retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
+  selected.revocation?.revoke().catch(() => undefined);
+}
+
 /** Lets go of a server that is no longer selected. Nobody waits: what fails is logged. */
 export function releaseSelectedServer(core: RootCore, left: SelectedServer): void {
   const { pushSession, log } = core.device;

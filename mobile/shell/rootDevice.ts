@@ -3,6 +3,7 @@ import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { whenIdle } from "../../platform/idle";
 import { openWindows } from "../../platform/openWindows";
+import { onPageEnd } from "../../platform/pageEnd";
 import { secureStore } from "../../platform/secureStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { absentPushSession } from "../notifications/push/remotePushSession";
@@ -83,6 +84,7 @@ export const rootDevice: RootDevice = {
   },
   clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
   appState,
+  onPageEnd,
   randomUuid,
   log: logLine,
 };

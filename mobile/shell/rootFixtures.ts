@@ -135,6 +135,7 @@ export function startRoot(
     clearAbandonedPreviews: async () => undefined,
     clearNotifications: async () => undefined,
     appState: device.appState,
+    onPageEnd: () => () => undefined,
     randomUuid: randomUUID,
     log: (line) => log.push(line),
     ...change,

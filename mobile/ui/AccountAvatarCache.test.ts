@@ -196,6 +196,25 @@ it("keeps the photo of a group while its groups change, until the group has anot
   expect([cache.peek("anna"), files.size]).toEqual([undefined, 0]);
 });
 
+it("asks again for those on the screen when a contact has changed, and keeps what it can't get", async () => {
+  cache.subscribe("anna", () => undefined);
+  await show("anna", photo("a"));
+  await show("ben", photo("a"));
+  cache.invalidatePeople(1);
+  cache.invalidatePeople(2);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked()).toEqual(["anna", "ben", "anna"]);
+  requests.at(-1)?.answer(photo("b"));
+  await settle();
+  expect(cache.peek("anna")?.version).toBe(photo("b").version);
+
+  cache.invalidatePeople(3);
+  await vi.advanceTimersByTimeAsync(1000);
+  requests.at(-1)?.fail(new CoreError("NETWORK_ERROR", ""));
+  await settle();
+  expect(cache.peek("anna")?.version).toBe(photo("b").version);
+});
+
 it("refuses ids that no user or group can have", () => {
   for (const key of ["", "a\u0007b", "x".repeat(257), "group:"]) cache.load(key);
   expect(requests).toHaveLength(0);

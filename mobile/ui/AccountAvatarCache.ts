@@ -19,11 +19,12 @@ export interface AvatarCacheOptions {
   readonly groups: boolean;
   readonly instanceId: string | undefined;
   readonly groupRevision?: number;
+  readonly contactsRevision?: number;
 }
 
 const FAILED_MS = 10_000;
-/** Changes of groups that come in a row are answered together. */
-const GROUPS_CHANGED_MS = 500;
+/** Changes that come in a row are answered together. */
+const CHANGED_MS = 500;
 const MAX_PHOTOS = 128;
 const MAX_PHOTO_BYTES = 12 * 1024 * 1024;
 const MAX_OTHERS = 24;
@@ -54,7 +55,8 @@ export class AccountAvatarCache {
   readonly #shown = new ChatRowSubscriptions();
   #running = 0;
   #closed = false;
-  #groupsChanged: ReturnType<typeof setTimeout> | undefined;
+  #contactsRevision: number;
+  readonly #changed = new Map<typeof isGroup, ReturnType<typeof setTimeout>>();
 
   constructor(api: AvatarApi, options: AvatarCacheOptions, device: AvatarDevice) {
     this.#api = api;
@@ -63,6 +65,7 @@ export class AccountAvatarCache {
     cachesMade += 1;
     this.diagnosticId = cachesMade;
     this.groupRevision = options.groupRevision ?? 0;
+    this.#contactsRevision = options.contactsRevision ?? 0;
     this.#trace("open");
   }
 
@@ -106,13 +109,20 @@ export class AccountAvatarCache {
   invalidateGroups(revision: number): void {
     if (revision === this.groupRevision) return;
     this.groupRevision = revision;
-    this.#groupsChanged ??= setTimeout(() => this.#reloadGroups(), GROUPS_CHANGED_MS);
+    this.#reloadSoon(isGroup);
+  }
+
+  /** The same for people, when somebody among the contacts has changed. */
+  invalidatePeople(revision: number): void {
+    if (revision === this.#contactsRevision) return;
+    this.#contactsRevision = revision;
+    this.#reloadSoon(isPerson);
   }
 
   close(): void {
     this.#trace("close");
     this.#closed = true;
-    clearTimeout(this.#groupsChanged);
+    for (const timer of this.#changed.values()) clearTimeout(timer);
     for (const { controller } of this.#pending.values()) controller.abort();
     this.#pending.clear();
     this.#queue.clear();
@@ -122,14 +132,27 @@ export class AccountAvatarCache {
     this.#shown.listeners.clear();
   }
 
-  #reloadGroups(): void {
-    this.#groupsChanged = undefined;
+  #reloadSoon(isConcerned: typeof isGroup): void {
+    if (this.#changed.has(isConcerned)) return;
+    this.#changed.set(
+      isConcerned,
+      setTimeout(() => {
+        this.#changed.delete(isConcerned);
+        this.#reload(isConcerned);
+      }, CHANGED_MS),
+    );
+  }
+
+  #reload(isConcerned: typeof isGroup): void {
     // What is on its way may have been read before the change.
-    for (const key of [...this.#pending.keys()].filter(isGroup)) this.#abandon(key);
-    for (const [key, entry] of this.#others) {
-      if (isGroup(key)) entry.expiresAtMs = 0;
+    for (const key of [...this.#pending.keys()].filter(isConcerned)) this.#abandon(key);
+    for (const [key, entry] of [...this.#photos, ...this.#others]) {
+      if (isConcerned(key)) entry.expiresAtMs = 0;
     }
-    for (const key of [...this.#shown.listeners.keys()].filter(isGroup)) this.load(key);
+    for (const key of [...this.#shown.listeners.keys()].filter(isConcerned)) {
+      // With the version that is shown: without a connection that one stays.
+      this.load(key, this.peek(key)?.version);
+    }
   }
 
   #accepts(key: string): boolean {
@@ -292,6 +315,7 @@ export class AccountAvatarCache {
 
 export const groupKey = (groupId: string): string => `group:${groupId}`;
 const isGroup = (key: string): boolean => key.startsWith("group:");
+const isPerson = (key: string): boolean => !isGroup(key);
 const groupIdOf = (key: string): string => key.slice("group:".length);
 
 const isFresh = (entry: AvatarEntry, version: string | undefined): boolean =>

@@ -37,6 +37,8 @@ export interface AvatarProviderProps {
   readonly available?: boolean;
   /** Changes whenever the account's groups do. */
   readonly revision?: number;
+  /** Changes whenever a contact does. */
+  readonly contactsRevision?: number;
   /** The server has photos of groups. */
   readonly groups?: boolean;
   readonly instanceId?: string | undefined;
@@ -53,6 +55,7 @@ export function AvatarProvider({
   enabled,
   available = enabled,
   revision = 0,
+  contactsRevision = 0,
   groups = false,
   instanceId,
   ownAvatarId,
@@ -62,7 +65,7 @@ export function AvatarProvider({
     () => ({ api, scopeKey, generation, groups, instanceId }),
     [api, scopeKey, generation, groups, instanceId],
   );
-  const newestRevision = useLatest(revision);
+  const revisions = useLatest({ groupRevision: revision, contactsRevision });
   const [made, setMade] = useState<{ owner: object; cache: AccountAvatarCache }>();
   useEffect(() => {
     const scope = new MediaCacheScope(owner.scopeKey, digest.sha256Hex);
@@ -71,7 +74,7 @@ export function AvatarProvider({
       {
         groups: owner.groups,
         instanceId: owner.instanceId,
-        groupRevision: newestRevision.current,
+        ...revisions.current,
       },
       {
         diagnose: avatarCacheDiagnostic,
@@ -80,13 +83,16 @@ export function AvatarProvider({
     );
     setMade({ owner, cache });
     return () => cache.close();
-  }, [owner, newestRevision]);
+  }, [owner, revisions]);
 
   // The cache of a former login is never offered, not even for one drawing.
   const cache = made?.owner === owner ? made.cache : undefined;
   useLayoutEffect(() => {
     cache?.invalidateGroups(revision);
   }, [cache, revision]);
+  useLayoutEffect(() => {
+    cache?.invalidatePeople(contactsRevision);
+  }, [cache, contactsRevision]);
 
   const source = useMemo(
     () => ({ cache, enabled, available, ownAvatarId }),

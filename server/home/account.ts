@@ -11,11 +11,11 @@ import { directPlace } from "../im/conversations";
 import { tellOfContact } from "../im/friends";
 import { tellGroupsOfName } from "../im/groupChanges";
 import { keepReceipt } from "../receipts";
-import { hashPassword, isPassword } from "../secrets";
+import { hashPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
-import { isPasswordOf } from "./passwords";
+import { inTurn, isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
-import { revokeSession, sessionsOf } from "./sessions";
+import { revokeSession, type Session, sessionsOf } from "./sessions";
 
 export const accountRoutes: Route[] = [
   accountRoute("GET", "/v1/account/profile", ({ account }) => ({ user: userRecord(account) })),
@@ -47,12 +47,12 @@ export const accountRoutes: Route[] = [
     const before = Number(query.get("cursor") ?? Number.POSITIVE_INFINITY);
     const left = sessionsOf(hub, account.userID).filter(({ order }) => order < before);
     const page = cutPage(left, limit, ({ order }) => String(order));
-    const items = page.items.map(({ id, platform, createdAt, expiresAt }) => ({
-      id,
-      platform,
-      createdAtMs: createdAt,
-      expiresAtMs: expiresAt,
-      current: id === session.id,
+    const items = page.items.map((device: Session) => ({
+      id: device.id,
+      platform: device.isBrowser ? "web" : device.platform,
+      createdAtMs: device.createdAt,
+      expiresAtMs: device.expiresAt,
+      current: device.id === session.id,
     }));
     return { ...page, items };
   }),
@@ -70,11 +70,11 @@ export const accountRoutes: Route[] = [
     const answer = { changed: true, revokedOtherSessions: true, imTokenRevoked: false };
     const receipt = `password ${query.get("requestId") ?? ""}`;
     const isRepeated = query.has("requestId") && hub.tables.receipt.get(account.userID, receipt);
-    if (isRepeated && (await isPassword(newPassword, account.password))) return answer;
+    if (isRepeated && (await isPasswordOf(request, account, newPassword))) return answer;
     if (!(await isPasswordOf(request, account, currentPassword))) {
       throw new HomeError(403, "CURRENT_PASSWORD_INVALID");
     }
-    const password = await hashPassword(newPassword);
+    const password = await inTurn(request, () => hashPassword(newPassword));
     request.assertSignedIn();
     if (hub.account(account.userID)?.password !== account.password) {
       throw new HomeError(409, "PASSWORD_CHANGED");
@@ -90,7 +90,8 @@ export const accountRoutes: Route[] = [
   }),
 ];
 
-function tellFriends(hub: Hub, own: string): void {
+/** Friends see the new name or photo at once. */
+export function tellFriends(hub: Hub, own: string): void {
   for (const friend of hub.tables.friend.firstsOf(own)) {
     tellOfContact(hub, friend, own, "OnFriendInfoChanged");
     hub.connections.tellRow(friend, directPlace(friend, own).id);

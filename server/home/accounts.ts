@@ -2,6 +2,7 @@ import { randomBytes, randomInt, randomUUID } from "node:crypto";
 import { DEFAULT_ACCOUNT_PREFERENCES } from "../../core/api/accountRecords";
 import { DEFAULT_USERNAME_RULE, type User } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
+import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { AccountRow, Stored } from "../store/records";
 
@@ -15,47 +16,24 @@ export function userRecord({ id, username, displayName, userID, avatarVersion }:
   };
 }
 
-export function findAccount(
-  hub: Hub,
-  isWanted: (account: AccountRow) => boolean,
-): Stored<AccountRow> | undefined {
-  for (const [, , account] of hub.tables.account.entries()) {
-    if (isWanted(account)) return account;
-  }
-  return undefined;
-}
-
 /** People sign in with either name, so one name leads to one account. */
 export function accountByName(hub: Hub, name: string): Stored<AccountRow> | undefined {
+  const { account } = hub.tables;
   const username = name.replace(/^@/, "").toLowerCase();
-  const wanted = folded(name);
-  return (
-    findAccount(hub, (account) => account.username === username) ??
-    findAccount(hub, (account) => folded(account.displayName) === wanted)
-  );
+  return account.marked(`username ${username}`)[0] ?? account.marked(`name ${folded(name)}`)[0];
 }
 
 /** Marks that turn the direction of what follows, and control characters: a name shows as it is written. */
 const MISLEADING = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
-const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\u2800]/gu;
 
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
   const wanted = folded(displayName);
   if (MISLEADING.test(displayName) || wanted.trim() === "") {
     throw new HomeError(400, "VALIDATION_ERROR");
   }
-  const holder = findAccount(
-    hub,
-    (account) =>
-      account.userID !== own &&
-      (folded(account.displayName) === wanted || account.username === wanted),
-  );
-  if (holder) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
-}
-
-/** Names that look alike are one name. Joined emoji and some scripts need the marks that nobody sees. */
-function folded(name: string): string {
-  return name.normalize("NFKC").replace(INVISIBLE, "").toLowerCase();
+  const { account } = hub.tables;
+  const holders = [...account.marked(`name ${wanted}`), ...account.marked(`username ${wanted}`)];
+  if (holders.some(({ userID }) => userID !== own)) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
 }
 
 export function changeAccount(hub: Hub, userID: string, change: Partial<AccountRow>): AccountRow {

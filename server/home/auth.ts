@@ -6,11 +6,10 @@ import {
   RegisterInputSchema,
 } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
-import type { Hub } from "../Hub";
 import { hashPassword, isPassword } from "../secrets";
 import type { AccountRow, SessionRow } from "../store/records";
-import { accountByName, assertNameFree, createAccount, findAccount, userRecord } from "./accounts";
-import { isPasswordOf } from "./passwords";
+import { accountByName, assertNameFree, createAccount, userRecord } from "./accounts";
+import { inTurn, isPasswordOf } from "./passwords";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
 import { accessToken, imToken, openSession, revokeSession } from "./sessions";
 
@@ -19,7 +18,7 @@ const registration = z.union([GeneratedRegisterInputSchema, RegisterInputSchema]
 export const authRoutes: Route[] = [
   openRoute("POST", "/v1/auth/register", async (request) => {
     const input = await readBody(request, registration);
-    return signIn(request, await register(request.hub, input));
+    return signIn(request, await register(request, input));
   }),
   openRoute("POST", "/v1/auth/login", async (request) => {
     const { username, password } = await readBody(request, LoginInputSchema);
@@ -43,13 +42,17 @@ export const authRoutes: Route[] = [
   }),
 ];
 
-async function register(hub: Hub, input: z.infer<typeof registration>): Promise<AccountRow> {
+async function register(
+  request: HomeRequest,
+  input: z.infer<typeof registration>,
+): Promise<AccountRow> {
+  const { hub } = request;
   const requestId = "requestId" in input ? input.requestId.toLowerCase() : undefined;
-  const earlier = () => findAccount(hub, (account) => account.requestId === requestId);
-  if (requestId && earlier()) return repeated(earlier(), input);
-  const password = await hashPassword(input.password);
+  const earlier = () => hub.tables.account.marked(`request ${requestId}`)[0];
+  if (requestId && earlier()) return repeated(request, earlier(), input);
+  const password = await inTurn(request, () => hashPassword(input.password));
   // The same request may have come twice and gone ahead during the wait.
-  if (requestId && earlier()) return repeated(earlier(), input);
+  if (requestId && earlier()) return repeated(request, earlier(), input);
   assertNameFree(hub, input.displayName);
   const username = "username" in input ? input.username : undefined;
   if (username && accountByName(hub, username)) {
@@ -67,12 +70,13 @@ async function register(hub: Hub, input: z.infer<typeof registration>): Promise<
 
 /** A registration sent again leads to the account that it made. */
 async function repeated(
+  request: HomeRequest,
   account: AccountRow | undefined,
   input: { displayName: string; password: string },
 ): Promise<AccountRow> {
   const isSame =
     account?.displayName === input.displayName &&
-    (await isPassword(input.password, account.password));
+    (await inTurn(request, () => isPassword(input.password, account.password)));
   if (!account || !isSame) throw new HomeError(409, "REGISTRATION_CHANGED");
   return account;
 }
@@ -80,7 +84,8 @@ async function repeated(
 function signIn({ hub, headers }: HomeRequest, account: AccountRow): AuthSession {
   const given = headers.get("x-velmar-platform");
   const platform: SessionRow["platform"] = given === "android" || given === "ios" ? given : "web";
-  const session = openSession(hub, account.userID, platform);
+  // Only browsers tell which page asks.
+  const session = openSession(hub, account.userID, platform, headers.has("origin"));
   return {
     accessToken: accessToken(hub, session),
     expiresAt: session.expiresAt,

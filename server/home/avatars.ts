@@ -1,34 +1,34 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { AvatarInputSchema } from "../../core/api/accountRecords";
 import type { User } from "../../core/kernel/signInRecords";
 import { SerialQueue } from "../../lib/serialQueue";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { sha256 } from "../secrets";
-import { changeAccount, findAccount, userRecord } from "./accounts";
-import { squareJpeg, UnreadableMedia } from "./renditions";
-import { type AccountRequest, accountRoute, type HomeRequest, type Route, readBody } from "./route";
+import { tellFriends } from "./account";
+import { changeAccount, userRecord } from "./accounts";
+import { mediaReader, UnreadableMedia } from "./MediaReader";
+import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
-const AVATAR_SIDE = 512;
-const MAX_AVATAR_JPEG_BYTES = 393_216;
-const ICON_SIDE = 160;
-const MAX_ICON_BYTES = 65_536;
 const PICTURE_BODY_LIMIT = 8 * 1024 * 1024;
-const MAX_WAITING_PICTURES = 16;
 const BLOB_ENDING = ".avatar";
 
-/** One at a time: a large picture takes hundreds of megabytes while it is read. */
-const pictures = new SerialQueue();
+/** One after another, so that no photo is removed that somebody is about to take. */
+const changes = new SerialQueue();
 
 export const avatarRoutes: Route[] = [
   accountRoute("POST", "/v1/account/avatar", (request) =>
-    withPicture(request, AVATAR_SIDE, MAX_AVATAR_JPEG_BYTES, async (jpeg) => {
-      const avatarVersion = sha256(jpeg);
-      await request.hub.blobs.write(avatarVersion + BLOB_ENDING, jpeg);
-      return changeAvatar(request, avatarVersion);
+    withPicture(request, "profilePhoto", async (path) => {
+      const avatarVersion = sha256(await readFile(path));
+      return changes.run(async () => {
+        await request.hub.blobs.keep(path, avatarVersion + BLOB_ENDING);
+        return changeAvatar(request, avatarVersion);
+      });
     }),
   ),
   accountRoute("POST", "/v1/account/avatar/remove", (request) =>
-    pictures.run(() => changeAvatar(request, undefined)),
+    changes.run(() => changeAvatar(request, undefined)),
   ),
   accountRoute("GET", "/v1/account/avatars/:userId", async ({ hub, params }) => {
     const { version, jpeg } = await readAvatar(hub, params.userId ?? "");
@@ -36,31 +36,26 @@ export const avatarRoutes: Route[] = [
     return { version, mimeType: "image/jpeg", contentBase64 };
   }),
   accountRoute("POST", "/v1/chat-organization/icon", (request) =>
-    withPicture(request, ICON_SIDE, MAX_ICON_BYTES, async (jpeg) => ({
-      icon: jpeg.toString("base64"),
-    })),
+    withPicture(request, "folderIcon", async (path) => ({ icon: await readFile(path, "base64") })),
   ),
 ];
 
-async function withPicture<Result>(
-  request: HomeRequest,
-  side: number,
-  maxBytes: number,
-  use: (jpeg: Buffer) => Promise<Result>,
+/** Hands over the path of the picture that was made of the one in the request. */
+function withPicture<Result>(
+  request: AccountRequest,
+  task: "profilePhoto" | "folderIcon",
+  use: (path: string) => Promise<Result>,
 ): Promise<Result> {
-  const { contentBase64 } = await readBody(request, AvatarInputSchema, PICTURE_BODY_LIMIT);
-  if (pictures.pending >= MAX_WAITING_PICTURES) throw new HomeError(503, "MEDIA_BUSY");
-  return pictures.run(async () => {
-    try {
-      return await use(await squareJpeg(Buffer.from(contentBase64, "base64"), side, maxBytes));
-    } catch (error) {
-      if (error instanceof UnreadableMedia) throw new HomeError(422, "MEDIA_INVALID_IMAGE");
-      throw error;
-    }
+  return request.hub.blobs.work(async (folder) => {
+    const { contentBase64 } = await readBody(request, AvatarInputSchema, PICTURE_BODY_LIMIT);
+    await writeFile(join(folder, "original"), contentBase64, "base64");
+    await mediaReader.open(task, { folder }, request.account.userID).catch((error) => {
+      throw error instanceof UnreadableMedia ? new HomeError(422, "MEDIA_INVALID_IMAGE") : error;
+    });
+    return use(join(folder, "square"));
   });
 }
 
-/** Runs among the pictures, so that none is removed that somebody is about to take. */
 async function changeAvatar(
   request: AccountRequest,
   avatarVersion: string | undefined,
@@ -69,6 +64,7 @@ async function changeAvatar(
   request.assertSignedIn();
   const earlier = hub.account(account.userID)?.avatarVersion;
   const changed = changeAccount(hub, account.userID, { avatarVersion });
+  tellFriends(hub, account.userID);
   hub.save();
   if (earlier) await removeIfUnused(hub, earlier);
   return userRecord(changed);
@@ -89,17 +85,16 @@ async function readAvatar(
 
 /** Two people may have the same picture. */
 async function removeIfUnused(hub: Hub, version: string): Promise<void> {
-  if (findAccount(hub, ({ avatarVersion }) => avatarVersion === version)) return;
+  if (hub.tables.account.marked(`avatar ${version}`).length > 0) return;
   // One that stays behind goes at the next start.
   await hub.blobs.remove(version + BLOB_ENDING).catch(console.error);
 }
 
 /** What a sudden stop has left behind. */
 export function removeUnusedAvatars(hub: Hub): Promise<void> {
-  return pictures.run(async () => {
+  return changes.run(async () => {
     for (const name of await hub.blobs.names()) {
-      if (name.endsWith(".part")) await hub.blobs.remove(name);
-      else if (name.endsWith(BLOB_ENDING)) {
+      if (name.endsWith(BLOB_ENDING)) {
         await removeIfUnused(hub, name.slice(0, -BLOB_ENDING.length));
       }
     }

@@ -3,14 +3,14 @@ import type { Contact } from "../../core/social/contacts/contacts";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { memberOf } from "../im/groupMembers";
-import { findAccount, userRecord } from "./accounts";
+import { userRecord } from "./accounts";
 import { groupSummary, isListed } from "./groupSummary";
 import { accountRoute, cutPage, itemsAfter, type Route, readLimit } from "./route";
 
 export const contactRoutes: Route[] = [
   accountRoute("GET", "/v1/users/by-username/:name", ({ hub, account, params }) => {
     const name = UsernameSchema.safeParse(params.name).data;
-    const found = findAccount(hub, ({ username }) => username === name);
+    const found = hub.tables.account.marked(`username ${name}`)[0];
     const isShown = found?.userID === account.userID || found?.preferences.privacy.discoverable;
     if (!found || !isShown) throw new HomeError(404, "USER_NOT_FOUND");
     return userRecord(found);

@@ -1,4 +1,5 @@
 import { GroupStatus } from "../../core/openim/library/values";
+import { shownName } from "../../core/openim/people";
 import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import type { GroupSummary } from "../../core/social/groupRecords";
 import type { Hub } from "../Hub";
@@ -17,7 +18,8 @@ export function groupSummary(hub: Hub, id: string): GroupSummary {
   const avatar = parseGroupAvatarFaceUrl(group.faceURL, group.createTime);
   return {
     id,
-    name: group.groupName,
+    // One without a name that people see would be no record, and break the whole list.
+    name: shownName(group.groupName, id),
     announcement: group.notification,
     ownerUserId: group.ownerUserID,
     memberCount: memberIDs(hub, id).length,

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { copyFile, stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import { z } from "zod";
 import { PreparePrivateAttachmentInputSchema } from "../../core/messages/attachments";
@@ -36,20 +36,23 @@ export const mediaRoutes: Route[] = [
   accountRoute("POST", "/v1/attachments/builtin-sticker", async (request) => {
     const { sticker, ...input } = await readBody(request, RetainBuiltinStickerInputSchema);
     const { hub, account } = request;
-    const bytes = hub.switches.withoutBuiltinStickers
+    const path = resolve(STICKERS, `${sticker.stickerId}.gif`);
+    const file = hub.switches.withoutBuiltinStickers
       ? undefined
-      : await readFile(resolve(STICKERS, `${sticker.stickerId}.gif`)).catch(() => undefined);
-    if (!bytes) throw new HomeError(404, "NOT_FOUND");
+      : await stat(path).catch(() => undefined);
+    if (!file) throw new HomeError(404, "NOT_FOUND");
     const { mediaId, media } = prepareMedia(hub, account.userID, "attachment", {
       ...input,
       kind: "gif",
       contentType: "image/gif",
       // As the app names one that it uploads itself.
       fileName: `${sticker.packId}--${sticker.stickerId}.gif`,
-      byteLength: bytes.length,
+      byteLength: file.size,
       sticker,
     });
-    if (media.state !== "retained") await receiveMedia(hub, mediaId, bytes);
+    if (media.state !== "retained") {
+      await receiveMedia(hub, mediaId, (received) => copyFile(path, received));
+    }
     request.assertSignedIn();
     return mediaReference(hub, mediaId, retainMedia(hub, mediaId));
   }),
@@ -105,8 +108,10 @@ function familyRoutes(
       if (!hub.signer.verify(token, "upload", mediaId)) throw new HomeError(401, "AUTH_REQUIRED");
       const media = hub.tables.media.get(mediaId);
       if (media?.family !== family) throw new HomeError(404, "MEDIA_NOT_FOUND");
-      const bytes = await request.readBytes(Number(media.input.byteLength));
-      return mediaReference(hub, mediaId, await receiveMedia(hub, mediaId, bytes));
+      const received = await receiveMedia(hub, mediaId, (path, signal) =>
+        request.saveBody(path, Number(media.input.byteLength), signal),
+      );
+      return mediaReference(hub, mediaId, received);
     }),
     accountRoute("GET", `${path}/:id`, (request) => {
       const { hub, account } = request;

@@ -44,6 +44,9 @@ export function prepareMedia(
     if (isOver || isExpired(hub, earlier)) throw new HomeError(410, "MEDIA_EXPIRED");
     return { mediaId: known, media: earlier };
   }
+  if (!hub.allowance.take(own, "files", input.byteLength)) {
+    throw new HomeError(429, "MEDIA_QUOTA_EXCEEDED");
+  }
   const mediaId = randomUUID();
   const now = hub.now();
   const media: MediaRow = {
@@ -121,6 +124,7 @@ export function dropMediaOf(hub: Hub, { sendID, element }: MessageRow): void {
   changeMedia(hub, mediaId, { state: "cancelled" });
   // Once that is kept: on a full disk the message stays, and its picture with it.
   setImmediate(() => {
+    if (hub.isClosed) return;
     if (hub.tables.media.get(mediaId)?.state === "cancelled") void removeMediaFiles(hub, mediaId);
   });
 }

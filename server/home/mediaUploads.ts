@@ -1,50 +1,77 @@
-import { MAX_PRIVATE_VIDEO_DURATION_MS } from "../../core/messages/mediaLimits";
+import { stat } from "node:fs/promises";
+import { join } from "node:path";
 import { voiceWaveform } from "../../core/session/chat/voiceWaveform";
 import { SingleFlight } from "../../lib/singleFlight";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import type { MediaRow } from "../store/records";
+import { mediaReader, UnreadableMedia } from "./MediaReader";
 import { changeMedia, isExpired, removeMediaFiles, stageMedia } from "./mediaItems";
-import { RecordingReader } from "./RecordingReader";
-import { gifRendition, imageRenditions, UnreadableMedia } from "./renditions";
-import type { MadeRendition } from "./webp";
 
-/** What a reference can say; the app itself records one minute. */
-const MAX_VOICE_MS = 300_000;
-const RECORDING_LIMIT_MS = 30_000;
-const recordings = new RecordingReader();
 const running = new SingleFlight<string, MediaRow>();
 
-/** Makes what the client will show, and keeps it. The same upload coming twice is taken once. */
-export function receiveMedia(hub: Hub, mediaId: string, bytes: Uint8Array): Promise<MediaRow> {
-  return running.run(mediaId, async () => {
-    const media = hub.tables.media.get(mediaId);
-    if (media?.state === "staged" || media?.state === "retained") return media;
-    if (media?.state !== "prepared" || isExpired(hub, media)) {
-      throw new HomeError(410, "MEDIA_EXPIRED");
-    }
-    changeMedia(hub, mediaId, { state: "processing" });
-    hub.save();
-    try {
-      return await keep(hub, mediaId, await make(media, bytes));
-    } catch (error) {
-      await removeMediaFiles(hub, mediaId);
-      throw refusal(hub, mediaId, media, error);
-    }
-  });
+/** Writes the file that comes in. */
+export type Arriving = (path: string, signal: AbortSignal) => Promise<void>;
+
+interface Arrival {
+  stop: AbortController;
+  outcome: Promise<MediaRow>;
 }
 
-async function keep(hub: Hub, mediaId: string, { files, facts }: Made): Promise<MediaRow> {
-  for (const [variant, content] of Object.entries(files)) {
-    await hub.blobs.write(`${mediaId}.${variant}`, content);
-  }
-  if (hub.tables.media.get(mediaId)?.state !== "processing") {
-    // It was cancelled meanwhile.
+const arrivals = new Map<string, Arrival>();
+
+/**
+ * Receives a file, makes what the client will show, and keeps both. A client that sends it again has given up
+ * the time before: that one ends, and hears what becomes of the new one.
+ */
+export function receiveMedia(hub: Hub, mediaId: string, arriving: Arriving): Promise<MediaRow> {
+  const media = hub.tables.media.get(mediaId);
+  // On a slow line it may arrive long after its time: it must only begin before.
+  if (!media || (media.state === "prepared" && isExpired(hub, media))) {
     throw new HomeError(410, "MEDIA_EXPIRED");
   }
-  const staged = stageMedia(hub, mediaId, facts);
+  const earlier = arrivals.get(mediaId);
+  const stop = new AbortController();
+  const outcome = hub.blobs
+    .work(async (folder) => {
+      await arriving(join(folder, "original"), stop.signal);
+      return running.run(mediaId, () => take(hub, mediaId, folder));
+    })
+    .catch((error) => {
+      const later = arrivals.get(mediaId);
+      if (stop.signal.aborted && later && later.stop !== stop) return later.outcome;
+      throw error;
+    })
+    .finally(() => {
+      if (arrivals.get(mediaId)?.stop === stop) arrivals.delete(mediaId);
+    });
+  arrivals.set(mediaId, { stop, outcome });
+  earlier?.stop.abort();
+  return outcome;
+}
+
+async function take(hub: Hub, mediaId: string, folder: string): Promise<MediaRow> {
+  const media = hub.tables.media.get(mediaId);
+  if (media?.state === "staged" || media?.state === "retained") return media;
+  if (media?.state !== "prepared") throw new HomeError(410, "MEDIA_EXPIRED");
+  changeMedia(hub, mediaId, { state: "processing" });
   hub.save();
-  return staged;
+  try {
+    const { variants, facts } = await read(media, folder);
+    for (const variant of variants) {
+      await hub.blobs.keep(join(folder, variant), `${mediaId}.${variant}`);
+    }
+    if (hub.tables.media.get(mediaId)?.state !== "processing") {
+      // It was cancelled meanwhile.
+      throw new HomeError(410, "MEDIA_EXPIRED");
+    }
+    const staged = stageMedia(hub, mediaId, facts);
+    hub.save();
+    return staged;
+  } catch (error) {
+    await removeMediaFiles(hub, mediaId);
+    throw refusal(hub, mediaId, media, error);
+  }
 }
 
 /** Only a file that can't be read has failed for good; after any other trouble it may come again. */
@@ -60,61 +87,34 @@ function refusal(hub: Hub, mediaId: string, { family }: MediaRow, error: unknown
   return isFull ? new HomeError(507, "MEDIA_STORAGE_FULL") : error;
 }
 
-interface Made {
-  /** By the name of their variant. */
-  files: Record<string, Uint8Array>;
+interface ReadMedia {
+  /** The files that stay. */
+  variants: string[];
   /** What the reference says about them. */
   facts: Record<string, unknown>;
 }
 
-async function make({ family, input }: MediaRow, bytes: Uint8Array): Promise<Made> {
-  if (bytes.length !== input.byteLength) throw new UnreadableMedia("It is not all there");
+async function read({ family, ownerUserId, input }: MediaRow, folder: string): Promise<ReadMedia> {
+  const { size } = await stat(join(folder, "original"));
+  if (size !== input.byteLength) throw new UnreadableMedia("It is not all there");
   if (family === "image") {
-    const { full, thumbnail } = await imageRenditions(bytes);
+    const facts = await mediaReader.open("image", { folder }, ownerUserId);
+    return { variants: ["full", "thumbnail"], facts: { ...facts } };
+  }
+  const { kind, contentType, byteLength, sticker } = input;
+  const file = { folder, contentType: String(contentType) };
+  const common = { kind, contentType, byteLength };
+  if (kind === "video" || kind === "gif") {
+    const facts = await mediaReader.open(kind === "gif" ? "gif" : "film", file, ownerUserId);
     return {
-      files: { full: full.bytes, thumbnail: thumbnail.bytes },
-      facts: { full: full.facts, thumbnail: thumbnail.facts },
+      variants: ["original", "preview"],
+      facts: { ...common, ...facts, ...(kind === "gif" && sticker ? { sticker } : undefined) },
     };
   }
-  const { preview, ...facts } = await readAttachment(input, bytes);
-  const { kind, contentType, byteLength } = input;
-  return {
-    files: { original: bytes, ...(preview ? { preview: preview.bytes } : undefined) },
-    facts: {
-      kind,
-      contentType,
-      byteLength,
-      ...facts,
-      ...(preview ? { preview: preview.facts } : undefined),
-    },
-  };
-}
-
-interface AttachmentFacts {
-  preview?: MadeRendition;
-  [fact: string]: unknown;
-}
-
-async function readAttachment(
-  { kind, contentType, sticker }: MediaRow["input"],
-  bytes: Uint8Array,
-): Promise<AttachmentFacts> {
-  const recording = {
-    contentType: String(contentType),
-    bytes,
-    limitMs: RECORDING_LIMIT_MS,
-  };
-  if (kind === "video") {
-    const maxDurationMs = MAX_PRIVATE_VIDEO_DURATION_MS;
-    return { ...(await recordings.open("film", { ...recording, maxDurationMs })) };
-  }
   if (kind === "voice") {
-    const maxDurationMs = MAX_VOICE_MS;
-    const voice = await recordings.open("voice", { ...recording, maxDurationMs });
-    return { durationMs: voice.durationMs, waveform: voiceWaveform(voice.levels) };
+    const { durationMs, levels } = await mediaReader.open("voice", file, ownerUserId);
+    const waveform = voiceWaveform(levels);
+    return { variants: ["original"], facts: { ...common, durationMs, waveform } };
   }
-  if (kind === "gif") {
-    return { ...(await gifRendition(bytes)), ...(sticker ? { sticker } : undefined) };
-  }
-  return {};
+  return { variants: ["original"], facts: common };
 }

@@ -1,4 +1,5 @@
 import { SerialQueue } from "../../lib/serialQueue";
+import { FairQueue } from "../FairQueue";
 import { HomeError } from "../failures";
 import { isPassword } from "../secrets";
 import type { AccountRow } from "../store/records";
@@ -19,7 +20,10 @@ interface Tries {
   queue: SerialQueue;
 }
 
-/** Slows down whoever guesses passwords, by account and source, so that its owner elsewhere notices nothing. */
+/**
+ * Slows down whoever guesses passwords, by account and source. The account's owner notices nothing elsewhere; in
+ * the same network, or behind a proxy that is not named in the settings, several guessers can keep the owner out.
+ */
 export class PasswordTries {
   readonly #tries = new Map<string, Tries>();
   readonly #now: () => number;
@@ -62,6 +66,20 @@ function pause(step: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, length));
 }
 
+/** Each takes a processor for a while, and a thread that files wait for too. */
+const hashing = new FairQueue({ width: 1, each: 1 });
+const MAX_WAITING = 100;
+
+/** Makes or compares the hash of a password; networks take turns. */
+export async function inTurn<Result>(
+  { address }: HomeRequest,
+  hash: () => Promise<Result>,
+): Promise<Result> {
+  const network = networkOf(address);
+  if (hashing.waiting(network) >= MAX_WAITING) throw new HomeError(503, "AUTH_BUSY");
+  return hashing.run(network, hash);
+}
+
 /** An unknown name takes as long as a wrong password. */
 export function isPasswordOf(
   request: HomeRequest,
@@ -71,7 +89,7 @@ export function isPasswordOf(
 ): Promise<boolean> {
   const whose = account?.userID ?? name.normalize("NFKC").toLowerCase();
   return request.hub.passwordTries.run(JSON.stringify([whose, ...sourceOf(request)]), () =>
-    isPassword(password, account?.password ?? ""),
+    inTurn(request, () => isPassword(password, account?.password ?? "")),
   );
 }
 

@@ -3,6 +3,7 @@ import {
   type MessagePin,
   type PinConversation,
   PinConversationSchema,
+  type PinMessageReference,
   RemoveMessagePinSchema,
   SetMessagePinSchema,
 } from "../../core/messages/pinRecords";
@@ -35,11 +36,8 @@ export const pinRoutes: Route[] = [
     const { message, visibility: kind, ...chat } = await readBody(request, SetMessagePinSchema);
     const place = pinPlace(request, chat);
     if (kind === "shared" && !mayShare(request, place)) throw new HomeError(403, "GROUP_FORBIDDEN");
-    const row = hub.store.messages.get(place.id, message.sequence);
-    const isSame =
-      row?.clientMsgID === message.clientMsgId && serverMsgID(row) === message.serverMsgId;
-    const isVisible = row && visibility(hub, account.userID, place)(row);
-    if (!isSame || !isVisible || !isPinnable(row)) throw new HomeError(409, "VALIDATION_ERROR");
+    const row = namedMessage(request, chat, message);
+    if (!row || !isPinnable(row)) throw new HomeError(409, "VALIDATION_ERROR");
     const pins = shownPins(hub, account.userID, place);
     const isPinned = pins.some(
       ([, pin]) => pin.sequence === message.sequence && pin.visibility === kind,
@@ -67,6 +65,19 @@ export const pinRoutes: Route[] = [
     return { ok: true };
   }),
 ];
+
+/** The message that is meant, as long as the account sees it. */
+export function namedMessage(
+  request: AccountRequest,
+  chat: PinConversation,
+  { sequence, clientMsgId, serverMsgId }: PinMessageReference,
+): MessageRow | undefined {
+  const { hub, account } = request;
+  const place = pinPlace(request, chat);
+  const row = hub.store.messages.get(place.id, sequence);
+  const isSame = row?.clientMsgID === clientMsgId && serverMsgID(row) === serverMsgId;
+  return isSame && visibility(hub, account.userID, place)(row) ? row : undefined;
+}
 
 function pinPlace(
   { hub, account }: AccountRequest,
@@ -98,7 +109,7 @@ function isPinnable({ contentType }: MessageRow): boolean {
   return contentType < 1000;
 }
 
-function preview({ contentType, element }: MessageRow): string {
+export function preview({ contentType, element }: MessageRow): string {
   const { content, text, description } = element as Record<string, string | undefined>;
   const words = contentType === MessageType.CustomMessage ? description : (content ?? text);
   // Cut between whole characters.

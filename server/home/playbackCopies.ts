@@ -1,18 +1,17 @@
+import { copyFile, stat } from "node:fs/promises";
+import { join } from "node:path";
 import {
   MAX_PRIVATE_ATTACHMENT_BYTES,
-  MAX_PRIVATE_VIDEO_DURATION_MS,
   MAX_VOICE_PLAYBACK_BYTES,
 } from "../../core/messages/mediaLimits";
 import { SingleFlight } from "../../lib/singleFlight";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
+import { MediaReader, UnreadableMedia } from "./MediaReader";
 import { readableMedia } from "./mediaItems";
-import { RecordingReader } from "./RecordingReader";
-import { UnreadableMedia } from "./renditions";
 
-const COPY_LIMIT_MS = 600_000;
-/** Apart from the one for uploads: a long film takes minutes. */
-const recordings = new RecordingReader();
+/** Apart from the one for all others: a long film takes minutes. */
+const reader = new MediaReader();
 const running = new SingleFlight<string, Blob>();
 
 const copies = {
@@ -33,23 +32,26 @@ export function playbackCopy(
     const name = `${mediaId}.playback`;
     const made = await hub.blobs.open(name);
     if (made) return made;
-    const original = await hub.blobs.open(`${mediaId}.original`);
-    if (!original) throw new HomeError(404, "MEDIA_NOT_FOUND");
     const { task, maxBytes } = copies[kind];
-    const copy = await recordings
-      .open(task, {
-        contentType: String(media.input.contentType),
-        bytes: new Uint8Array(await original.arrayBuffer()),
-        maxDurationMs: MAX_PRIVATE_VIDEO_DURATION_MS,
-        limitMs: COPY_LIMIT_MS,
-      })
-      .catch((error) => {
+    await hub.blobs.work(async (folder) => {
+      const file = { folder, contentType: String(media.input.contentType) };
+      await copyFile(hub.blobs.pathOf(`${mediaId}.original`), join(folder, "original")).catch(
+        () => {
+          throw new HomeError(404, "MEDIA_NOT_FOUND");
+        },
+      );
+      await reader.open(task, file, own).catch((error) => {
         throw error instanceof UnreadableMedia ? new HomeError(503, "MEDIA_UNAVAILABLE") : error;
       });
-    if (copy.length > maxBytes) throw new HomeError(503, "MEDIA_UNAVAILABLE");
-    // It may have been taken back meanwhile; then nothing of it is to stay.
-    readableMedia(hub, own, "attachment", mediaId);
-    await hub.blobs.write(name, copy);
-    return new Blob([copy as BlobPart]);
+      if ((await stat(join(folder, "playback"))).size > maxBytes) {
+        throw new HomeError(503, "MEDIA_UNAVAILABLE");
+      }
+      // It may have been taken back meanwhile; then nothing of it is to stay.
+      readableMedia(hub, own, "attachment", mediaId);
+      await hub.blobs.keep(join(folder, "playback"), name);
+    });
+    const copy = await hub.blobs.open(name);
+    if (!copy) throw new HomeError(503, "MEDIA_UNAVAILABLE");
+    return copy;
   });
 }

@@ -59,7 +59,10 @@ function change(
   if (!isCurrent || (state === "revoked" && !current)) {
     throw new HomeError(409, "PUSH_DEVICE_CONFLICT");
   }
-  if (!current && hub.tables.pushDevice.of(account.userID).size >= MAX_PUSH_DEVICES_PER_ACCOUNT) {
+  const isFull = () =>
+    hub.tables.pushDevice.of(account.userID).size >= MAX_PUSH_DEVICES_PER_ACCOUNT;
+  if (!current && isFull()) dropEndedDevices(request);
+  if (!current && isFull()) {
     throw new HomeError(409, "PUSH_DEVICE_LIMIT_EXCEEDED");
   }
   const appliedRevision = expectedRevision + 1;
@@ -79,6 +82,14 @@ function change(
   const answer: Receipt = { appliedRevision, changeHash };
   keepReceipt(hub, account.userID, key, answer);
   return { callerSessionId, binding, appliedRevision, replayed: false };
+}
+
+/** Of devices that have signed out, or were not seen for long. */
+function dropEndedDevices({ hub, account }: AccountRequest): void {
+  for (const [key, { binding }] of [...hub.tables.pushDevice.of(account.userID)]) {
+    const isLive = hub.tables.session.get(binding.sessionId) && binding.expiresAtMs > hub.now();
+    if (!isLive) hub.store.drop("pushDevice", account.userID, key);
+  }
 }
 
 function bindingOf(

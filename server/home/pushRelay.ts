@@ -14,11 +14,14 @@ import {
   notificationSlotEventId,
   notificationSlotInput,
 } from "../../core/notifications/notificationSlot";
+import { FairQueue } from "../FairQueue";
 import { HomeError } from "../failures";
-import { ownPlace, visibility } from "../im/conversations";
+import { ownPlace, visibleMessages } from "../im/conversations";
 import { managedApplications } from "../im/groupApplications";
 import { sha256 } from "../secrets";
 import type { RelayBindingRow, Stored } from "../store/records";
+import { within } from "../store/sight";
+import { slicedWork } from "../Turns";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
 const LIFE_MS = 86_400_000;
@@ -134,28 +137,45 @@ function notFound(): HomeError {
   return new HomeError(404, "PUSH_RELAY_NOT_FOUND");
 }
 
-/** Finds what has the event's name among all that the account may be told of. */
+const searches = new FairQueue({ each: 1 });
+
 function locate(
   request: AccountRequest,
+  event: RelayEvent,
+  which: { readonly unread: boolean },
+): Promise<RelayLocator> {
+  return searches.run(request.account.userID, () => search(request, event, which));
+}
+
+/** Finds what has the event's name among all that the account may be told of. Others are served meanwhile. */
+async function search(
+  { hub, account }: AccountRequest,
   { eventId, ...binding }: RelayEvent,
   { unread }: { readonly unread: boolean },
-): RelayLocator {
-  const { hub, account } = request;
+): Promise<RelayLocator> {
   const own = account.userID;
+  const pause = slicedWork();
   const isNamed = (place: string, id: string) =>
     relayEventId(hub.shownInstanceId, binding, place, id) === eventId;
 
-  for (const [conversationId, view] of hub.tables.view.of(own)) {
-    const isVisible = visibility(hub, own, ownPlace(hub, own, conversationId));
-    const rows = hub.store.messages.rows(conversationId).slice(-NEWEST);
-    const message = rows.find(
-      (row) =>
-        row.sendID !== own &&
-        isVisible(row) &&
-        (!unread || row.seq > view.readSeq) &&
-        isNamed(conversationId, row.clientMsgID),
-    );
-    if (message) return { conversationId, clientMsgId: message.clientMsgID };
+  const chats = [];
+  for (const [id, view] of [...hub.tables.view.of(own)]) {
+    await pause();
+    const { maxSeq, lastTime } = hub.store.messages.chat(id);
+    const firstSeq = Math.max(maxSeq - NEWEST + 1, unread ? view.readSeq + 1 : 0);
+    chats.push({ id, firstSeq, lastTime });
+  }
+  chats.sort((a, b) => b.lastTime - a.lastTime);
+  for (const { id: conversationId, firstSeq } of chats) {
+    await pause();
+    const sight = within(visibleMessages(hub, own, ownPlace(hub, own, conversationId)), {
+      firstSeq,
+    });
+    for (const { sendID, clientMsgID: clientMsgId } of hub.store.messages.seenBack(sight)) {
+      if (sendID !== own && isNamed(conversationId, clientMsgId)) {
+        return { conversationId, clientMsgId };
+      }
+    }
   }
   for (const applicant of hub.tables.friendApplication.firstsOf(own)) {
     if (isNamed("friend-requests", applicant)) return { kind: "friend-requests" };

@@ -19,15 +19,15 @@ import {
   WEBM,
 } from "mediabunny";
 import sharp from "sharp";
-import type { RecordingJob, RecordingTask, RecordingTasks } from "./RecordingReader";
+import { MAX_PRIVATE_VIDEO_DURATION_MS } from "../../core/messages/mediaLimits";
+import type { MadeMedia, MediaWork } from "./mediaProcess";
 import { SMALL_SIDE, webp } from "./webp";
 
-/**
- * Opens films and sound by decoding them. A file may be made to break its decoder, so all this runs in a
- * process of its own (`recordingProcess.ts`).
- */
+/** Opens films and sound by decoding them. */
 
 const MAX_FILM_SIDE = 4096;
+/** What a reference can say; the app itself records one minute. */
+const MAX_VOICE_MS = 300_000;
 /** Short enough that half a second still fills every bar of a voice message's wave. */
 const LEVELS_PER_SECOND = 200;
 const COPY_BYTES = 44 * 1024 * 1024;
@@ -50,30 +50,12 @@ const FORMATS: Readonly<Record<string, InputFormat>> = {
 // What is wrong with a file is told to whoever sent it, not to the server's log.
 Logging.level = LogLevel.Silent;
 
-type Tasks = {
-  [Name in keyof RecordingTasks]: (input: Input, max: number) => Promise<RecordingTasks[Name]>;
-};
-
-const tasks: Tasks = { film: readFilm, voice: readVoice, filmCopy: copyFilm, voiceCopy: copyVoice };
-
-export async function openRecording(job: RecordingJob): Promise<RecordingTasks[RecordingTask]> {
-  const { task, contentType, bytes, maxDurationMs } = job;
-  const format = FORMATS[contentType];
-  if (!format) throw new Error(`${contentType} is not read here`);
-  const input = new Input({ source: new BufferSource(bytes), formats: [format] });
-  try {
-    return await tasks[task](input, maxDurationMs);
-  } finally {
-    input.dispose();
-  }
-}
-
-async function readFilm(input: Input, maxDurationMs: number): Promise<RecordingTasks["film"]> {
+export const readFilm = opened(async (input) => {
   const track = await input.getPrimaryVideoTrack();
   if (!track) throw new Error("There is no film in it");
   // Before anything is decoded, then once more: a film can be larger than its header says.
   assertSides(await track.getCodedWidth(), await track.getCodedHeight());
-  const durationMs = await readDuration(input, maxDurationMs);
+  const durationMs = await readDuration(input, MAX_PRIVATE_VIDEO_DURATION_MS);
   const frame = await new VideoSampleSink(track).getSample(await track.getFirstTimestamp());
   if (!frame) throw new Error("There is no picture in it");
   const { displayWidth: width, displayHeight: height, rotation, visibleRect } = frame;
@@ -93,20 +75,28 @@ async function readFilm(input: Input, maxDurationMs: number): Promise<RecordingT
       // Its pixels may be wider than high.
       fit: "fill",
     });
-  return { durationMs, width, height, preview: await webp(picture, 80) };
-}
+  const preview = await webp(picture, 80);
+  return {
+    files: { preview: preview.bytes },
+    facts: { durationMs, width, height, preview: preview.facts },
+  };
+});
 
 function assertSides(...sides: number[]): void {
   if (Math.max(...sides) > MAX_FILM_SIDE) throw new Error("The picture is too large");
 }
 
-async function readVoice(input: Input, maxDurationMs: number): Promise<RecordingTasks["voice"]> {
+export const readVoice = opened(async (input) => {
   const track = await input.getPrimaryAudioTrack();
   if (!track) throw new Error("There is no sound in it");
-  const durationMs = await readDuration(input, maxDurationMs);
+  const durationMs = await readDuration(input, MAX_VOICE_MS);
   const levels: number[] = [];
+  let heardMs = 0;
   for await (const sample of new AudioSampleSink(track).samples()) {
     const { numberOfFrames, numberOfChannels, sampleRate } = sample;
+    // It can go on for longer than it says.
+    heardMs += (numberOfFrames * 1000) / sampleRate;
+    if (heardMs > MAX_VOICE_MS + 1000) throw new Error("It takes too long");
     const sound = new Float32Array(numberOfFrames * numberOfChannels);
     sample.copyTo(sound, { format: "f32", planeIndex: 0 });
     sample.close();
@@ -115,8 +105,8 @@ async function readVoice(input: Input, maxDurationMs: number): Promise<Recording
       levels.push(rootMeanSquare(sound.subarray(start, start + step)));
     }
   }
-  return { durationMs, levels };
-}
+  return { files: {}, facts: { durationMs, levels } };
+});
 
 function rootMeanSquare(sound: Float32Array): number {
   let sum = 0;
@@ -131,7 +121,7 @@ async function readDuration(input: Input, max: number): Promise<number> {
 }
 
 /** A film that every phone plays. A track that is such already is taken over as it is. */
-async function copyFilm(input: Input): Promise<Uint8Array> {
+export const copyFilm = opened(async (input) => {
   const seconds = Math.max(1, await input.computeDuration());
   const bitrate = Math.min(4_000_000, Math.floor((COPY_BYTES * 8) / seconds) - COPY_SOUND_BITRATE);
   return convert(input, {
@@ -142,22 +132,36 @@ async function copyFilm(input: Input): Promise<Uint8Array> {
         ? { codec: "aac" }
         : { codec: "aac", bitrate: COPY_SOUND_BITRATE },
   });
-}
+});
 
-function copyVoice(input: Input): Promise<Uint8Array> {
-  return convert(input, {
+export const copyVoice = opened((input) =>
+  convert(input, {
     video: { discard: true },
     audio: { codec: "aac", bitrate: 64_000, numberOfChannels: 1, sampleRate: 48_000 },
-  });
+  }),
+);
+
+/** Opens a file before the work, and closes it after. */
+function opened(work: (input: Input) => Promise<MadeMedia>): MediaWork {
+  return async (bytes, contentType) => {
+    const format = FORMATS[contentType];
+    if (!format) throw new Error(`${contentType} is not read here`);
+    const input = new Input({ source: new BufferSource(bytes), formats: [format] });
+    try {
+      return await work(input);
+    } finally {
+      input.dispose();
+    }
+  };
 }
 
 async function convert(
   input: Input,
   options: Pick<ConversionOptions, "video" | "audio">,
-): Promise<Uint8Array> {
+): Promise<MadeMedia> {
   const target = new BufferTarget();
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: "in-memory" }), target });
   const conversion = await Conversion.init({ input, output, tracks: "primary", ...options });
   await conversion.execute();
-  return new Uint8Array(target.buffer ?? []);
+  return { files: { playback: new Uint8Array(target.buffer ?? []) }, facts: {} };
 }

@@ -15,9 +15,9 @@ export interface HomeRequest {
   params: Record<string, string>;
   query: URLSearchParams;
   headers: Headers;
-  /** The body as text or bytes; longer than the limit is refused before it is read whole. */
-  readText(limit?: number): Promise<string>;
-  readBytes(limit: number): Promise<Uint8Array>;
+  /** The body as text, or into a file; longer than the limit is refused before it is read whole. */
+  readText(limit: number): Promise<string>;
+  saveBody(path: string, limit: number, signal: AbortSignal): Promise<void>;
 }
 
 /** The same, from a signed-in account. */

@@ -65,19 +65,17 @@ async function run(
 
 /** A body may take long to arrive, and the device be signed out by then. */
 function signedIn(request: HomeRequest): AccountRequest {
-  const { hub, headers, readText, readBytes } = request;
+  const { hub, headers, readText } = request;
   const assertSignedIn = () => void identityOf(hub, headers);
-  const afterReading = async <Body>(reading: Promise<Body>): Promise<Body> => {
-    const body = await reading;
-    assertSignedIn();
-    return body;
-  };
   return {
     ...request,
     ...identityOf(hub, headers),
     assertSignedIn,
-    readText: (limit) => afterReading(readText(limit)),
-    readBytes: (limit) => afterReading(readBytes(limit)),
+    async readText(limit) {
+      const text = await readText(limit);
+      assertSignedIn();
+      return text;
+    },
   };
 }
 

@@ -9,6 +9,7 @@ import {
   RequestDeletionSchema,
   type SafetyPolicy,
   type SafetyReport,
+  type SafetyTarget,
 } from "../../core/api/safetyRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
@@ -16,7 +17,9 @@ import { sha256 } from "../secrets";
 import type { AccountRow } from "../store/records";
 import { accountByName, changeAccount } from "./accounts";
 import { isPasswordOf } from "./passwords";
+import { namedMessage, preview } from "./pins";
 import {
+  type AccountRequest,
   accountRoute,
   cutPage,
   type HomeRequest,
@@ -43,11 +46,14 @@ export const safetyRoutes: Route[] = [
     const { requestId, ...report } = await readBody(request, CreateSafetyReportSchema);
     const known = hub.tables.report.get(account.userID, requestId.toLowerCase());
     if (known) return known.report;
+    if (!hub.allowance.take(account.userID, "texts", report.details.length)) {
+      throw new HomeError(429, "RATE_LIMITED");
+    }
     const now = hub.now();
     const stored: SafetyReport = {
       ...report,
       id: randomUUID(),
-      evidence: "",
+      evidence: evidenceOf(request, report.target),
       status: "open",
       revision: 0,
       createdAt: now,
@@ -80,6 +86,16 @@ export const safetyRoutes: Route[] = [
     return deletion.status;
   }),
 ];
+
+/** Who said what: the message may be gone when somebody looks at the report. */
+function evidenceOf(request: AccountRequest, target: SafetyTarget): string {
+  if (target.kind !== "message") return "";
+  const message = namedMessage(request, target.conversation, target.message);
+  if (!message) throw new HomeError(404, "SAFETY_NOT_FOUND");
+  const { senderNickname, sendID, sendTime } = message;
+  const sent = `${senderNickname.slice(0, 64)} (${sendID}), ${new Date(sendTime).toISOString()}`;
+  return `${sent}: ${preview(message)}`;
+}
 
 /** Publishes new rules, which every account then has to accept. */
 export function publishPolicy(hub: Hub, policy: SafetyPolicy): void {

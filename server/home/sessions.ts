@@ -4,6 +4,9 @@ import type { SessionRow, Stored } from "../store/records";
 
 const SESSION_LIFE_MS = 30 * 86_400_000;
 
+/** The app says "android" in a browser too, and looks for the same when it restores a sign-in. */
+export type Session = SessionRow & { isBrowser?: boolean };
+
 /** A token is the session's id and the server's signature over it. */
 export function accessToken(hub: Hub, session: SessionRow): string {
   return `${session.id}.${hub.signer.sign("access", session.id)}`;
@@ -30,12 +33,14 @@ export function openSession(
   hub: Hub,
   userID: string,
   platform: SessionRow["platform"],
+  isBrowser = false,
 ): SessionRow {
   const createdAt = hub.now();
-  const session = {
+  const session: Session = {
     id: randomUUID(),
     userID,
     platform,
+    ...(isBrowser && { isBrowser }),
     createdAt,
     expiresAt: createdAt + SESSION_LIFE_MS,
   };
@@ -44,11 +49,10 @@ export function openSession(
 }
 
 export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
-  const sessions: Stored<SessionRow>[] = [];
-  for (const [, , session] of hub.tables.session.entries()) {
-    if (session.userID === userID && session.expiresAt > hub.now()) sessions.push(session);
-  }
-  return sessions.sort((a, b) => b.order - a.order);
+  return hub.tables.session
+    .marked(userID)
+    .filter(({ expiresAt }) => expiresAt > hub.now())
+    .sort((a, b) => b.order - a.order);
 }
 
 /** The device is told, and its connections end. */

@@ -1,6 +1,8 @@
 import { z } from "zod";
+import { trimmedText } from "../../core/kernel/fields";
 import type { OpenImRemoteCallName, OpenImRemoteCalls } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
+import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
 
 /** Who asks. Requests over plain HTTP have no connection. */
@@ -31,6 +33,9 @@ export const userID = z.string().min(1).max(256);
 export const groupID = z.string().min(1).max(256);
 export const conversationID = z.string().min(1).max(512);
 export const userIDs = z.array(userID).max(1000);
+
+/** What a group, or somebody in it, may be called. */
+export const shownName = trimmedText(1, 256).refine((name) => folded(name).trim() !== "");
 
 const offset = z.number().int().min(0).max(2_147_483_647);
 const count = z.number().int().min(1).max(1000);

@@ -1,5 +1,5 @@
 import { OPENIM_CHANGES, type OpenImRemoteCallName } from "../../core/openim/library/wire";
-import { badArgument } from "../failures";
+import { badArgument, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { keepReceipt } from "../receipts";
 import type { Caller, CallTable } from "./callTable";
@@ -39,11 +39,17 @@ export function runCall(
 ): unknown {
   if (!Object.hasOwn(CALLS, name)) throw badArgument("Unknown call");
   const isReceipted = OPENIM_CHANGES.has(name) && !REPEATABLE.has(name);
-  const receipt = isReceipted && hub.tables.receipt.get(caller.userID, callID);
+  // Clients choose the id; the home server's receipts bear other names.
+  const receiptID = `call ${callID}`;
+  const receipt = isReceipted && hub.tables.receipt.get(caller.userID, receiptID);
   if (receipt) return receipt.answer ?? undefined;
+  if (isReceipted) {
+    const { length } = JSON.stringify(argument ?? null);
+    if (!hub.allowance.take(caller.userID, "texts", length)) throw tooMuch();
+  }
   const answer = checkAndRun(hub, caller, CALLS[name], argument);
   if (isReceipted) {
-    keepReceipt(hub, caller.userID, callID, answer ?? null);
+    keepReceipt(hub, caller.userID, receiptID, answer ?? null);
   }
   return answer;
 }

@@ -8,7 +8,8 @@ import type { OpenImConversation } from "../../core/openim/library/records";
 import { SessionType } from "../../core/openim/library/values";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
-import { LOST_MESSAGE, type MessageRow, type Stored, type ViewRow } from "../store/records";
+import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
+import { type Sight, within } from "../store/sight";
 import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, page, text } from "./callTable";
 import { messageRecord } from "./messageRecords";
@@ -63,14 +64,17 @@ export const NEW_VIEW: ViewRow = {
   recvMsgOpt: 0,
   readSeq: 0,
   minSeq: 0,
-  deleted: [],
 };
+
+function membership(hub: Hub, own: string, place: Place): Stored<MemberRow> | undefined {
+  return place.sessionType === SessionType.Group
+    ? hub.tables.member.get(place.groupID, own)
+    : undefined;
+}
 
 /** The last sequence that an account may know of. */
 export function lastSeq(hub: Hub, own: string, place: Place): number {
-  const member =
-    place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
-  return member?.leftSeq ?? hub.store.messages.maxSeq(place.id);
+  return membership(hub, own, place)?.leftSeq ?? hub.store.messages.chat(place.id).maxSeq;
 }
 
 export function changeView(hub: Hub, own: string, id: string, change: Partial<ViewRow>): void {
@@ -85,72 +89,62 @@ export function openView(hub: Hub, own: string, id: string): void {
   hub.connections.tellRow(own, id, true);
 }
 
-/** Whether an account may read a message of a conversation, also one that it deleted for itself. */
-export function readability(
-  hub: Hub,
-  own: string,
-  place: Place,
-): (message: Stored<MessageRow>) => boolean {
-  const member =
-    place.sessionType === SessionType.Group ? hub.tables.member.get(place.groupID, own) : undefined;
-  const sinceMs = member?.sinceMs ?? 0;
-  // Whoever has left reads what was there then, not what others have made of it since.
-  const isOfMembership = ({ seq, order }: Stored<MessageRow>) =>
-    member?.leftSeq === undefined || (seq <= member.leftSeq && order <= member.order);
-  return (message) =>
-    message.contentType !== LOST_MESSAGE && message.sendTime >= sinceMs && isOfMembership(message);
+/** The messages that an account may read, also those that it deleted for itself. */
+export function readableMessages(hub: Hub, own: string, place: Place): Sight {
+  const member = membership(hub, own, place);
+  const lastSeq = member?.leftSeq;
+  return {
+    conversationID: place.id,
+    account: "",
+    firstSeq: 0,
+    sinceMs: member?.sinceMs,
+    lastSeq,
+    // Whoever has left reads what was there then, not what others have made of it since.
+    lastOrder: lastSeq === undefined ? undefined : member?.order,
+  };
+}
+
+/** The messages that an account sees. */
+export function visibleMessages(hub: Hub, own: string, place: Place): Sight {
+  const firstSeq = hub.tables.view.get(own, place.id)?.minSeq ?? 0;
+  return { ...readableMessages(hub, own, place), account: own, firstSeq };
 }
 
 /** Whether an account may see a message of a conversation. */
-export function visibility(
-  hub: Hub,
-  own: string,
-  place: Place,
-): (message: Stored<MessageRow>) => boolean {
-  const view = hub.tables.view.get(own, place.id);
-  const deleted = new Set(view?.deleted);
-  const minSeq = view?.minSeq ?? 0;
-  const isReadable = readability(hub, own, place);
-  return (message) => message.seq >= minSeq && !deleted.has(message.seq) && isReadable(message);
+export function visibility(hub: Hub, own: string, place: Place): (message: MessageRow) => boolean {
+  const sight = visibleMessages(hub, own, place);
+  return ({ seq }) => hub.store.messages.isSeen(sight, seq);
 }
 
-export function latestMessage(hub: Hub, own: string, place: Place): Stored<MessageRow> | undefined {
-  const rows = hub.store.messages.rows(place.id);
-  const isVisible = visibility(hub, own, place);
-  const minSeq = Math.max(1, hub.tables.view.get(own, place.id)?.minSeq ?? 0);
-  for (let seq = rows.length; seq >= minSeq; seq -= 1) {
-    const row = rows[seq - 1];
-    if (row && isVisible(row)) return row;
-  }
-  return undefined;
-}
-
-interface UnreadCount {
-  through: number;
-  replaced: number;
-  count: number;
-}
-
-const unreadCounts = new WeakMap<ViewRow, UnreadCount>();
-
-/** Counts on from where the last count ended; a new view row or a revoked message starts anew. */
+/** Counts on from where the last count ended. */
 export function unreadCount(hub: Hub, own: string, place: Place): number {
   const view = hub.tables.view.get(own, place.id);
-  const log = hub.store.messages.of(place.id);
-  if (!view || !log) return 0;
-  const isVisible = visibility(hub, own, place);
-  let known = unreadCounts.get(view);
-  if (!known || known.replaced !== log.replaced) {
-    known = { through: Math.max(view.readSeq, view.minSeq - 1), replaced: log.replaced, count: 0 };
+  if (!view) return 0;
+  const { unread, maxSeq } = hub.store.messages.chat(place.id);
+  const member = membership(hub, own, place);
+  let known = unread.get(view);
+  // Whoever comes back to a group sees other messages, and whoever has left it fewer with each change.
+  if (!known || known.joined !== member?.joined || member?.leftSeq !== undefined) {
+    known = { through: view.readSeq, count: 0, joined: member?.joined };
+    unread.set(view, known);
   }
-  let { through, count } = known;
-  while (through < log.rows.length) {
-    const row = log.rows[through];
-    if (row && row.sendID !== own && row.contentType < 1000 && isVisible(row)) count += 1;
-    through += 1;
+  if (known.through < maxSeq) {
+    const news = within(visibleMessages(hub, own, place), { firstSeq: known.through + 1 });
+    known.count += hub.store.messages.countOfOthers(news);
+    known.through = maxSeq;
   }
-  unreadCounts.set(view, { through, replaced: log.replaced, count });
-  return count;
+  return known.count;
+}
+
+/** Before a message is taken back: it counts no more for those who have not read it. */
+export function discount(hub: Hub, place: Place, row: MessageRow): void {
+  const { unread } = hub.store.messages.chat(place.id);
+  for (const own of participants(hub, place)) {
+    const view = hub.tables.view.get(own, place.id);
+    const known = view && unread.get(view);
+    const isCounted = known && row.seq > view.readSeq && row.seq <= known.through;
+    if (isCounted && row.sendID !== own && visibility(hub, own, place)(row)) known.count -= 1;
+  }
 }
 
 export function conversationRow(hub: Hub, own: string, id: string): OpenImConversation | undefined {
@@ -160,7 +154,7 @@ export function conversationRow(hub: Hub, own: string, id: string): OpenImConver
   const peer = peerOf(place, own);
   const isGroup = place.sessionType === SessionType.Group;
   const group = isGroup ? hub.tables.group.get(peer) : undefined;
-  const latest = latestMessage(hub, own, place);
+  const latest = hub.store.messages.latest(visibleMessages(hub, own, place));
   return {
     conversationID: id,
     conversationType: place.sessionType,
@@ -182,7 +176,7 @@ function sortedConversations(hub: Hub, own: string): string[] {
   const keyed = [...hub.tables.view.of(own)].map(([id, { isPinned }]) => ({
     id,
     isPinned,
-    time: hub.store.messages.rows(id).at(-1)?.sendTime ?? 0,
+    time: hub.store.messages.chat(id).lastTime,
   }));
   keyed.sort((a, b) => Number(b.isPinned) - Number(a.isPinned) || b.time - a.time);
   return keyed.map(({ id }) => id);

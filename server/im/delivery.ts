@@ -3,7 +3,7 @@ import { SessionType } from "../../core/openim/library/values";
 import type { ServiceConnection } from "../Connections";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
-import { changeView, openView, type Place, participants } from "./conversations";
+import { changeView, openView, type Place, participants, unreadCount } from "./conversations";
 import { messageRecord } from "./messageRecords";
 
 export interface NewMessage {
@@ -18,20 +18,20 @@ export interface NewMessage {
 
 /** Adds a message to a conversation and tells everyone who has a part in it. */
 export function addMessage(hub: Hub, place: Place, message: NewMessage): MessageRow {
-  const earlier = hub.store.messages.rows(place.id);
+  const { maxSeq, lastTime } = hub.store.messages.chat(place.id);
   // Time never runs backwards inside a conversation, whatever the clock does.
-  const sendTime = Math.max(hub.now(), earlier.at(-1)?.sendTime ?? 0);
+  const sendTime = Math.max(hub.now(), lastTime);
   const row: MessageRow = {
     clientMsgID: message.clientMsgID ?? randomUUID(),
     sendID: message.sendID,
     senderNickname: nickname(hub, place, message.sendID),
     sendTime,
     createTime: message.createTime ?? sendTime,
-    seq: earlier.length + 1,
+    seq: maxSeq + 1,
     contentType: message.contentType,
     element: message.element,
   };
-  hub.store.put("message", place.id, "", row);
+  hub.store.messages.add(place.id, row);
   const everyone = participants(hub, place);
   hub.connections.tell(
     everyone,
@@ -41,6 +41,8 @@ export function addMessage(hub: Hub, place: Place, message: NewMessage): Message
   );
   for (const userID of everyone) {
     openView(hub, userID, place.id);
+    // Counted one by one as they come, messages need not be read again for it.
+    if (hub.connections.isOnline(userID)) unreadCount(hub, userID, place);
     hub.connections.tellRow(userID, place.id);
   }
   return row;

@@ -5,9 +5,9 @@ import { badArgument, noPermission } from "../failures";
 import type { Hub } from "../Hub";
 import { dropMediaOf } from "../home/mediaItems";
 import { parseJson } from "../json";
-import type { MessageRow, Stored } from "../store/records";
+import type { MessageRow } from "../store/records";
 import { type Caller, type CallTable, conversationID, text } from "./callTable";
-import { ownPlace, type Place, participants } from "./conversations";
+import { discount, ownPlace, type Place, participants } from "./conversations";
 import { assertMember } from "./groupMembers";
 import { serverMsgID } from "./messageRecords";
 
@@ -40,7 +40,8 @@ export function editMessage(hub: Hub, caller: Caller, place: Place, data: string
     group?.createTime === edit.groupCreatedAtMs;
   const element = row && withText(row, edit.text);
   if (!isFitting || !element) throw badArgument("Message can't be edited");
-  replaceMessage(hub, place, row, {
+  hub.store.messages.change(place.id, {
+    ...row,
     element,
     edit: {
       revision: edit.expectedRevision + 1,
@@ -76,7 +77,9 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
         revokeTime: hub.now(),
       };
       dropMediaOf(hub, row);
-      replaceMessage(hub, place, row, {
+      discount(hub, place, row);
+      hub.store.messages.change(id, {
+        ...row,
         contentType: MessageType.RevokeMessage,
         element: { detail: JSON.stringify(notice) },
       });
@@ -87,18 +90,9 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
   },
 };
 
-function replaceMessage(
-  hub: Hub,
-  place: Place,
-  { order, ...row }: Stored<MessageRow>,
-  change: Partial<MessageRow>,
-): void {
-  hub.store.put("message", place.id, "", { ...row, born: row.born ?? order, ...change });
-}
-
 /** The chat list shows the latest message, so its row changes with it. */
 function tellOfLatest(hub: Hub, place: Place, seq: number): void {
-  if (seq !== hub.store.messages.maxSeq(place.id)) return;
+  if (seq !== hub.store.messages.chat(place.id).maxSeq) return;
   for (const userID of participants(hub, place)) hub.connections.tellRow(userID, place.id);
 }
 

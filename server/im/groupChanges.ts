@@ -10,9 +10,10 @@ import {
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
 import { MAX_MUTE_SECONDS } from "../../core/social/groupOperationInputs";
 import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow } from "../store/records";
-import { type CallTable, groupID, text, userID, userIDs } from "./callTable";
+import { type CallTable, groupID, shownName, text, userID, userIDs } from "./callTable";
 import { groupPlace } from "./conversations";
 import { addNotice } from "./delivery";
 import { settleApplication } from "./groupApplications";
@@ -24,11 +25,13 @@ import {
   changeMember,
   endMembership,
   groupOf,
+  managerIDs,
   memberIDs,
   memberOf,
   memberRecord,
 } from "./groupMembers";
 import { groupRecord, joinedGroups } from "./groups";
+import { assertFriends } from "./sending";
 
 const switchValue = z.union([z.literal(0), z.literal(1)]);
 const targets = z.object({ groupID, userIDList: userIDs.min(1), reason: text(1024) });
@@ -50,7 +53,7 @@ export const groupChangeCalls: CallTable<
       memberUserIDs: userIDs,
       groupInfo: z.object({
         groupID: z.string().regex(/^[A-Za-z0-9_-]{1,256}$/),
-        groupName: z.string().min(1).max(256),
+        groupName: shownName,
         groupType: z.literal(2),
         ex: text(200_000),
       }),
@@ -87,7 +90,7 @@ export const groupChangeCalls: CallTable<
   setGroupInfo: {
     argument: z.object({
       groupID,
-      groupName: z.string().min(1).max(256).optional(),
+      groupName: shownName.optional(),
       notification: text(MAX_ANNOUNCEMENT_LENGTH).optional(),
       faceURL: text(8192).optional(),
       needVerification: z.number().int().min(0).max(2).optional(),
@@ -148,7 +151,7 @@ export const groupChangeCalls: CallTable<
       roleLevel: z
         .union([z.literal(GroupMemberRole.Normal), z.literal(GroupMemberRole.Admin)])
         .optional(),
-      nickname: z.string().min(1).max(256).optional(),
+      nickname: shownName.optional(),
     }),
     run(hub, { userID: own }, { groupID: id, userID: target, ...change }) {
       if (own === target) assertActiveMember(hub, id, own);
@@ -157,6 +160,7 @@ export const groupChangeCalls: CallTable<
         throw noPermission();
       }
       if (change.roleLevel !== undefined && own === target) throw noPermission();
+      if (change.nickname !== undefined) assertNotManagersName(hub, id, target, change.nickname);
       changeMemberOpenly(hub, id, target, change);
       return undefined;
     },
@@ -200,10 +204,24 @@ export const groupChangeCalls: CallTable<
   },
 };
 
-/** Nobody is brought into a group by somebody whom they have blocked. */
+/** People are brought into a group by their friends only. */
 function assertMayAdd(hub: Hub, own: string, news: readonly string[]): void {
-  if (news.some((target) => !hub.account(target))) throw notFound("UserIDNotFoundError");
-  if (news.some((target) => hub.tables.block.get(target, own))) throw noPermission("BlockedByPeer");
+  for (const target of news) {
+    if (!hub.account(target)) throw notFound("UserIDNotFoundError");
+    assertFriends(hub, own, target);
+  }
+}
+
+/** Nobody speaks under the name of the owner or an admin. */
+function assertNotManagersName(hub: Hub, id: string, target: string, nickname: string): void {
+  const isTaken = managerIDs(hub, id)
+    .filter((manager) => manager !== target)
+    .flatMap((manager) => [
+      memberRecord(hub, id, manager).nickname,
+      hub.account(manager)?.displayName,
+    ])
+    .some((name) => name !== undefined && folded(name) === folded(nickname));
+  if (isTaken) throw new ServiceError(OpenImErrorCode.DuplicateKey, "DISPLAY_NAME_TAKEN");
 }
 
 /** New members, with the line in the chat that tells of them. */

@@ -97,8 +97,10 @@ export function addMember(
     nickname: "",
     roleLevel,
     joinTime,
-    muteEndTime: 0,
+    // Leaving does not end a mute.
+    muteEndTime: earlier?.muteEndTime ?? 0,
     sinceMs: readableSince(policy, joinTime),
+    joined: hub.store.order + 1,
   });
   openView(hub, userID, groupPlace(groupID).id);
   hub.connections.tellRow(userID, groupPlace(groupID).id);
@@ -113,7 +115,7 @@ function readableSince(policy: GroupHistoryPolicy, joinTime: number): number {
 export function endMembership(hub: Hub, groupID: string, userID: string): void {
   const { id } = groupPlace(groupID);
   changeMember(hub, groupID, userID, {
-    leftSeq: hub.store.messages.maxSeq(id),
+    leftSeq: hub.store.messages.chat(id).maxSeq,
     roleLevel: GroupMemberRole.Normal,
   });
   hub.connections.tellRow(userID, id);

@@ -4,9 +4,17 @@ import { SessionType } from "../../core/openim/library/values";
 import { notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { MessageRow } from "../store/records";
+import { type Reading, within } from "../store/sight";
 import { AnswerBound } from "./answerBound";
 import { type CallTable, conversationID, text } from "./callTable";
-import { changeView, ownPlace, type Place, peerOf, visibility } from "./conversations";
+import {
+  changeView,
+  ownPlace,
+  type Place,
+  peerOf,
+  visibility,
+  visibleMessages,
+} from "./conversations";
 import { messageRecord } from "./messageRecords";
 
 const MAX_RECEIPT_MESSAGES = 4096;
@@ -25,7 +33,7 @@ export const historyCalls: CallTable<
       const place = ownPlace(hub, own, id);
       const start = startClientMsgID && hub.store.messages.find(id, startClientMsgID);
       if (startClientMsgID && !start) throw notFound();
-      const before = start ? start.seq : hub.store.messages.maxSeq(id) + 1;
+      const before = start ? start.seq : hub.store.messages.chat(id).maxSeq + 1;
       const { rows, isEnd } = olderMessages(hub, own, place, before, count);
       return {
         errCode: 0,
@@ -78,14 +86,10 @@ function olderMessages(
   before: number,
   count: number,
 ): { rows: MessageRow[]; isEnd: boolean } {
-  const rows = hub.store.messages.rows(place.id);
-  const isVisible = visibility(hub, own, place);
-  const minSeq = Math.max(1, hub.tables.view.get(own, place.id)?.minSeq ?? 0);
+  const sight = within(visibleMessages(hub, own, place), { lastSeq: before - 1 });
   const found: MessageRow[] = [];
   const bound = new AnswerBound();
-  for (let seq = before - 1; seq >= minSeq; seq -= 1) {
-    const row = rows[seq - 1];
-    if (!row || !isVisible(row)) continue;
+  for (const row of hub.store.messages.seenBack(sight)) {
     if (found.length === count || bound.isReached) return { rows: found.reverse(), isEnd: false };
     bound.addMessage(row);
     found.push(row);
@@ -95,31 +99,33 @@ function olderMessages(
 
 function markRead(hub: Hub, own: string, place: Place): void {
   const view = hub.tables.view.get(own, place.id);
-  const rows = hub.store.messages.rows(place.id);
-  if (!view || view.readSeq >= rows.length) return;
-  if (place.sessionType === SessionType.Single) {
-    const readTime = hub.now();
-    const read = hub.store.markRead(place.id, own, readTime);
-    if (read.length > 0) {
-      const receipts = readReceipts(own, read, readTime);
-      hub.connections.tell([peerOf(place, own)], "OnRecvC2CReadReceipt", receipts);
+  const { maxSeq } = hub.store.messages.chat(place.id);
+  if (!view || view.readSeq >= maxSeq) return;
+  const peer = peerOf(place, own);
+  if (place.sessionType === SessionType.Single && peer !== own) {
+    const at = hub.now();
+    const read = hub.store.messages.markRead(place.id, peer, at);
+    if (read) {
+      hub.connections.tell([peer], "OnRecvC2CReadReceipt", () => [
+        ...readReceipts(hub, place, peer, { ...read, at }),
+      ]);
     }
   }
-  changeView(hub, own, place.id, { readSeq: rows.length });
+  changeView(hub, own, place.id, { readSeq: maxSeq });
   hub.connections.tellRow(own, place.id);
 }
 
-export function readReceipts(
-  reader: string,
-  read: readonly MessageRow[],
-  readTime: number,
-): OpenImReadReceipt[] {
-  const receipts: OpenImReadReceipt[] = [];
-  for (let start = 0; start < read.length; start += MAX_RECEIPT_MESSAGES) {
-    const msgIDList = read
-      .slice(start, start + MAX_RECEIPT_MESSAGES)
-      .map(({ clientMsgID }) => clientMsgID);
-    receipts.push({ userID: reader, msgIDList, sessionType: SessionType.Single, readTime });
+/** What the writer of the messages is told. */
+export function* readReceipts(
+  hub: Hub,
+  place: Place,
+  writer: string,
+  { at: readTime, ...range }: Reading,
+): Iterable<OpenImReadReceipt> {
+  const userID = peerOf(place, writer);
+  const { sessionType } = place;
+  const sight = within(visibleMessages(hub, writer, place), range);
+  for (const msgIDList of hub.store.messages.ownIds(sight, MAX_RECEIPT_MESSAGES)) {
+    yield { userID, msgIDList, sessionType, readTime };
   }
-  return receipts;
 }

@@ -1,21 +1,20 @@
 import type { OpenImEvent } from "../../core/openim/library/events";
-import type { OpenImRevocation } from "../../core/openim/library/records";
+import type { OpenImMessage, OpenImRevocation } from "../../core/openim/library/records";
 import {
   ApplicationHandleResult,
   MessageType,
   SessionType,
 } from "../../core/openim/library/values";
 import type { Hub } from "../Hub";
-import type { MessageLog } from "../store/MessageTable";
-import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
+import type { MessageRow } from "../store/records";
+import { type Sight, within } from "../store/sight";
+import { AnswerBound } from "./answerBound";
 import {
   conversationRow,
   directPlace,
-  groupPlace,
   type Place,
-  peerOf,
   placeOf,
-  visibility,
+  visibleMessages,
 } from "./conversations";
 import { friendApplicationRecord, friendRecord } from "./friends";
 import { groupApplicationRecord, managedApplications } from "./groupApplications";
@@ -27,21 +26,35 @@ const MESSAGES_PER_EVENT = 100;
 const ROWS_PER_EVENT = 100;
 
 /**
- * What a device has to be told that was last connected at `position`, read from the state and
- * handed out in pieces: a long absence can leave many thousand messages.
+ * What a device has to be told that was last connected at `position`. It is read while it is told, some
+ * at a time, since a long absence can leave many thousand messages: a part may hold nothing.
  */
 export function* missedEvents(hub: Hub, own: string, position: number): Iterable<OpenImEvent[]> {
-  if (position >= hub.store.order) return;
-  const missed = missedInChats(hub, own, position);
-  const { messages, changes, conversationIDs } = missed;
-  for (let start = 0; start < messages.length; start += MESSAGES_PER_EVENT) {
-    const payload = messages
-      .slice(start, start + MESSAGES_PER_EVENT)
-      .map(({ place, row }) => messageRecord(hub, own, place, row));
-    yield [{ name: "OnRecvOfflineNewMessages", payload }];
+  const reached = hub.store.order;
+  if (position >= reached) return;
+  const chats: MissedChat[] = [];
+  for (const [id, view] of [...hub.tables.view.of(own)]) {
+    yield [];
+    const { lastOrder } = hub.store.messages.chat(id);
+    if (lastOrder <= position && view.order <= position) continue;
+    const place = placeOf(id);
+    const sight = visibleMessages(hub, own, place);
+    chats.push({ place, sight, lastOrder, firstSeq: hub.store.messages.firstSince(id, position) });
   }
-  const contacts = missedContacts(hub, own, position, conversationIDs);
-  yield [...changes, ...contacts, ...missedGroups(hub, own, position)];
+  chats.sort((a, b) => a.lastOrder - b.lastOrder);
+  for (const chat of chats) yield* missedMessages(hub, own, chat, reached);
+  let hasEdits = false;
+  for (const chat of chats) {
+    for (const events of missedChanges(hub, own, chat, position)) {
+      // One event tells of all edits.
+      if (events[0] === EDIT) hasEdits = true;
+      else yield events;
+    }
+  }
+  if (hasEdits) yield [EDIT];
+  const conversationIDs = new Set(chats.map(({ place }) => place.id));
+  yield missedContacts(hub, own, position, conversationIDs);
+  yield missedGroups(hub, own, position);
   const ids = [...conversationIDs];
   for (let start = 0; start < ids.length; start += ROWS_PER_EVENT) {
     yield* missedRows(hub, own, position, ids.slice(start, start + ROWS_PER_EVENT));
@@ -73,76 +86,64 @@ function wasCleared(hub: Hub, own: string, id: string, position: number): boolea
   return view !== undefined && view.minSeq > 0 && view.order > position;
 }
 
-interface MissedInChats {
-  messages: { order: number; place: Place; row: MessageRow }[];
-  /** What happened to messages that the device has. */
-  changes: OpenImEvent[];
-  conversationIDs: Set<string>;
+interface MissedChat {
+  place: Place;
+  sight: Sight;
+  lastOrder: number;
+  /** The first message that the device does not have. */
+  firstSeq: number;
 }
 
-function missedInChats(hub: Hub, own: string, position: number): MissedInChats {
-  const missed: MissedInChats = { messages: [], changes: [], conversationIDs: new Set() };
-  let hasEdits = false;
-  for (const [id, view] of hub.tables.view.of(own)) {
-    const log = hub.store.messages.of(id);
-    const hasNews = log !== undefined && log.lastOrder > position;
-    if (!hasNews && view.order <= position) continue;
-    missed.conversationIDs.add(id);
-    const place = placeOf(id);
-    if (view.order > position) missed.changes.push(...deletions(place, log, view));
-    if (!hasNews) continue;
-    const isVisible = visibility(hub, own, place);
-    const rows = log.rows.filter(isVisible);
-    const known = rows.filter(({ born, order }) => (born ?? order) <= position);
-    for (const row of rows) {
-      const order = row.born ?? row.order;
-      if (order > position) missed.messages.push({ order, place, row });
-    }
-    const changed = known.filter(({ order }) => order > position);
-    const revoked = changed.filter(({ contentType }) => contentType === MessageType.RevokeMessage);
-    hasEdits ||= revoked.length < changed.length;
-    for (const row of revoked) {
-      missed.changes.push({ name: "OnNewRecvMessageRevoked", payload: revocationOf(row) });
-    }
-    missed.changes.push(...readings(own, place, known, position));
+function* missedMessages(
+  hub: Hub,
+  own: string,
+  { place, sight, firstSeq }: MissedChat,
+  reached: number,
+): Iterable<OpenImEvent[]> {
+  let payload: OpenImMessage[] = [];
+  let bound = new AnswerBound();
+  for (const row of hub.store.messages.seen(within(sight, { firstSeq }))) {
+    // Those that came since are told of later.
+    if ((row.born ?? 0) > reached) break;
+    payload.push(messageRecord(hub, own, place, row));
+    bound.addMessage(row);
+    if (payload.length < MESSAGES_PER_EVENT && !bound.isReached) continue;
+    yield [{ name: "OnRecvOfflineNewMessages", payload }];
+    payload = [];
+    bound = new AnswerBound();
   }
-  if (hasEdits) missed.changes.push({ name: "OnRecvCustomBusinessMessage", payload: undefined });
-  missed.messages.sort((a, b) => a.order - b.order);
-  return missed;
+  if (payload.length > 0) yield [{ name: "OnRecvOfflineNewMessages", payload }];
 }
+
+/** What happened to messages that the device has. */
+function* missedChanges(
+  hub: Hub,
+  own: string,
+  { place, sight, firstSeq }: MissedChat,
+  position: number,
+): Iterable<OpenImEvent[]> {
+  const { messages } = hub.store;
+  const lastSeq = firstSeq - 1;
+  for (const row of messages.hiddenSince(place.id, own, position)) {
+    yield [{ name: "OnMsgDeleted", payload: deletionRecord(place, row) }];
+  }
+  for (const row of messages.changedSince(within(sight, { lastSeq }), position)) {
+    const isRevoked = row.contentType === MessageType.RevokeMessage;
+    yield [isRevoked ? { name: "OnNewRecvMessageRevoked", payload: revocationOf(row) } : EDIT];
+  }
+  if (place.sessionType !== SessionType.Single) return;
+  for (const reading of messages.readSince(place.id, own, position)) {
+    const known = { ...reading, lastSeq: Math.min(lastSeq, reading.lastSeq) };
+    for (const receipt of readReceipts(hub, place, own, known)) {
+      yield [{ name: "OnRecvC2CReadReceipt", payload: [receipt] }];
+    }
+  }
+}
+
+const EDIT: OpenImEvent = { name: "OnRecvCustomBusinessMessage", payload: undefined };
 
 function revocationOf(message: MessageRow): OpenImRevocation {
   return JSON.parse((message.element as { detail: string }).detail) as OpenImRevocation;
-}
-
-/** When each message was deleted is not kept: those that the device knows of cost it nothing. */
-function deletions(place: Place, log: MessageLog | undefined, { deleted }: ViewRow): OpenImEvent[] {
-  return deleted.flatMap((seq) => {
-    const row = log?.rows[seq - 1];
-    return row ? { name: "OnMsgDeleted", payload: deletionRecord(place, row) } : [];
-  });
-}
-
-/** What the peer of a direct chat has read since. */
-function readings(
-  own: string,
-  place: Place,
-  known: readonly Stored<MessageRow>[],
-  position: number,
-): OpenImEvent[] {
-  if (place.sessionType !== SessionType.Single) return [];
-  const byTime = new Map<number, MessageRow[]>();
-  for (const row of known) {
-    if (row.sendID !== own || row.readAt === undefined || (row.readOrder ?? 0) <= position)
-      continue;
-    const read = byTime.get(row.readAt);
-    if (read) read.push(row);
-    else byTime.set(row.readAt, [row]);
-  }
-  return [...byTime].map(([readTime, read]) => ({
-    name: "OnRecvC2CReadReceipt",
-    payload: readReceipts(peerOf(place, own), read, readTime),
-  }));
 }
 
 const FRIEND_APPLICATION_EVENTS = {
@@ -185,15 +186,6 @@ function missedContacts(
   return events;
 }
 
-/** Whether the membership itself is news, and not only its name, role or mute. */
-function hasJoinedSince(hub: Hub, id: string, { joinTime }: MemberRow, position: number): boolean {
-  // The same change that takes somebody in says so in the chat, in a notice.
-  const welcome = hub.store.messages
-    .rows(groupPlace(id).id)
-    .find(({ contentType, sendTime }) => contentType >= 1000 && sendTime >= joinTime);
-  return !welcome || (welcome.born ?? welcome.order) > position;
-}
-
 function missedGroups(hub: Hub, own: string, position: number): OpenImEvent[] {
   const events: OpenImEvent[] = [];
   const isNews = ({ order }: { order: number }) => order > position;
@@ -204,7 +196,7 @@ function missedGroups(hub: Hub, own: string, position: number): OpenImEvent[] {
     const payload = groupRecord(hub, groupID);
     if (isNews(member) && member.leftSeq !== undefined) {
       events.push({ name: "OnJoinedGroupDeleted", payload });
-    } else if (isNews(member) && hasJoinedSince(hub, groupID, member, position)) {
+    } else if ((member.joined ?? member.order) > position) {
       events.push({ name: "OnJoinedGroupAdded", payload });
     } else if (isNews(group) || [...hub.tables.member.of(groupID).values()].some(isNews)) {
       events.push({ name: "OnGroupInfoChanged", payload });

@@ -5,16 +5,17 @@ import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
 import type { MessageRow } from "../store/records";
+import { within } from "../store/sight";
 import { AnswerBound } from "./answerBound";
 import { conversationID, groupID, text, userID } from "./callTable";
 import {
   changeView,
   lastSeq,
-  NEW_VIEW,
   ownPlace,
   type Place,
   peerOf,
-  readability,
+  readableMessages,
+  visibility,
 } from "./conversations";
 import { groupApplicationRecord } from "./groupApplications";
 import { muteMember } from "./groupChanges";
@@ -65,7 +66,8 @@ const CALLS: Record<string, RestCall> = {
     (hub, own, { conversationIDs }) => {
       for (const id of conversationIDs) {
         const maxSeq = lastSeq(hub, own, ownPlace(hub, own, id));
-        changeView(hub, own, id, { minSeq: maxSeq + 1, readSeq: maxSeq, deleted: [] });
+        changeView(hub, own, id, { minSeq: maxSeq + 1, readSeq: maxSeq });
+        hub.store.messages.forgetHidden(id, own);
         hub.connections.tellRow(own, id);
       }
     },
@@ -93,11 +95,14 @@ const CALLS: Record<string, RestCall> = {
     z.object({ userID, conversationID, seqs: z.array(sequence).min(1).max(100), deleteSyncOpt }),
     (hub, own, { conversationID: id, seqs }) => {
       const place = ownPlace(hub, own, id);
-      const isReadable = readability(hub, own, place);
-      const rows = seqs.flatMap((seq) => hub.store.messages.get(id, seq) ?? []);
-      if (rows.length < seqs.length || !rows.every(isReadable)) throw notFound();
-      const deleted = new Set([...(hub.tables.view.get(own, id)?.deleted ?? []), ...seqs]);
-      changeView(hub, own, id, { deleted: [...deleted] });
+      const readable = readableMessages(hub, own, place);
+      const rows = seqs.flatMap((seq) => {
+        const isReadable = hub.store.messages.isSeen(readable, seq);
+        return (isReadable && hub.store.messages.get(id, seq)) || [];
+      });
+      if (rows.length < seqs.length) throw notFound();
+      hub.store.messages.hide(id, own, seqs);
+      changeView(hub, own, id, {});
       for (const row of rows) {
         hub.connections.tell([own], "OnMsgDeleted", deletionRecord(place, row));
       }
@@ -187,7 +192,7 @@ function pull(
   ranges: readonly { conversationID: string; begin: number; end: number }[],
 ): Record<string, PulledChat> {
   const chats: Record<string, PulledChat> = {};
-  const taken = new Set<MessageRow>();
+  const taken = new Set<string>();
   const bound = new AnswerBound();
   let left = MAX_PULL_ROWS;
   for (const { conversationID: id, begin, end } of ranges) {
@@ -195,19 +200,18 @@ function pull(
     chats[id] ??= { Msgs: [], isEnd: true, endSeq: end };
     const chat = chats[id];
     if (hasLeft(hub, own, place)) continue;
-    const isReadable = readability(hub, own, place);
-    const { minSeq, deleted } = hub.tables.view.get(own, id) ?? NEW_VIEW;
-    const last = Math.min(end, hub.store.messages.maxSeq(id));
-    for (let seq = Math.max(begin, minSeq); seq <= last; seq += 1) {
+    const readable = readableMessages(hub, own, place);
+    const isVisible = visibility(hub, own, place);
+    const firstSeq = Math.max(begin, hub.tables.view.get(own, id)?.minSeq ?? 0);
+    for (const row of hub.store.messages.seen(within(readable, { firstSeq, lastSeq: end }))) {
       if (left === 0 || bound.isReached) {
-        chats[id] = { ...chat, isEnd: false, endSeq: seq - 1 };
+        chats[id] = { ...chat, isEnd: false, endSeq: row.seq - 1 };
         break;
       }
       left -= 1;
-      const row = hub.store.messages.get(id, seq);
-      if (!row || taken.has(row) || !isReadable(row)) continue;
-      taken.add(row);
-      const pulled = pulledRow(hub, own, place, row, deleted.includes(seq));
+      if (taken.has(`${id} ${row.seq}`)) continue;
+      taken.add(`${id} ${row.seq}`);
+      const pulled = pulledRow(hub, own, place, row, !isVisible(row));
       bound.add(pulled.content ?? "", pulled.attachedInfo);
       chat.Msgs.push(pulled);
     }

@@ -10,14 +10,14 @@ import {
   OpenImErrorCode,
   SessionType,
 } from "../../core/openim/library/values";
-import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow } from "../store/records";
 import { type CallTable, text } from "./callTable";
 import { directPlace, groupPlace, type Place, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
-import { assertManager } from "./groupMembers";
+import { assertManager, changeMember } from "./groupMembers";
 import { messageRecord } from "./messageRecords";
 
 /** Clients take 500,000 characters of base64; an edit may still add to this. */
@@ -74,11 +74,11 @@ export const sendingCalls: CallTable<"sendMessage" | "sendMessageNotOss"> = {
         return messageRecord(hub, caller.userID, place, known);
       }
       const element = withTrueQuote(hub, caller.userID, place, readElement(sent));
-      if (Buffer.byteLength(JSON.stringify(element)) > MAX_ELEMENT_BYTES) {
-        throw badArgument("Message is too long");
-      }
+      const bytes = Buffer.byteLength(JSON.stringify(element));
+      if (bytes > MAX_ELEMENT_BYTES) throw badArgument("Message is too long");
       assertMaySend(hub, caller.userID, place);
-      if (isMentionOfAll(element)) assertMayMentionAll(hub, caller.userID, place);
+      if (!hub.allowance.take(caller.userID, "texts", bytes)) throw tooMuch();
+      if (groupID && isMentionOfAll(element)) noteMentionOfAll(hub, caller.userID, groupID);
       const row = addMessage(hub, place, {
         sendID: caller.userID,
         contentType: sent.contentType,
@@ -141,9 +141,12 @@ export function assertMaySend(hub: Hub, own: string, place: Place): void {
     return;
   }
   const peer = place.users[0] === own ? place.users[1] : place.users[0];
-  if (peer === own) return;
-  if (hub.tables.block.get(peer, own)) throw noPermission("BlockedByPeer");
-  const areFriends = hub.tables.friend.get(own, peer) && hub.tables.friend.get(peer, own);
+  if (peer !== own) assertFriends(hub, own, peer);
+}
+
+export function assertFriends(hub: Hub, own: string, other: string): void {
+  if (hub.tables.block.get(other, own)) throw noPermission("BlockedByPeer");
+  const areFriends = hub.tables.friend.get(own, other) && hub.tables.friend.get(other, own);
   if (!areFriends) throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
 }
 
@@ -165,15 +168,10 @@ function isMentionOfAll(element: unknown): boolean {
 }
 
 /** Owner and admins can mention everyone, each once a minute. */
-function assertMayMentionAll(hub: Hub, own: string, place: Place): void {
-  if (place.sessionType === SessionType.Group) assertManager(hub, place.groupID, own);
-  const rows = hub.store.messages.rows(place.id);
-  const since = hub.now() - MENTION_ALL_PAUSE_MS;
-  for (let index = rows.length - 1; index >= 0; index -= 1) {
-    const row = rows[index];
-    if (!row || row.sendTime <= since) return;
-    if (row.sendID === own && isMentionOfAll(row.element)) {
-      throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
-    }
+function noteMentionOfAll(hub: Hub, own: string, groupID: string): void {
+  const { mentionedAllAt = 0 } = assertManager(hub, groupID, own);
+  if (mentionedAllAt > hub.now() - MENTION_ALL_PAUSE_MS) {
+    throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
   }
+  changeMember(hub, groupID, own, { mentionedAllAt: hub.now() });
 }

@@ -1,18 +1,20 @@
 import { z } from "zod";
 import type { OpenImEvent } from "../../core/openim/library/events";
 import { OpenImErrorCode } from "../../core/openim/library/values";
-import type {
-  OpenImClientFrame,
-  OpenImConnectionHandlers,
-  OpenImRemoteCallName,
-  OpenImServerFrame,
-  OpenImTransport,
+import {
+  OPENIM_CHANGES,
+  type OpenImClientFrame,
+  type OpenImConnectionHandlers,
+  type OpenImRemoteCallName,
+  type OpenImServerFrame,
+  type OpenImTransport,
 } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
 import { HomeError, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { changeAccount } from "../home/accounts";
 import { sessionOfImToken } from "../home/sessions";
+import { parseJson } from "../json";
 import type { SessionRow } from "../store/records";
 import { runCall } from "./calls";
 import { missedEvents } from "./missed";
@@ -50,21 +52,26 @@ export interface ServiceEnd {
    * Takes whatever the client sent; what is no frame ends the connection. Gives a promise when it can't
    * take more for now.
    */
-  receive(value: unknown): Promise<void> | undefined;
+  receive(text: string): Promise<void> | undefined;
   closed(): void;
 }
 
 /** Others wait no longer than this for a long answer to one client. */
-const TURN_MS = 10;
+const TURN_MS = 5;
 const LONGEST_TIMER_MS = 2_147_483_647;
 const MAX_WAITING_FRAMES = 16;
+/** Signing in takes one. */
+const MAX_FRAMES_OF_STRANGERS = 8;
+const SIGN_IN_LIMIT_MS = 30_000;
 
 export function openService(hub: Hub, link: ClientLink): ServiceEnd {
   let connection: ServiceConnection | undefined;
   let sessionEnd: ReturnType<typeof setTimeout> | undefined;
-  const waiting: OpenImClientFrame[] = [];
+  const waiting: string[] = [];
+  let framesOfStranger = 0;
   let working: Promise<void> | undefined;
   let isClosed = false;
+  const signInEnd = setTimeout(() => connection || link.close(), SIGN_IN_LIMIT_MS);
 
   function refuse(reason: "expired" | "invalid"): void {
     link.send({ type: "refused", reason });
@@ -102,12 +109,14 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     while (told < hub.store.order) {
       const reached = hub.store.order;
       for (const events of missedEvents(hub, own.userID, told)) {
-        link.send({ type: "events", events });
-        const drained = link.drained?.();
-        if (!drained && performance.now() - turnBegan < TURN_MS) continue;
-        await (drained ?? new Promise(soon));
+        if (events.length > 0) link.send({ type: "events", events });
+        await link.drained?.();
+        if (performance.now() - turnBegan > TURN_MS) {
+          await new Promise(soon);
+          turnBegan = performance.now();
+        }
         if (connection !== own) return;
-        turnBegan = performance.now();
+        hub.saveIfPossible();
       }
       told = reached;
     }
@@ -132,18 +141,21 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       reply({ type: "failure", id, code: Number(change.code), message: change.message ?? "" });
       return;
     }
-    try {
-      const caller = { userID: from.userID, operationID, connection: from };
-      const value = runCall(hub, caller, name, argument, id);
-      hub.save();
-      reply({ type: "result", id, value });
-    } catch (error) {
-      hub.takeBack();
-      reply({ type: "failure", id, ...failure(error) });
-    }
+    const caller = { userID: from.userID, operationID, connection: from };
+    // Whoever only reads is told what is saved, and is not refused for what others could not save.
+    if (!OPENIM_CHANGES.has(name)) hub.saveIfPossible();
+    hub.change(
+      () => runCall(hub, caller, name, argument, id),
+      (value) => reply({ type: "result", id, value }),
+      (error) => reply({ type: "failure", id, ...failure(error) }),
+    );
   }
 
-  async function handle(frame: OpenImClientFrame): Promise<void> {
+  async function handle(text: string): Promise<void> {
+    const frame = frameSchema.safeParse(parseJson(text)).data as OpenImClientFrame | undefined;
+    if (!connection) framesOfStranger += 1;
+    // Whoever was about to sign in when the server ended has to go too.
+    if (!frame || hub.isClosed || framesOfStranger > MAX_FRAMES_OF_STRANGERS) return link.close();
     if (frame.type === "login" && !connection) return signIn(frame);
     const session = connection && hub.tables.session.get(connection.sessionID);
     if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
@@ -154,7 +166,11 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
 
   /** One frame after another: a client that does not take its answers gets no more of them. */
   async function work(): Promise<void> {
-    for (let frame = waiting.shift(); frame; frame = waiting.shift()) {
+    while (waiting.length > 0) {
+      // All who are not signed in share one turn.
+      await hub.turns.next(connection?.userID ?? "");
+      const frame = waiting.shift();
+      if (frame === undefined) break;
       try {
         await handle(frame);
       } catch (error) {
@@ -168,14 +184,9 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
   }
 
   return {
-    receive(value) {
-      const frame = frameSchema.safeParse(value).data as OpenImClientFrame | undefined;
-      // Whoever was about to sign in when the server ended has to go too.
-      if (!frame || hub.isClosed || isClosed) {
-        link.close();
-        return undefined;
-      }
-      waiting.push(frame);
+    receive(text) {
+      if (isClosed) return undefined;
+      waiting.push(text);
       working ??= work();
       return waiting.length < MAX_WAITING_FRAMES ? undefined : working;
     },
@@ -183,6 +194,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       isClosed = true;
       waiting.length = 0;
       clearTimeout(sessionEnd);
+      clearTimeout(signInEnd);
       if (!connection) return;
       hub.connections.remove(connection);
       noteLastSeen(hub, connection.userID);
@@ -228,7 +240,7 @@ export function directTransport(hub: Hub): OpenImTransport {
       return {
         send(frame) {
           const text = JSON.stringify(frame);
-          soon(() => isClosed || void service.receive(JSON.parse(text)));
+          soon(() => void service.receive(text));
         },
         close,
       };

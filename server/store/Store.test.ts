@@ -1,44 +1,39 @@
-import { mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setImmediate as turn } from "node:timers/promises";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { seededRandom } from "../../lib/seededRandom";
+import { Database } from "./Database";
+import { openStore } from "./openStore";
 import type { MessageRow } from "./records";
 import { Store } from "./Store";
 
-const disk = vi.hoisted(() => ({ isFull: false }));
-vi.mock("node:fs", async (original) => {
-  const fs = await original<typeof import("node:fs")>();
-  const writeSync = ((file: number, bytes: Buffer, from: number, length: number, at: number) => {
-    if (!disk.isFull) return fs.writeSync(file, bytes, from, length, at);
-    // As much as still goes in.
-    if (length > 1) return fs.writeSync(file, bytes, from, length >> 1, at);
-    throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
-  }) as typeof fs.writeSync;
-  return { ...fs, writeSync };
-});
-
-const DATA = "accounts-and-messages.jsonl";
+const DATA = "accounts-and-messages.sqlite";
+const CHATS = ["direct_x_y", "direct_x_z"];
 let dataDir: string;
 beforeEach(async () => {
   dataDir = await mkdtemp(join(tmpdir(), "pelio-"));
 });
-afterEach(async () => {
-  disk.isFull = false;
-  await rm(dataDir, { recursive: true });
-});
+afterEach(() => rm(dataDir, { recursive: true }));
 
+/** Without the order of the rows: those that were dropped and came back stand last. */
 function everything({ order, tables, messages }: Store) {
   const rows = Object.entries(tables).flatMap(([name, table]) =>
     [...table.entries()].map((row) => JSON.stringify([name, ...row])),
   );
-  return { order, rows, messages: ["a", "b"].map((chat) => [...messages.rows(chat)]) };
+  const chats = CHATS.map((conversationID) => {
+    const { maxSeq, lastTime, lastOrder } = messages.chat(conversationID);
+    const all = [...messages.seen({ conversationID })];
+    const sight = { conversationID, account: "x" };
+    const seen = [...messages.seenBack(sight, 7)].map(({ seq }) => seq);
+    return { maxSeq, lastTime, lastOrder, all, seen, latest: messages.latest(sight)?.seq };
+  });
+  return { order, rows: rows.sort(), chats };
 }
 
 function message(seq: number, sendID: string): MessageRow {
   const times = { sendTime: seq, createTime: seq };
-  const element = { content: `line\n${seq}\u2028\ud83d` };
+  const element = { content: `line\n${seq}\u2028` };
   const id = `${seq}`;
   return { clientMsgID: id, sendID, senderNickname: "", seq, contentType: 101, element, ...times };
 }
@@ -46,118 +41,110 @@ function message(seq: number, sendID: string): MessageRow {
 /** Any change of the kinds that there are. */
 function changeAnything(store: Store, random: (below: number) => number, step: number): void {
   const pick = (texts: string) => texts.charAt(random(texts.length));
-  const chat = pick("ab");
+  const chat = CHATS[random(2)] ?? "";
+  const { maxSeq } = store.messages.chat(chat);
+  const some = random(maxSeq) + 1;
+  const known = store.messages.get(chat, some);
   const changes = [
     () => store.put("friend", pick("xyz"), pick("xyz"), { remark: `${step}`, createTime: step }),
     () => store.drop("friend", pick("xyz"), pick("xyz")),
-    () => store.put("message", chat, "", message(store.messages.maxSeq(chat) + 1, pick("xy"))),
-    () =>
-      store.put("message", chat, "", message(random(store.messages.maxSeq(chat) || 1) + 1, "x")),
-    () => store.markRead(chat, pick("xy"), step),
+    () => store.put("receipt", pick("xyz"), pick("xyz"), { at: step, answer: step }),
+    () => store.messages.add(chat, message(maxSeq + 1, pick("xyz"))),
+    () => known && store.messages.change(chat, { ...known, element: { content: `${step}` } }),
+    () => store.messages.markRead(chat, pick("xyz"), step),
+    () => known && store.messages.hide(chat, "x", [some]),
   ];
   changes[random(changes.length)]?.();
 }
 
-test("a restart finds what was saved, also when the file was written anew meanwhile", async () => {
+test("a restart finds what was saved, and nothing of what was taken back", () => {
   const random = seededRandom(7);
-  let store = new Store(dataDir);
+  let store = openStore(dataDir);
   for (let step = 0; step < 1500; step += 1) {
-    changeAnything(store, random, step);
-    if (random(3) > 0) store.save();
-    if (random(40) === 0) {
-      store.save();
-      void store.rewrite();
+    const before = random(10) === 0 ? everything(store) : undefined;
+    for (let count = random(4); count > 0; count -= 1) changeAnything(store, random, step);
+    if (before) {
+      store.takeBack();
+      expect(everything(store)).toEqual(before);
     }
-    if (random(3) === 0) await turn();
+    store.keep();
+    if (random(3) === 0) store.save();
     if (random(60) > 0) continue;
-    store.close();
+    store.save();
     const expected = everything(store);
-    store = new Store(dataDir);
+    store.close();
+    store = openStore(dataDir);
     expect(everything(store)).toEqual(expected);
   }
   store.close();
-  expect(await readdir(dataDir)).toEqual([DATA]);
 });
 
-test("on a full disk nothing is half done, and nothing comes later", () => {
+test("on a full disk nothing is half done, nothing comes later, and all can be read", () => {
   const random = seededRandom(3);
-  const store = new Store(dataDir);
-  // Rows that were dropped and came back stand last.
-  const state = (of = store) => ({ ...everything(of), rows: everything(of).rows.sort() });
+  const database = new Database(join(dataDir, DATA), () => {});
+  const store = new Store(database);
+  let failures = 0;
   for (let step = 0; step < 400; step += 1) {
-    const before = state();
-    disk.isFull = random(4) === 0;
-    store.put("block", "x", "y", { createTime: step });
-    for (let count = random(5); count > 0; count -= 1) changeAnything(store, random, step);
-    if (disk.isFull) {
-      expect(() => store.save()).toThrow("no space");
-      expect(state()).toEqual(before);
-    } else store.save();
-    disk.isFull = false;
+    const before = everything(store);
+    const isFull = random(4) === 0;
+    database.create(`PRAGMA max_page_count = ${isFull ? 1 : 1_000_000}`);
+    const long = "x".repeat(10_000);
+    try {
+      for (let count = random(5); count > 0; count -= 1) {
+        changeAnything(store, random, step);
+        store.keep();
+      }
+      store.put("block", "x", `${step}`, { createTime: step });
+      store.put("instance", "", `${step}`, { instanceId: long, name: "" });
+      store.save();
+      expect(isFull).toBe(false);
+    } catch (error) {
+      expect(error).toMatchObject({ code: "ENOSPC" });
+      // A request may also go on as if nothing had happened.
+      if (step % 2 === 0) store.takeBack();
+      else store.keep();
+      expect(() => store.save()).toThrow();
+      expect(everything(store)).toEqual(before);
+      failures += 1;
+    }
   }
-  const last = state();
+  expect(failures).toBeGreaterThan(50);
+  const last = everything(store);
   store.close();
-  const again = new Store(dataDir);
-  expect(state(again)).toEqual(last);
+  const again = openStore(dataDir);
+  expect(everything(again)).toEqual(last);
   again.close();
 });
 
 test("a second server on the same folder is refused; one that is gone holds nothing", async () => {
-  const first = new Store(dataDir);
-  expect(() => new Store(dataDir)).toThrow(`Process ${process.pid} serves the data in ${dataDir}`);
-  const [own = ""] = (await readdir(dataDir)).filter((name) => name.endsWith(".lock"));
+  const locks = async () => (await readdir(dataDir)).filter((name) => name.endsWith(".lock"));
+  const first = openStore(dataDir);
+  expect(() => openStore(dataDir)).toThrow(`Process ${process.pid} serves the data in ${dataDir}`);
+  const [own = ""] = await locks();
   first.close();
-  expect(await readdir(dataDir)).toEqual([DATA]);
+  expect(await locks()).toEqual([]);
 
   // The same process number, but another process began with it.
   const [, pid, start] = own.split(".");
   const parent = await readFile(`/proc/${process.ppid}/stat`, "utf8").catch(() => undefined);
   await writeFile(join(dataDir, `server.${process.ppid}.1.lock`), "");
   await writeFile(join(dataDir, `server.${pid}.${Number(start) + 1}.lock`), "");
-  if (parent) new Store(dataDir).close();
-  expect(await readdir(dataDir)).toEqual([DATA]);
+  if (parent) openStore(dataDir).close();
+  expect(await locks()).toEqual([]);
 });
 
-test("a damaged line is named; without it everything else is there", async () => {
+test("a damaged file is named, and stays as it is", async () => {
   const path = join(dataDir, DATA);
-  const store = new Store(dataDir);
-  for (const seq of [1, 2, 3]) {
-    store.put("message", "a", "", message(seq, "x"));
-    store.save();
+  const store = openStore(dataDir);
+  for (let step = 0; step < 200; step += 1) {
+    store.put("friend", "x", `${step}`, { remark: "y".repeat(100), createTime: step });
   }
   store.close();
-  const lines = (await readFile(path, "utf8")).split("\n");
-  await writeFile(path, lines.with(1, lines[1]?.replace('"c"', "") ?? "").join("\n"));
-  expect(() => new Store(dataDir)).toThrow(`Line 2 of ${path} is damaged`);
-
-  await writeFile(path, lines.toSpliced(1, 1).join("\n"));
-  const rest = new Store(dataDir);
-  expect(rest.messages.rows("a").map(({ clientMsgID }) => clientMsgID)).toEqual(["1", "", "3"]);
-  expect(rest.markRead("a", "y", 9).map(({ seq }) => seq)).toEqual([1, 3]);
-  rest.close();
-});
-
-test("the file of earlier versions is taken over, and what is outdated goes", async () => {
-  const first = new Store(dataDir);
-  const icon = "x".repeat(60_000);
-  const folders = Array.from({ length: 10 }, (_, id) => ({
-    id: `${id}`,
-    name: "",
-    icon,
-    targets: [],
-  }));
-  for (let revision = 1; revision <= 10; revision += 1) {
-    first.put("organization", "ann", "", { revision, folders, notes: [] });
-    first.save();
+  const whole = await readFile(path);
+  for (const start of [0, 8192]) {
+    const damaged = Buffer.from(whole).fill(7, start, start + whole.length / 2);
+    await writeFile(path, damaged);
+    expect(() => openStore(dataDir)).toThrow(`${path} is damaged`);
+    expect(damaged.equals(await readFile(path))).toBe(true);
   }
-  expect(await readdir(dataDir)).toContain(`${DATA}.new`);
-  await first.rewrite();
-  first.close();
-  expect((await readFile(join(dataDir, DATA))).length).toBeLessThan(3_000_000);
-
-  await rename(join(dataDir, DATA), join(dataDir, "server.log"));
-  const store = new Store(dataDir);
-  expect(store.tables.organization.get("ann")?.revision).toBe(10);
-  store.close();
-  expect(await readdir(dataDir)).toEqual([DATA]);
 });

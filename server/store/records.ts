@@ -81,8 +81,6 @@ export interface ViewRow {
   readSeq: number;
   /** The lowest sequence that the account has not cleared; 0 when nothing was cleared. */
   minSeq: number;
-  /** Sequences that the account deleted for itself. */
-  deleted: number[];
 }
 
 export interface MessageRow {
@@ -96,15 +94,11 @@ export interface MessageRow {
   /** The content element that belongs to the type. */
   element: unknown;
   edit?: MessageEdit;
-  /** When the peer of a direct chat first read it, as a time and as the store's position. */
+  /** When the peer of a direct chat first read it. */
   readAt?: number;
-  readOrder?: number;
-  /** The store's position when the message came, once the row has been replaced. */
+  /** The store's position when the message came. */
   born?: number;
 }
-
-/** The type of a message whose text the file has lost. It keeps its sequence, and nobody sees it. */
-export const LOST_MESSAGE = 0;
 
 export interface MessageEdit {
   revision: number;
@@ -137,6 +131,10 @@ export interface MemberRow {
   muteEndTime: number;
   /** The earliest send time that the member may read. */
   sinceMs: number;
+  /** The store's position at joining. */
+  joined?: number;
+  /** When the member last mentioned everybody. */
+  mentionedAllAt?: number;
   /** Set once the member is out: the last sequence that stays readable. */
   leftSeq?: number;
 }
@@ -213,7 +211,6 @@ export interface Tables {
   contactNews: ContactNewsRow;
   friendApplication: FriendApplicationRow;
   view: ViewRow;
-  message: MessageRow;
   group: GroupRow;
   member: MemberRow;
   groupApplication: GroupApplicationRow;

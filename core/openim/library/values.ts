@@ -75,4 +75,5 @@ export const OpenImErrorCode = {
   ContentFilterUnavailable: 17002,
   FriendsOnly: 17003,
   PermanentMuteOff: 17004,
+  RateLimited: 17005,
 } as const;

@@ -184,7 +184,7 @@ function MenuRow({ item, onPress }: MenuRowProps) {
           disabled && styles.disabled,
         ]}
       >
-        <Text numberOfLines={1} style={[styles.label, { color, textAlign }]}>
+        <Text numberOfLines={2} style={[styles.label, { color, textAlign }]}>
           {label}
         </Text>
         <MenuActionIcon name={icon} size={18} color={color} />

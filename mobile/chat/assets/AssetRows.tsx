@@ -1,7 +1,11 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { AttachmentMessage } from "../../../core/messages/chatMessage";
-import { fileTypeBadgeMeta, formatFileSize } from "../../../core/messages/fileDisplay";
+import {
+  fileTypeBadgeMeta,
+  formatFileSize,
+  shownFileName,
+} from "../../../core/messages/fileDisplay";
 import { useLocale } from "../../i18n/LocaleContext";
 import { svgUri } from "../../ui/icons/encodeSvg";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
@@ -47,7 +51,8 @@ export interface FileRowProps {
 export const FileRow = memo(function FileRow({ message, disabled, onOpen }: FileRowProps) {
   const theme = useTheme();
   const { language, rowDirection, textAlign } = useLocale();
-  const { fileName, byteLength } = message.attachment;
+  const { byteLength } = message.attachment;
+  const fileName = shownFileName(message.attachment.fileName);
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
   return (
     <Pressable

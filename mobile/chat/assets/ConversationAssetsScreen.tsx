@@ -1,10 +1,11 @@
-import { FlashList } from "@shopify/flash-list";
 import { useMemo, useRef, useState } from "react";
-import { Linking, Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
 import { selectConversationAssets } from "../../../core/messages/history/conversationAssets";
 import type { GroupSummary } from "../../../core/social/groupRecords";
+import { links } from "../../../platform/links";
+import { RowList } from "../../../platform/RowList";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Avatar } from "../../ui/Avatar";
@@ -66,7 +67,7 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
   const [handlers] = useState(() => ({
     media: (message: MediaMessage) => open.current(message),
   }));
-  const openLink = (url: string) => void action.run(() => Linking.openURL(url));
+  const openLink = (url: string) => void action.run(() => links.open(url));
   const shown =
     active && access.allowed && opened?.list === list
       ? findMedia(assets, opened.message.clientMsgId)
@@ -168,7 +169,7 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
         />
       ) : null}
       <ChatMediaPreviews value={access.grants}>
-        <FlashList
+        <RowList
           key={category}
           data={rows}
           keyExtractor={({ key }) => key}

@@ -107,6 +107,7 @@ export function ChatMessageList(props: ChatMessageListProps) {
     },
     onCommit: () => {
       measureRows();
+      rows.updateVisible();
       rows.updateStickyDay();
       sending.scrollToSentRow(!reduceMotion);
       sending.recheckBubble();

@@ -118,6 +118,7 @@ function Footer({
   cell,
   recipient,
   color,
+  showActions,
 }: MessageContentProps & { readonly color: string }) {
   const { choose, language, rowDirection, rtl } = useLocale();
   const isEdited = isMessageRow(message) && (message.editedAtMs || (message.editRevision ?? 0) > 0);
@@ -133,7 +134,12 @@ function Footer({
         {chatCalendar(language).time.format(message.sentAtMs)}
       </Text>
       {own ? (
-        <NativeMessageReceipt source={cell} group={recipient.kind === "group"} color={color} />
+        <NativeMessageReceipt
+          source={cell}
+          group={recipient.kind === "group"}
+          color={color}
+          onHold={showActions}
+        />
       ) : null}
     </View>
   );

@@ -17,13 +17,21 @@ export interface NativeMessageReceiptProps {
   /** In a group nobody's reading is told. */
   readonly group: boolean;
   readonly color: string;
+  /** Holding the mark is holding its message. */
+  readonly onHold: () => void;
 }
+
+/** A finger opens the menu of a message after this time. */
+export const HOLD_MS = 260;
+/** The text stands right above. */
+const BESIDE_TEXT = { left: 4, right: 10, bottom: 10 };
 
 /** Tells how far an own message came. It follows its message by itself: the row need not redraw. */
 export const NativeMessageReceipt = memo(function NativeMessageReceipt({
   source,
   group,
   color,
+  onHold,
 }: NativeMessageReceiptProps) {
   const message = useStore(source, source.get);
   const theme = useTheme();
@@ -64,8 +72,10 @@ export const NativeMessageReceipt = memo(function NativeMessageReceipt({
     <Pressable
       role="button"
       aria-label={choose("已读，点按查看时间", "Read. Tap for the read time.")}
-      hitSlop={10}
+      hitSlop={BESIDE_TEXT}
       onPress={tellTime}
+      delayLongPress={HOLD_MS}
+      onLongPress={onHold}
     >
       <ReceiptCheck read color={color} size={size} />
     </Pressable>

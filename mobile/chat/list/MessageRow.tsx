@@ -12,6 +12,7 @@ import { type ChatItem, isMessageRow, mediaLook } from "../state/rowKinds";
 import { BUBBLE_RADIUS } from "./bubblePaint";
 import type { ChatRowProps } from "./ChatRow";
 import { MessageContent } from "./MessageContent";
+import { HOLD_MS } from "./MessageReceipt";
 import { rowLabel } from "./rowLabel";
 
 export interface MessageRowProps extends ChatRowProps {
@@ -82,7 +83,7 @@ export function MessageRow(props: MessageRowProps) {
           onAccessibilityAction: showActions,
           ...onContextMenu(showActions),
         })}
-        delayLongPress={260}
+        delayLongPress={HOLD_MS}
         onLongPress={showActions}
         style={[
           styles.bubble,

@@ -18,6 +18,11 @@ import { stickyDateCoversNotice } from "./chatCalendar";
 const sameLayout: SameLayout = (before, after) =>
   isMessageRow(before) && isMessageRow(after) && sameReceiptLayout(before, after);
 
+interface ShownRow {
+  readonly item: ChatTimelineRow;
+  readonly index: number;
+}
+
 /** The rows of one open chat, and the small stores through which each row follows what concerns it. */
 export class RowStores {
   source: ChatCellSource = createChatCellSource();
@@ -35,6 +40,7 @@ export class RowStores {
   #update = createChatTimeline(sameLayout);
   #calendarRevision = 0;
   #pinnedIndex = -1;
+  #reported: readonly ShownRow[] = [];
 
   constructor(page: ChatPage) {
     this.#page = page;
@@ -87,12 +93,20 @@ export class RowStores {
     this.hiddenDay.update([coversNotice ? COVERED_STICKY_DATE : day.clientMsgId]);
   }
 
-  readonly trackVisibleRows = (
-    shown: readonly { readonly item: ChatTimelineRow; readonly index: number }[],
-  ): void => {
+  readonly trackVisibleRows = (reported: readonly ShownRow[]): void => {
+    this.#reported = reported;
+    this.updateVisible();
+  };
+
+  /** The list looks where rows are when it scrolls. One that fits never does, and shows them all. */
+  updateVisible(): void {
+    const fits = this.#page.getSnapshot().fittingHeight > 0;
+    const shown = fits
+      ? this.timeline.rows.map((item, index) => ({ item, index }))
+      : this.#reported;
     if (shown.length > 0) this.firstVisible.set(Math.min(...shown.map(({ index }) => index)));
     this.visible.update(shown.flatMap(({ item }) => this.#visibleKey(item) ?? []));
-  };
+  }
 
   /** Undefined for rows that look the same whether they are seen or not. */
   #visibleKey(row: ChatTimelineRow): string | undefined {

@@ -1,3 +1,5 @@
+import { shownFileName } from "../../../core/messages/fileDisplay";
+
 const LONGEST_NAME = 160;
 const UNSAFE = /[\u0000-\u001f\u007f\\/]/g;
 
@@ -20,7 +22,8 @@ const MOST_BYTES = 255;
 
 /** The name under which other apps get a file. */
 export function sharedFileName(fileName: string): string {
-  const clean = [...fileName.replace(UNSAFE, "_")].slice(0, LONGEST_NAME).join("").trim();
+  const safe = shownFileName(fileName).replace(UNSAFE, "_");
+  const clean = [...safe].slice(0, LONGEST_NAME).join("").trim();
   return clean === "" || clean === "." || clean === ".." ? "attachment" : withinBytes(clean);
 }
 

@@ -1,8 +1,9 @@
-import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
+import type { ListRenderItemInfo } from "@shopify/flash-list";
 import { memo, type ReactElement, type ReactNode, type Ref, useMemo } from "react";
 import { type RefreshControlProps, StyleSheet, Text, View } from "react-native";
 import type { ContactIndex } from "../../../core/social/contacts/contactIndex";
 import type { Contact } from "../../../core/social/contacts/contacts";
+import { RowList, type RowListRef } from "../../../platform/RowList";
 import { useLocale } from "../../i18n/LocaleContext";
 import { type RowVisibilityBundle, useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
@@ -24,7 +25,7 @@ const END = "end";
 
 type Entry = ContactRow | typeof END;
 
-export type ContactListRef = FlashListRef<Entry>;
+export type ContactListRef = RowListRef<Entry>;
 
 export interface ContactLayerProps {
   readonly index: ContactIndex;
@@ -79,7 +80,7 @@ export function ContactLayer({
   const hasRows = rows.length > 0;
   const entries = useMemo<readonly Entry[]>(() => (rows.length > 0 ? [...rows, END] : []), [rows]);
   return (
-    <FlashList
+    <RowList
       ref={listRef}
       data={entries}
       renderItem={renderItem}

@@ -13,6 +13,8 @@ import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { SearchListLayers, useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import type { SearchDraft } from "../../ui/lists/searchDraft";
 import type { useKeptPages } from "../../ui/lists/useKeptPages";
+import { useProduct } from "../../ui/page/productContext";
+import { PHASE_LABELS } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
 import { ContactLayer, type ContactListRef, type RenderContact } from "./ContactLayer";
 import { LetterRail } from "./LetterRail";
@@ -46,6 +48,7 @@ export function IndexedContacts({
   renderContact,
 }: IndexedContactsProps) {
   const { language } = useLocale();
+  const { ready, snapshot } = useProduct();
   // Another listing is indexed anew.
   const indexOf = useMemo(
     () => createPagedContactSearch(titleFor, language),
@@ -80,7 +83,10 @@ export function IndexedContacts({
   const refreshControl = <PullToRefresh onRefresh={refresh} disabled={!enabled} />;
   const footer = <More cursor={page.cursor} busy={!enabled || page.growing} onPress={page.more} />;
   const isSettled = page.loaded && page.error === "";
-  const empty = (title: string) => (isSettled ? <Empty title={title} icon="contacts" /> : null);
+  const empty = (title: string) => {
+    if (isSettled) return <Empty title={title} icon="contacts" />;
+    return ready ? null : <Empty title={PHASE_LABELS[snapshot.phase]} icon="contacts" />;
+  };
 
   const renderList = (searching: boolean) => {
     const index = searching ? shown : ordered;

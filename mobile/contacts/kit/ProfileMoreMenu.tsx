@@ -1,6 +1,7 @@
 import { Fragment, useEffect, useRef, useState } from "react";
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { pressBeside } from "../../../platform/pressBeside";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
@@ -60,12 +61,7 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
       aria-label={choose("更多", "More")}
       style={styles.layer}
     >
-      <Pressable
-        role="button"
-        aria-label={choose("关闭", "Close")}
-        onPress={onClose}
-        style={StyleSheet.absoluteFill}
-      />
+      <View {...pressBeside(onClose)} style={StyleSheet.absoluteFill} />
       <View
         style={[
           styles.card,

@@ -22,7 +22,7 @@ export function ContactShareCard({ card, color, onLongPress }: ContactShareCardP
   const action = useAction(userId);
   const open = () => {
     if (instanceId === instance.instanceId) {
-      push({ kind: "contact", contact: { userId, displayName } });
+      push({ kind: "contact", contact: { userId, displayName, isFromCard: true } });
       return;
     }
     action.setError(

@@ -1,4 +1,3 @@
-import { FlashList, type FlashListRef } from "@shopify/flash-list";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { View } from "react-native";
 import { selectPageRows } from "../../../core/kernel/PageIndex";
@@ -6,6 +5,7 @@ import type { GroupApplication } from "../../../core/social/groupApplicationReco
 import { canManageGroup } from "../../../core/social/groupPermissions";
 import { readSettled } from "../../../core/social/groupReadRaces";
 import { groupApplicationKey } from "../../../core/social/workflows/GroupAdmissionDrafts";
+import { RowList, type RowListRef } from "../../../platform/RowList";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Empty } from "../../ui/Empty";
@@ -45,7 +45,7 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
   const [filter, setFilter] = useState<Filter>("pending");
   const page = useApplicationPages(direction, groupId, filter, authorized);
   const rows = useFreshRows(page.items, filter);
-  const list = useRef<FlashListRef<GroupApplication>>(null);
+  const list = useRef<RowListRef<GroupApplication>>(null);
   const place = useKeptOffset(list, active && authorized);
 
   const open = useLatest((application: GroupApplication) => {
@@ -100,7 +100,7 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
           />
         </>
       ) : null}
-      <FlashList
+      <RowList
         ref={list}
         data={isHidden ? [] : rows}
         keyExtractor={groupApplicationKey}
@@ -254,7 +254,7 @@ function useFreshRows(items: readonly GroupApplication[], filter: Filter) {
 
 /** Where the list was, for when the page comes back. */
 function useKeptOffset(
-  list: React.RefObject<FlashListRef<GroupApplication> | null>,
+  list: React.RefObject<RowListRef<GroupApplication> | null>,
   isShown: boolean,
 ) {
   const offset = useRef(0);

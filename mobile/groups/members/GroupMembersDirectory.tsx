@@ -1,9 +1,9 @@
-import { FlashList } from "@shopify/flash-list";
 import { useMemo, useState } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import { selectMatchingGroupMembers } from "../../../core/social/groupMemberPages";
 import type { GroupMember } from "../../../core/social/groupMembers";
 import { canManageGroup } from "../../../core/social/groupPermissions";
+import { RowList } from "../../../platform/RowList";
 import { More } from "../../contacts/kit/More";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -168,7 +168,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
         />
       ) : null}
       {read ? (
-        <FlashList
+        <RowList
           // Another list begins at its top.
           key={JSON.stringify([query, filter])}
           data={rows}

@@ -1,7 +1,7 @@
-import { FlashList } from "@shopify/flash-list";
 import { useCallback } from "react";
 import { StyleSheet, View } from "react-native";
 import type { GroupSummary } from "../../../core/social/groupRecords";
+import { RowList } from "../../../platform/RowList";
 import { More } from "../../contacts/kit/More";
 import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -53,7 +53,7 @@ export function GroupsScreen() {
         right={<HeaderButton title="新建" onPress={() => push({ kind: "create-group" })} />}
       />
       <Feedback readError={page.error} onRetry={page.refresh} busy={page.busy} />
-      <FlashList
+      <RowList
         data={page.items}
         keyExtractor={keyOf}
         renderItem={({ item, index }) => (

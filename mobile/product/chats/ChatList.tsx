@@ -1,6 +1,7 @@
-import { FlashList, type FlashListRef, type ListRenderItemInfo } from "@shopify/flash-list";
+import type { ListRenderItemInfo } from "@shopify/flash-list";
 import { type ReactElement, useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import { type RefreshControlProps, StyleSheet, View } from "react-native";
+import { RowList, type RowListRef } from "../../../platform/RowList";
 import { useScrollDrags } from "../../../platform/scrollDrags";
 import type { RowVisibilityBundle } from "../../ui/lists/rowVisibility";
 import { ChatListItem, type ChatListView } from "./ChatListItem";
@@ -37,7 +38,7 @@ export function ChatList({
   empty,
   onDrag,
 }: ChatListProps) {
-  const list = useRef<FlashListRef<ChatListRow>>(null);
+  const list = useRef<RowListRef<ChatListRow>>(null);
   const drags = useScrollDrags(
     useCallback(() => list.current?.getScrollableNode(), []),
     true,
@@ -57,7 +58,7 @@ export function ChatList({
   const contentStyle = useMemo(() => ({ paddingBottom: bottomInset + 12 }), [bottomInset]);
   return (
     <View style={styles.frame}>
-      <FlashList
+      <RowList
         ref={list}
         data={rows}
         extraData={view}

@@ -6,6 +6,7 @@ import {
   isChatListFilter,
 } from "../../../core/messages/chats/chatListFilter";
 import { useLocale } from "../../i18n/LocaleContext";
+import { sideways } from "../../ui/lists/sideways";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 const LABELS: readonly (readonly [BuiltinChatListFilter, string, string])[] = [
@@ -31,6 +32,7 @@ export function FilterTabs({ filter, onSelect }: FilterTabsProps) {
     <ScrollView
       ref={strip}
       horizontal
+      {...sideways}
       role="tablist"
       keyboardShouldPersistTaps="handled"
       showsHorizontalScrollIndicator={false}

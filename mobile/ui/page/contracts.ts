@@ -112,7 +112,11 @@ export type ProductRoute =
   | { kind: "appearance" };
 
 /** A whole contact, or as little of one as a page needs to begin with. */
-export type ContactRouteTarget = Pick<Contact, "userId" | "displayName"> & Partial<Contact>;
+export type ContactRouteTarget = Pick<Contact, "userId" | "displayName"> &
+  Partial<Contact> & {
+    /** The name is what somebody wrote on a contact card. */
+    readonly isFromCard?: boolean;
+  };
 
 export type PageEntry = { key: number; route: ProductRoute };
 

@@ -7,6 +7,7 @@ import {
   View,
   type ViewStyle,
 } from "react-native";
+import { withoutPiledMarks } from "../../../../core/kernel/textBounds";
 import type { BundledPicture } from "../../../../platform/doors";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { NativeImage } from "../../../ui/icons/NativeImage";
@@ -48,9 +49,10 @@ const JUMBO_SIZE = 38;
 
 /** A text whose emoji look the same on every device. */
 export const FluentEmojiText = memo(function FluentEmojiText({
-  text,
+  text: whole,
   style,
 }: FluentEmojiTextProps) {
+  const text = withoutPiledMarks(whole);
   const parts = useContext(EmojiTextReader)(text);
   const { rowDirection } = useLocale();
   if (!parts) return <Text style={style}>{text}</Text>;

@@ -39,6 +39,12 @@ it.each([
   expect(isJumboFluentEmojiMessage(split(text))).toBe(expected);
 });
 
+it("draws 300 of them at most", () => {
+  const parts = split("😀".repeat(302));
+  expect(parts).toHaveLength(301);
+  expect(parts.at(-1)).toEqual({ kind: "text", value: "😀😀" });
+});
+
 it("splits a short text once, until it has seen 256 others", () => {
   const asked: string[] = [];
   const remembering = rememberingSplitter<number>((text) => {

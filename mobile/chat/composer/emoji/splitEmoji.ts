@@ -11,6 +11,8 @@ export type EmojiTextSplitter<Picture> = (
 export const withoutVariation = (emoji: string): string => emoji.replaceAll("\ufe0f", "");
 
 const MOST_JUMBO = 3;
+/** More of them would hold up the whole chat: the system's letters stand in for the rest. */
+const MOST_PICTURES = 300;
 const LONGEST_KEPT = 512;
 const MOST_KEPT = 256;
 
@@ -30,7 +32,10 @@ export function createEmojiSplitter<Picture>(
   return (text) => {
     const parts: EmojiPart<Picture>[] = [];
     let end = 0;
+    let drawn = 0;
     for (const { 0: value, index } of text.matchAll(pattern)) {
+      drawn += 1;
+      if (drawn > MOST_PICTURES) break;
       if (index > end) parts.push({ kind: "text", value: text.slice(end, index) });
       const source = pictures.get(withoutVariation(value)) as Picture;
       parts.push({ kind: "emoji", value, source });

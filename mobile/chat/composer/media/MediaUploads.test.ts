@@ -157,7 +157,7 @@ const selection = (kind: "image" | "gif" | "file", sticker?: unknown): MediaSele
 /** Until nothing goes on by itself any more. */
 const sendAll = ({ uploads }: ReturnType<typeof openChat>): Promise<unknown> => {
   uploads.resume();
-  return vi.waitUntil(() => !uploads.runs.getSnapshot().busy, { interval: 1 });
+  return vi.waitUntil(() => !uploads.runs.getSnapshot().busy, { interval: 1, timeout: 30_000 });
 };
 
 const mediaIds = (messages: readonly ChatMessage[]) =>

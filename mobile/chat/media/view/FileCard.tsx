@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import type { AttachmentMessage } from "../../../../core/messages/chatMessage";
-import { formatFileSize } from "../../../../core/messages/fileDisplay";
+import { formatFileSize, shownFileName } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { IconBadge } from "../../../ui/icons/IconBadge";
 import { useBubbleWindowMetric } from "../../../ui/lists/windowMetric";
@@ -28,7 +28,7 @@ export function FileCard({ message }: FileCardProps) {
       <IconBadge name={isVoice ? "play" : "file"} />
       <View style={styles.texts}>
         <Text numberOfLines={2} style={[styles.title, { color, textAlign }]}>
-          {isVoice ? t("语音消息") : attachment.fileName}
+          {isVoice ? t("语音消息") : shownFileName(attachment.fileName)}
         </Text>
         <Text numberOfLines={1} style={[styles.detail, { color: secondary, textAlign }]}>
           {isVoice ? duration(message) : formatFileSize(attachment.byteLength, language)}
@@ -47,7 +47,7 @@ export function FileTile({ message }: FileCardProps) {
     <View style={[styles.tile, { backgroundColor: theme.field }]}>
       <IconBadge name={isVoice ? "play" : "file"} />
       <Text numberOfLines={1} style={[styles.detail, { color: theme.text }]}>
-        {isVoice ? duration(message) : attachment.fileName}
+        {isVoice ? duration(message) : shownFileName(attachment.fileName)}
       </Text>
     </View>
   );

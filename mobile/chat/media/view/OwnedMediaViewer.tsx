@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { GestureDetector, GestureHandlerRootView } from "react-native-gesture-handler";
 import Animated, { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { shownFileName } from "../../../../core/messages/fileDisplay";
 import { isForwardableMessage } from "../../../../core/session/forwarding";
 import { appState } from "../../../../platform/appState";
 import { useLocale } from "../../../i18n/LocaleContext";
@@ -87,7 +88,11 @@ export function OwnedMediaViewer(props: MediaViewerProps) {
             <Header
               title={title}
               literalTitle
-              subtitle={message.kind === "attachment" ? message.attachment.fileName : undefined}
+              subtitle={
+                message.kind === "attachment"
+                  ? shownFileName(message.attachment.fileName)
+                  : undefined
+              }
               literalSubtitle
               back={close}
               right={

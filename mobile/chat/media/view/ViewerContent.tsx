@@ -1,7 +1,7 @@
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from "react-native";
 import type { SharedValue } from "react-native-reanimated";
 import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
-import { formatFileSize } from "../../../../core/messages/fileDisplay";
+import { formatFileSize, shownFileName } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { Action } from "../../../ui/Action";
 import { IconBadge } from "../../../ui/icons/IconBadge";
@@ -98,7 +98,7 @@ function FileDetails({ attachment, busy, onExport }: FileDetailsProps) {
     <ScrollView contentContainerStyle={styles.file}>
       <IconBadge name="file" size={84} />
       <Text selectable style={[styles.name, { color: theme.text }]}>
-        {attachment.fileName}
+        {shownFileName(attachment.fileName)}
       </Text>
       <Text style={[styles.detail, { color: theme.secondary }]}>
         {formatFileSize(attachment.byteLength, language)}

@@ -1,0 +1,63 @@
+import { useFlashListContext } from "@shopify/flash-list";
+import { type RefObject, useLayoutEffect } from "react";
+import { type LayoutChangeEvent, View, type ViewProps } from "react-native";
+
+export interface ListCellProps extends ViewProps {
+  readonly ref: RefObject<View | null>;
+  readonly index: number;
+  readonly onLayout: (event: LayoutChangeEvent) => void;
+}
+
+/** The place of a row in a list. The list reuses its views; here they are put in the order of their rows. */
+export function ListCell({ index, onLayout, ...props }: ListCellProps) {
+  const list = useFlashListContext();
+  const { ref } = props;
+  useLayoutEffect(() => {
+    // In a browser the component hands out its element.
+    const cell = ref.current as unknown as HTMLElement;
+    cell.dataset.index = String(index);
+    sortLater(cell.parentElement);
+  }, [ref, index]);
+  return (
+    <View
+      {...props}
+      // The browser tells of a size a moment later: the list may have become shorter by then.
+      onLayout={(event) => {
+        if (list?.getRef()?.getLayout(index)) onLayout(event);
+      }}
+    />
+  );
+}
+
+const unsorted = new Set<HTMLElement>();
+
+/** Once for all rows of a drawing, and before it is painted. */
+function sortLater(container: HTMLElement | null): void {
+  if (!container) return;
+  if (unsorted.size === 0) {
+    queueMicrotask(() => {
+      for (const each of unsorted) sortCells(each);
+      unsorted.clear();
+    });
+  }
+  unsorted.add(container);
+}
+
+/**
+ * For the tab key and for screen readers, who go by the order in the page. An element that is moved loses the
+ * focus and its animations: the row with the focus, or else one on the screen, stays, and others go around it.
+ */
+function sortCells(container: HTMLElement): void {
+  const cells = [...container.children] as HTMLElement[];
+  cells.sort((a, b) => Number(a.dataset.index) - Number(b.dataset.index));
+  const focused = cells.findIndex((cell) => cell.contains(document.activeElement));
+  const fixed = focused >= 0 ? focused : cells.length >> 1;
+  for (let at = fixed; at > 0; at -= 1) {
+    const [cell, next] = [cells[at - 1], cells[at]];
+    if (cell && cell.nextSibling !== next) next?.before(cell);
+  }
+  for (let at = fixed + 1; at < cells.length; at += 1) {
+    const [before, cell] = [cells[at - 1], cells[at]];
+    if (cell && cell.previousSibling !== before) before?.after(cell);
+  }
+}

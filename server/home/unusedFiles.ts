@@ -1,0 +1,42 @@
+import { GroupStatus } from "../../core/openim/library/values";
+import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
+import type { Hub } from "../Hub";
+import { slicedWork } from "../Turns";
+import { removeUnusedAvatars } from "./avatars";
+import { isExpired } from "./mediaItems";
+
+/** A new photo is uploaded first and shown afterwards, by a change that may have to be repeated. */
+const PHOTO_GRACE_MS = 12 * 3_600_000;
+
+/** Lets go of what nobody can see any more. Others are served meanwhile. */
+export async function removeUnusedFiles(hub: Hub): Promise<void> {
+  try {
+    await removeUnusedAvatars(hub);
+    const pause = slicedWork();
+    for (const name of await hub.blobs.names()) {
+      const [, mediaId] = /^([0-9a-f-]{36})\./.exec(name) ?? [];
+      if (mediaId && !hub.isClosed && !isUsed(hub, mediaId)) await hub.blobs.remove(name);
+      await pause();
+    }
+  } catch (error) {
+    // The next time finds it again.
+    console.error("Unused files stay:", error);
+  }
+}
+
+function isUsed(hub: Hub, mediaId: string): boolean {
+  const media = hub.tables.media.get(mediaId);
+  // Files of which nothing is known may belong to data that somebody is about to put back.
+  if (!media || media.state === "processing") return true;
+  const isThere = media.state === "staged" || media.state === "retained";
+  if (!isThere || isExpired(hub, media)) return false;
+  const { target, input, createdAtMs } = media;
+  if ("recipientUserId" in target) return true;
+  const group = hub.tables.group.get(target.groupId);
+  const isGone =
+    group?.createTime !== target.groupCreatedAtMs || group.status === GroupStatus.Dismissed;
+  if (isGone) return false;
+  if (!input.purpose || createdAtMs > hub.now() - PHOTO_GRACE_MS) return true;
+  const photo = parseGroupAvatarFaceUrl(group.faceURL, group.createTime);
+  return photo?.mediaId.toLowerCase() === mediaId;
+}

@@ -1,0 +1,171 @@
+import { closeSync, openSync } from "node:fs";
+import Sqlite from "libsql";
+
+export type Value = string | number | null;
+export interface Statement {
+  run(values: readonly Value[]): { lastInsertRowid: number | bigint };
+  get(values: readonly Value[]): unknown;
+  all(values: readonly Value[]): unknown[];
+}
+
+/**
+ * One SQLite file. A change is kept or taken back as a whole, here and in memory. What was kept is on the
+ * disk once it is saved, and many changes are saved as quickly as one.
+ */
+export class Database {
+  readonly #sql: Sqlite.Database;
+  readonly #onChange: () => void;
+  readonly #statements = new Map<string, Statement>();
+  #savedOrder: number;
+  #order: number;
+  #isUnsaved = false;
+  #undo: (() => void)[] = [];
+  /** Where the undoing of the change in hand begins. */
+  #changeStart: number | undefined;
+
+  /**
+   * `onChange` is called when a change begins. A file that is still being made is quicker to write, and lost if
+   * that breaks off.
+   */
+  constructor(path: string, onChange: () => void, isMade = true) {
+    // The files that come to lie beside it get the same rights.
+    if (path !== ":memory:") closeSync(openSync(path, "a", 0o600));
+    this.#sql = new Sqlite(path);
+    this.#onChange = onChange;
+    this.#sql.exec(`
+      PRAGMA journal_mode = ${isMade ? "WAL" : "OFF"};
+      PRAGMA synchronous = ${isMade ? "NORMAL" : "OFF"};
+      PRAGMA busy_timeout = 250;
+      PRAGMA temp_store = MEMORY;
+      PRAGMA cache_size = -32000;
+      -- Pages that change often go into the main file once for many changes.
+      PRAGMA wal_autocheckpoint = 8000;
+      CREATE TABLE IF NOT EXISTS position (last INTEGER NOT NULL);
+      INSERT INTO position SELECT 0 WHERE NOT EXISTS (SELECT * FROM position);
+    `);
+    const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
+    this.#order = stored.last;
+    this.#savedOrder = stored.last;
+  }
+
+  /** The position of the last change. Devices hold positions, so they never go back. */
+  get order(): number {
+    return this.#order;
+  }
+
+  get isUnsaved(): boolean {
+    return this.#isUnsaved;
+  }
+
+  /** Tables and the like, which stay as they are once they are there. */
+  create(sql: string): void {
+    this.#sql.exec(sql);
+  }
+
+  prepare(sql: string): Statement {
+    let statement = this.#statements.get(sql);
+    if (!statement) {
+      statement = this.#sql.prepare(sql);
+      this.#statements.set(sql, statement);
+    }
+    return statement;
+  }
+
+  /** `undo` takes back what the same change does in memory. Returns the number of a row that is new. */
+  write(statement: Statement, values: readonly Value[], undo?: () => void): number {
+    this.#begin();
+    if (undo) this.#undo.push(undo);
+    try {
+      return Number(statement.run(values).lastInsertRowid);
+    } catch (error) {
+      throw asFailure(error);
+    }
+  }
+
+  /** Ends one change; what fails from now on leaves it alone. */
+  keep(): void {
+    if (this.#changeStart === undefined) return;
+    if (!this.#isWhole) {
+      this.takeBack();
+      return;
+    }
+    this.#sql.exec("RELEASE change");
+    this.#changeStart = undefined;
+    this.#order += 1;
+  }
+
+  /** Undoes the change in hand. */
+  takeBack(): void {
+    if (this.#changeStart === undefined) return;
+    if (this.#isWhole) this.#sql.exec("ROLLBACK TO change; RELEASE change");
+    this.#undoFrom(this.#isWhole ? this.#changeStart : 0);
+  }
+
+  /** Fails as a whole: what could not be saved is taken back. */
+  save(): void {
+    if (!this.#isUnsaved) return;
+    try {
+      this.#assertWhole();
+      this.keep();
+      this.prepare("UPDATE position SET last = ?").run([this.#order]);
+      this.#sql.exec("COMMIT");
+      this.#savedOrder = this.#order;
+      this.#undo = [];
+    } catch (error) {
+      if (this.#isWhole) this.#sql.exec("ROLLBACK");
+      this.#undoFrom(0);
+      this.#order = this.#savedOrder;
+      throw asFailure(error);
+    } finally {
+      this.#isUnsaved = false;
+    }
+  }
+
+  /** For changes that were made elsewhere, at positions of their own. */
+  goOnFrom(order: number): void {
+    this.#order = order;
+  }
+
+  close(): void {
+    try {
+      // The one file holds everything then, and can be copied alone.
+      this.#sql.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+    } catch (error) {
+      // The file beside it keeps the rest.
+      console.error("Not everything is in the data file yet:", error);
+    }
+    this.#sql.close();
+  }
+
+  #begin(): void {
+    if (!this.#isUnsaved) {
+      this.#sql.exec("BEGIN IMMEDIATE");
+      this.#isUnsaved = true;
+    }
+    if (this.#changeStart !== undefined) return;
+    this.#assertWhole();
+    this.#sql.exec("SAVEPOINT change");
+    this.#changeStart = this.#undo.length;
+    this.#onChange();
+  }
+
+  /** A full disk may end the transaction in the middle: nothing of it can be saved then. */
+  get #isWhole(): boolean {
+    return this.#sql.inTransaction;
+  }
+
+  #assertWhole(): void {
+    if (!this.#isWhole) throw new Error("An earlier change could not be saved");
+  }
+
+  #undoFrom(start: number): void {
+    for (const undo of this.#undo.splice(start).reverse()) undo();
+    this.#changeStart = undefined;
+  }
+}
+
+/** A full disk is called the same as for any other file. */
+function asFailure(error: unknown): unknown {
+  const isFull = (error as { code?: string }).code === "SQLITE_FULL";
+  return isFull ? Object.assign(new Error("no space left on device"), { code: "ENOSPC" }) : error;
+}

@@ -1,0 +1,37 @@
+import { join } from "node:path";
+import { StartError } from "../failures";
+import { Database } from "./Database";
+import { holdFolder } from "./holdFolder";
+import { Store } from "./Store";
+import { takeOver } from "./takeOver";
+
+const FILE_NAME = "accounts-and-messages.sqlite";
+
+/**
+ * What a data folder holds, for this process alone; without a folder it begins empty and forgets all.
+ * `onChange` is called when a change begins.
+ */
+export function openStore(dataDir?: string, onChange = () => {}): Store {
+  if (!dataDir) return new Store(new Database(":memory:", onChange));
+  const letGo = holdFolder(dataDir);
+  const path = join(dataDir, FILE_NAME);
+  try {
+    takeOver(dataDir, path);
+    return new Store(new Database(path, onChange), letGo);
+  } catch (error) {
+    letGo();
+    throw isDamage(error) ? damaged(path) : error;
+  }
+}
+
+function isDamage(error: unknown): boolean {
+  const { code = "" } = error as { code?: string };
+  return error instanceof SyntaxError || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
+}
+
+function damaged(path: string): StartError {
+  return new StartError(
+    `${path} is damaged, so the server can't start. Nothing in it was changed. ` +
+      `Put a copy from before in its place, and remove the files beside it that end in -wal and -shm.`,
+  );
+}

@@ -1,0 +1,50 @@
+import type { IncomingMessage } from "node:http";
+
+export interface VisitorSettings {
+  /** The host names that it answers under; every one when absent. */
+  hosts?: readonly string[] | undefined;
+  /** Addresses of proxies in front of it, which tell who asks. */
+  proxies?: readonly string[] | undefined;
+}
+
+const LOOPBACK = /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\]|::1)$/;
+
+export function isThisMachine(host: string): boolean {
+  return LOOPBACK.test(host);
+}
+
+/**
+ * Whether the request comes from a page that may talk to the server, under a name of the server. Any site can
+ * have its own name lead to this machine, and send requests here from a browser that runs on it.
+ */
+export function isWelcome({ headers }: IncomingMessage, { hosts }: VisitorSettings): boolean {
+  if (!hosts) return true;
+  const isKnown = (address: string) => {
+    const name = URL.canParse(address) ? new URL(address).hostname : "";
+    return isThisMachine(name) || hosts.includes(name);
+  };
+  // Phones send no origin.
+  return isKnown(`http://${headers.host}`) && (!headers.origin || isKnown(headers.origin));
+}
+
+/** Where a request comes from, and how it reached the server or the proxy in front of it. */
+export function sourceOf(
+  { headers, socket }: IncomingMessage,
+  { proxies = [] }: VisitorSettings,
+): { address: string; isEncrypted: boolean } {
+  const address = plainAddress(socket.remoteAddress);
+  if (!proxies.includes(address)) return { address, isEncrypted: false };
+  // Whoever asks may have written the entries before the last, which is the proxy's own.
+  const told = String(headers["x-forwarded-for"] ?? "")
+    .split(",")
+    .at(-1);
+  return {
+    address: plainAddress(told?.trim()) || address,
+    isEncrypted: headers["x-forwarded-proto"] === "https",
+  };
+}
+
+/** An IPv4 address may come in the clothes of an IPv6 one. */
+function plainAddress(address = ""): string {
+  return address.replace(/^::ffff:(?=\d+\.)/, "");
+}
