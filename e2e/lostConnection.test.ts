@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { settled } from "./settled";
 import { withSilence } from "./silence";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
@@ -26,6 +27,12 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all(pairs.flat().map((person) => person.leave())));
 
+async function makeGroup(owner: Correspondent, member: Correspondent, groupName: string) {
+  const groupInfo = { groupID: `${groupName}${Date.now()}`, groupName, groupType: 2, ex: "" };
+  await owner.im.createGroup({ memberUserIDs: [member.id], groupInfo });
+  return groupInfo.groupID;
+}
+
 async function enter(phone: Phone, { name }: Correspondent): Promise<Page> {
   await enterServer(phone);
   await signIn(phone, name);
@@ -35,15 +42,17 @@ async function enter(phone: Phone, { name }: Correspondent): Promise<Page> {
 
 test("an open group chat stays as it is while the network is away, which shows at once", async () => {
   const [ada, bob] = pairs[0] as Pair;
-  const groupInfo = { groupID: `${Date.now()}`, groupName: "Rowers", groupType: 2, ex: "" };
-  await bob.im.createGroup({ memberUserIDs: [ada.id], groupInfo });
+  const groupID = await makeGroup(bob, ada, "Rowers");
   const write = async (text: string) => {
     const message = await bob.im.createTextMessage(text);
-    await bob.im.sendMessage({ recvID: "", groupID: groupInfo.groupID, message });
+    await bob.im.sendMessage({ recvID: "", groupID, message });
   };
   for (let count = 1; count <= 60; count += 1) await write(`Stroke ${count}`);
   const page = await enter(await app.openPhone(), ada);
   await openChat(page, "Rowers");
+  // The last one stands there alone until the others have come.
+  await bubble(page, "Stroke 59").waitFor();
+  await settled(() => bubble(page, "Stroke 60").boundingBox());
   await choose(page, "Stroke 60", "Reply");
   const pages: string[] = [];
   page.on("websocket", (socket) =>
@@ -107,6 +116,27 @@ test("what was written on a silent line outlives the page, can be deleted, and g
   await signOut(phone);
   expect(Date.now() - start).toBeLessThan(12_000);
   expect(await storedTexts(page)).not.toMatch(/openim\.\w+\/[\w-]{36}/);
+});
+
+test("a text to a group that was never opened shows at once on a silent line, and outlives the page", async () => {
+  const [cara, dan] = pairs[1] as Pair;
+  await makeGroup(dan, cara, "Bakers");
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const silence = await withSilence(page);
+  await enter(phone, cara);
+  await page.getByRole("button", { name: /^Bakers,/ }).waitFor();
+  silence(true);
+  await openChat(page, "Bakers");
+  await send(page, "Who has the yeast?");
+  await bubble(page, "Who has the yeast?").waitFor({ timeout: 1000 });
+  await page.reload();
+  silence(false);
+  await enter(phone, cara);
+  await openChat(page, "Bakers");
+  const unsent = bubble(page, "Who has the yeast?");
+  await unsent.getByRole("button", { name: "Retry Sending" }).click();
+  await unsent.getByRole("img", { name: "Sent" }).waitFor();
 });
 
 test("the list of chats fills by itself, whatever was deleted before", async () => {

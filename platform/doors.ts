@@ -162,8 +162,8 @@ export interface PrivateTextsDoor {
 
 /** Absent where the device does not say how its network is. */
 export interface NetworkDoor {
-  /** Tells that the device has lost its network, or has one again. */
-  readonly subscribe: (listener: () => void) => Unsubscribe;
+  /** Tells of each change: whether the device has a network now. */
+  readonly subscribe: (listener: (isConnected: boolean) => void) => Unsubscribe;
 }
 
 /** Why a device keeps only until the app is closed what it should store: it refuses, or has no room left. */

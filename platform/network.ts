@@ -1,4 +1,9 @@
+import { addNetworkStateListener } from "expo-network";
 import type { NetworkDoor } from "./doors";
 
-/** The phone tells through its sockets alone. */
-export const network: NetworkDoor | undefined = undefined;
+export const network: NetworkDoor | undefined = {
+  subscribe(listener) {
+    const subscription = addNetworkStateListener(({ isConnected = true }) => listener(isConnected));
+    return () => subscription.remove();
+  },
+};

@@ -2,11 +2,12 @@ import type { NetworkDoor } from "./doors";
 
 export const network: NetworkDoor | undefined = {
   subscribe(listener) {
-    window.addEventListener("online", listener);
-    window.addEventListener("offline", listener);
+    const report = () => listener(navigator.onLine);
+    window.addEventListener("online", report);
+    window.addEventListener("offline", report);
     return () => {
-      window.removeEventListener("online", listener);
-      window.removeEventListener("offline", listener);
+      window.removeEventListener("online", report);
+      window.removeEventListener("offline", report);
     };
   },
 };

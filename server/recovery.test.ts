@@ -181,6 +181,29 @@ test("a refused message stays on the device and can be sent after a restart", as
   expect(page.messageList.map(({ status }) => status)).toEqual([2, 2]);
 });
 
+test("a message whose answer is still to come stands in the history once", async () => {
+  const service = start();
+  const ann = await service.user("Ann");
+  const ben = await service.user("Ben");
+  await service.befriend(ann, ben);
+  await ann.send({ user: ben.id }, "First");
+  service.hub.switches.set({ on: "sendMessage", times: 1, delayMs: 200 });
+  const late = ann.send({ user: ben.id }, "Late");
+  late.catch(() => undefined);
+  for (let index = 0; index < 6; index += 1) await ben.send({ user: ann.id }, `${index}`);
+  const conversationID = `direct_${[ann.id, ben.id].sort().join("_")}`;
+  const shown: string[] = [];
+  for (let startClientMsgID = "", isEnd = false; !isEnd; ) {
+    const request = { conversationID, startClientMsgID, count: 4, viewType: 0 };
+    const page = await ann.im.getAdvancedHistoryMessageList(request);
+    shown.push(...page.messageList.map(({ textElem }) => textElem?.content ?? ""));
+    startClientMsgID = page.messageList[0]?.clientMsgID ?? "";
+    isEnd = page.isEnd;
+  }
+  expect(shown.filter((text) => text === "Late")).toHaveLength(1);
+  await late;
+});
+
 test("many refused messages do not stand in the way of older ones", async () => {
   const service = start();
   const ann = await service.user("Ann");

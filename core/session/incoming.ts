@@ -94,21 +94,23 @@ function holdMessage(core: SessionCore, message: ChatMessage): void {
 }
 
 /**
- * Takes in a message that this account is sending. Until the window of its group has been read the message waits,
- * and must not count as missing.
+ * Takes in a message that this account is sending. Until the window of its group has been read its confirmation
+ * waits, and must not count as missing.
  */
 export function mergeOwnMessage(
   core: SessionCore,
   lease: SessionLease,
   message: ChatMessage,
 ): void {
-  if (core.groupHistory.isKnown(message.recipient)) {
+  const isKnown = core.groupHistory.isKnown(message.recipient);
+  if (isKnown || message.status !== "server-confirmed") {
     mergeScopedMessages(core, lease, [message]);
-    return;
+  } else {
+    core.scope.assertCurrent(lease);
+    holdMessage(core, message);
   }
-  core.scope.assertCurrent(lease);
-  holdMessage(core, message);
-  if (core.current.phase === "ready") readHeldWindows(core, lease, [message.recipient.id]);
+  const canRead = core.current.phase === "ready";
+  if (!isKnown && canRead) readHeldWindows(core, lease, [message.recipient.id]);
 }
 
 /** The latest state of a message that waits for its group's window. */

@@ -50,10 +50,6 @@ export async function sendText(
   const quote = (reply: SendTextInput["replyTo"]) =>
     validatedReply(core, lease, conversationId, recipient, reply);
   const replyTo = quote(input.replyTo);
-  // The mention check reads the group's rights too.
-  if (mentions) await assertMentionsWritable(core, lease, recipient, mentions);
-  else await assertGroupWritable(core, lease, recipient);
-
   const draft = { ...input, ...(replyTo && { replyTo }) };
   const created = TextMessageSchema.parse(
     await core.run(lease, () => core.im.createTextMessage(draft)),
@@ -92,8 +88,6 @@ async function sendExisting(
 ): Promise<ChatMessage> {
   const { recipient, mentions, replyTo } = message;
   core.assertReady(lease);
-  if (mentions) await assertMentionsWritable(core, lease, recipient, mentions);
-  else await assertGroupWritable(core, lease, recipient);
   const reply = replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
   if (reply?.state === "revoked") {
     throw new CoreError("INVALID_MESSAGE", "引用的原消息已撤回，请取消引用后重新发送。");
@@ -103,8 +97,13 @@ async function sendExisting(
   }
   return sendTracked(core, lease, message, TEXTS, async (sending) => {
     beforeSubmit?.();
+    // The mention check reads the group's rights too. On a bad line the message need not wait for it to be kept.
+    const permission = mentions
+      ? assertMentionsWritable(core, lease, recipient, mentions)
+      : assertGroupWritable(core, lease, recipient);
+    permission.catch(() => undefined);
     try {
-      return await core.im.sendText(sending);
+      return await core.im.sendText(sending, permission);
     } catch (failure) {
       const mentionsAll = mentions?.some(({ kind }) => kind === "all");
       if (!mentionsAll || !isOpenImDuplicateKey(failure)) throw failure;

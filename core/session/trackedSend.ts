@@ -78,7 +78,7 @@ export async function sendTracked<Message extends SentMessage>(
       if (!core.scope.isCurrent(lease)) throw toCoreError(failure);
       const { conversationId, clientMsgId, sentAtMs } = message;
       const copy =
-        messageById(core, conversationId, clientMsgId, sentAtMs) ?? findHeldMessage(core, message);
+        findHeldMessage(core, message) ?? messageById(core, conversationId, clientMsgId, sentAtMs);
       // The confirmation came another way.
       if (copy && confirmsSend(core, message, copy)) return copy;
       const timedOut = failure instanceof CoreError && failure.code === "REQUEST_TIMEOUT";
@@ -106,7 +106,7 @@ function confirmSend(
   }
   mergeOwnMessage(core, lease, confirmed);
   const stored =
-    findHistoryMessage(core.current.messages, confirmed) ?? findHeldMessage(core, confirmed);
+    findHeldMessage(core, confirmed) ?? findHistoryMessage(core.current.messages, confirmed);
   if (stored?.kind === sending.kind || stored?.kind === "revoked") return stored;
   throw new CoreError("INVALID_MESSAGE", texts.missing);
 }

@@ -64,19 +64,20 @@ describe("login and logout", () => {
 });
 
 describe("the connection", () => {
-  it("is looked at again when the app comes back to the front without one", async () => {
+  it("is looked at when the app comes back to the front, at once while it seems to be there", async () => {
     vi.useFakeTimers();
     const fixture = new ClientFixture();
     await fixture.ready();
+    const looks = () => fixture.calls.filter((call) => call === "networkStatusChanged").length;
     fixture.show(false);
+    expect(looks()).toBe(0);
     fixture.show(true);
-    await vi.advanceTimersByTimeAsync(6000);
-    expect(fixture.calls).not.toContain("networkStatusChanged");
+    expect(looks()).toBe(1);
     fixture.show(false);
     fixture.fire("OnConnectFailed");
     fixture.show(true);
     await vi.advanceTimersByTimeAsync(6000);
-    expect(fixture.calls.filter((call) => call === "networkStatusChanged")).toHaveLength(1);
+    expect(looks()).toBe(2);
   });
 
   it("is looked at at once when the device tells of its network", async () => {
@@ -88,6 +89,15 @@ describe("the connection", () => {
     fixture.calls.length = 0;
     fixture.changeNetwork();
     expect(fixture.calls).toEqual([]);
+  });
+
+  it("that the service refuses ends as a failure, which people can try again after", async () => {
+    const fixture = new ClientFixture();
+    await fixture.ready();
+    fixture.fire("OnConnectRefused");
+    const error = { code: "IM_FAILURE" };
+    expect(fixture.events).toMatchObject([{ type: "error", error }]);
+    expect(fixture.events[0]).not.toHaveProperty("recoverable");
   });
 
   it("publishes what was decoded before it breaks", async () => {

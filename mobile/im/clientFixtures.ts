@@ -24,7 +24,7 @@ export class ClientFixture {
   readonly client: NativeImClient;
   readonly #handlers = new Map<string, Set<(payload: unknown) => void>>();
   readonly #appStateListeners = new Set<(active: boolean) => void>();
-  readonly #networkListeners = new Set<() => void>();
+  readonly #networkListeners = new Set<(isConnected: boolean) => void>();
   #isActive = true;
   /** Answers of the messaging service, by path. */
   readonly answers: Record<string, unknown> = {
@@ -71,7 +71,7 @@ export class ClientFixture {
 
   /** The device loses its network, or finds one. */
   changeNetwork(): void {
-    for (const listener of this.#networkListeners) listener();
+    for (const listener of this.#networkListeners) listener(true);
   }
 
   types(): string[] {

@@ -107,6 +107,23 @@ it("what is deleted is gone for oneself alone, and stays gone", async () => {
   expect(rows).toMatchObject([{ latestMessage: { text: "four" }, unreadCount: 1 }]);
 });
 
+it.each([
+  { name: "is lost", change: { loseAnswer: true }, isDone: true },
+  { name: "is a refusal", change: { status: 500 }, isDone: false },
+])("a deletion whose answer $name is looked at", async ({ change, isDone }) => {
+  const [one, two] = [await write(ann, ben, "one"), await write(ann, ben, "two")];
+  await ben.until(() => shown(ben, two)?.sequence);
+  const outcome = isDone ? "fulfilled" : "rejected";
+  service.hub.switches.set({ on: "/msg/delete_msgs", times: 1, ...change });
+  const deletion = ben.session.deleteMessage(shown(ben, one) as ChatMessage);
+  expect((await Promise.allSettled([deletion]))[0]?.status).toBe(outcome);
+  expect(ben.texts().includes("one")).toBe(!isDone);
+  service.hub.switches.set({ on: "/msg/clear_conversation_msg", times: 1, ...change });
+  const clearing = ben.session.deleteConversation(two.conversationId);
+  expect((await Promise.allSettled([clearing]))[0]?.status).toBe(outcome);
+  expect(ben.texts().includes("two")).toBe(!isDone);
+});
+
 it("finds a chat by its name, pins and mutes it", async () => {
   const { conversationId: id } = await write(ann, ben, "Hello");
   await ben.session.setConversationOptions({ conversationId: id, isPinned: true });

@@ -17,7 +17,8 @@ export async function deleteConversation(
   const { imUserId, generation } = core.requireSession();
   if (!core.admissionSession || conversationId === "") throw new Error("请先加载当前账号的会话。");
   const recipient = loadedRecipient(core, conversationId);
-  await requestService(core, {
+  const clearedBefore = core.clearedThroughSequences.get(conversationId);
+  const request = requestService(core, {
     path: "/msg/clear_conversation_msg",
     body: {
       userID: imUserId,
@@ -26,13 +27,17 @@ export async function deleteConversation(
     },
     signal: core.conversationActionsAbort.signal,
   });
+  // The answer may be lost, and the chat be cleared all the same.
+  const failure = await failureOf(request);
   core.assertCurrent(generation);
   const [boundary] = await readConversationClearBoundaries(
     core,
     [{ conversationId, recipient }],
     true,
   );
-  if (!boundary) throw new Error("操作结果尚未确认，请恢复连接后重新检查。");
+  const isCleared =
+    boundary && (!failure || boundary.throughSequence > (clearedBefore ?? Infinity));
+  if (!isCleared) throw failure ?? new Error("操作结果尚未确认，请恢复连接后重新检查。");
   core.assertCurrent(generation);
   core.conversationRevisions.advance(conversationId);
   core.emit({
@@ -58,7 +63,7 @@ export async function deleteMessage(
   if (message.status !== "server-confirmed" || message.sequence !== sequence) {
     throw new Error("原消息已变化，请重新同步后删除。");
   }
-  await requestService(core, {
+  const request = requestService(core, {
     path: "/msg/delete_msgs",
     body: {
       userID: imUserId,
@@ -68,9 +73,33 @@ export async function deleteMessage(
     },
     signal: core.conversationActionsAbort.signal,
   });
+  const failure = await failureOf(request);
+  core.assertCurrent(generation);
+  if (failure && !(await isGone(core, conversationId, clientMsgId))) throw failure;
   core.assertCurrent(generation);
   forgetMessage(core, conversationId, clientMsgId);
   core.emit({ type: "messages-deleted", messages: [{ conversationId, clientMsgId, sequence }] });
+}
+
+async function failureOf(request: Promise<unknown>): Promise<unknown> {
+  try {
+    await request;
+    return undefined;
+  } catch (failure) {
+    return failure;
+  }
+}
+
+/** Looks for a message that was there a moment ago. */
+async function isGone(
+  core: AdapterCore,
+  conversationId: string,
+  clientMsgId: string,
+): Promise<boolean> {
+  const { sdk } = core.requireSession();
+  const lookups = [{ conversationID: conversationId, clientMsgIDList: [clientMsgId] }];
+  const found = await core.nativeCall(() => sdk.findMessageList(lookups)).catch(() => undefined);
+  return found?.totalCount === 0;
 }
 
 /** Own messages that the service never confirmed lie on this device alone. */

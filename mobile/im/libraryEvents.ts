@@ -1,3 +1,4 @@
+import { CoreError } from "../../core/kernel/CoreError";
 import type { MessageRevocation } from "../../core/messages/MessageRevocationRegistry";
 import type { OpenImEventName } from "../../core/openim/library/events";
 import type { ImClientEvent } from "../../core/session/state/ImClient";
@@ -41,6 +42,11 @@ function bindConnection(core: AdapterCore): void {
   core.bind("OnSyncServerFailed", () => {
     recovery.onSyncFailed();
     core.emit({ type: "sync-failed" });
+  });
+  core.bind("OnConnectRefused", () => {
+    recovery.stop();
+    const error = new CoreError("IM_FAILURE", "通讯服务拒绝了连接，请重新连接。");
+    core.emit({ type: "error", error });
   });
   for (const name of ["OnUserTokenExpired", "OnUserTokenInvalid", "OnKickedOffline"] as const) {
     core.bind(name, () => {

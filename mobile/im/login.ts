@@ -32,7 +32,7 @@ export async function login(core: AdapterCore, request: ImLoginRequest): Promise
   );
   core.assertCurrent(generation);
   bindLibraryEvents(core);
-  recoverInForeground(core, generation);
+  recoverInForeground(core, library, generation);
   followNetwork(core, library);
 
   core.loginStarted = true;
@@ -92,7 +92,7 @@ function onAbort(core: AdapterCore, signal: AbortSignal, react: () => void): voi
 }
 
 /** A phone may lose its connection while the app is away without the library noticing. */
-function recoverInForeground(core: AdapterCore, generation: number): void {
+function recoverInForeground(core: AdapterCore, library: OpenImLibrary, generation: number): void {
   const { appState } = core.device;
   if (!appState) return;
   let wasActive = appState.isActive();
@@ -100,13 +100,10 @@ function recoverInForeground(core: AdapterCore, generation: number): void {
     appState.subscribe((active) => {
       const returned = active && !wasActive;
       wasActive = active;
-      const isNeeded =
-        returned &&
-        core.hasCompletedSync &&
-        core.connectionRecovery.needsRecovery &&
-        core.isCurrent(generation);
+      if (!returned || !core.hasCompletedSync || !core.isCurrent(generation)) return;
       // The library goes on trying by itself when this one request fails.
-      if (isNeeded) recoverConnection(core).catch(() => undefined);
+      if (core.connectionRecovery.needsRecovery) recoverConnection(core).catch(() => undefined);
+      else checkConnection(core, library);
     }),
   );
 }
@@ -114,11 +111,11 @@ function recoverInForeground(core: AdapterCore, generation: number): void {
 /** The device's own word counts at once: a socket notices a lost network only after a while. */
 function followNetwork(core: AdapterCore, library: OpenImLibrary): void {
   const { network } = core.device;
-  if (!network) return;
-  core.removers.push(
-    network.subscribe(() => {
-      // What the library finds follows as events; it goes on looking by itself.
-      core.nativeMutation(() => library.networkStatusChanged()).catch(() => undefined);
-    }),
-  );
+  const stop = network?.subscribe((isConnected) => checkConnection(core, library, isConnected));
+  if (stop) core.removers.push(stop);
+}
+
+/** What the library finds follows as events; it goes on looking by itself. */
+function checkConnection(core: AdapterCore, library: OpenImLibrary, isConnected = true): void {
+  core.nativeMutation(() => library.networkStatusChanged(!isConnected)).catch(() => undefined);
 }

@@ -113,7 +113,11 @@ export function rememberPending(
   return core.rememberMessage({ ...message, status: "pending" } as ChatMessage);
 }
 
-export async function sendText(core: AdapterCore, message: TextMessage): Promise<ChatMessage> {
+export async function sendText(
+  core: AdapterCore,
+  message: TextMessage,
+  permission?: Promise<unknown>,
+): Promise<ChatMessage> {
   const { scope, generation } = core.requireSession();
   const { conversationId, clientMsgId, recipient, replyTo } = message;
   const raw = core.rawMessages.get(clientMsgId);
@@ -128,7 +132,7 @@ export async function sendText(core: AdapterCore, message: TextMessage): Promise
   if (replyTo) await quoteSource(core, replyTo, conversationId, recipient);
   core.assertCurrent(generation);
 
-  const sent = await nativeSend(core, message, raw);
+  const sent = await nativeSend(core, message, raw, permission);
   core.assertCurrent(generation);
   await prepareQuotes(core, [{ conversationId, messages: [sent] }]);
   core.assertCurrent(generation);
@@ -175,6 +179,7 @@ export async function nativeSend(
   core: AdapterCore,
   message: TextMessage | ImageMessage | AttachmentMessage,
   raw: OpenImMessage,
+  permission?: Promise<unknown>,
 ): Promise<unknown> {
   const key = core.messageState.key(message.conversationId, message.clientMsgId);
   if (core.sendConfirmation.needsConfirmation(key) && core.messageMutations) {
@@ -189,6 +194,7 @@ export async function nativeSend(
         recvID: recipient.kind === "user" ? recipient.id : "",
         groupID: recipient.kind === "group" ? recipient.id : "",
         message: raw,
+        permission,
         offlinePushInfo: OFFLINE_PUSH_INFO,
       }),
     ),

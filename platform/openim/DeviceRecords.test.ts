@@ -40,6 +40,29 @@ test("a text is kept before the service has heard of it", async () => {
   expect(kept.join()).toContain("On a silent line");
 });
 
+test("a text that waits for permission is kept, and goes out only with it", async () => {
+  await service.befriend(ann, ben);
+  const conversationID = directConversationID(ann.id, ben.id);
+  const send = async (text: string, permission: Promise<unknown>) => {
+    const message = await ann.im.createTextMessage(text);
+    return ann.im.sendMessage({ recvID: ben.id, groupID: "", message, permission });
+  };
+  let allow = () => {};
+  const later = new Promise<void>((resolve) => {
+    allow = resolve;
+  });
+  const discarded = expect(send("Taken back", later)).rejects.toMatchObject({ code: 10000 });
+  await soon();
+  const kept = [...(await store.readAll(deviceFolder(ann.id))).values()];
+  expect(kept.join()).toContain("Taken back");
+  await ann.im.discardMessages({ conversationID });
+  allow();
+  await discarded;
+  await expect(send("Forbidden", Promise.reject(new Error("Muted")))).rejects.toThrow("Muted");
+  await send("Allowed", Promise.resolve());
+  expect(await shown()).toEqual([undefined, "Forbidden", "Allowed"]);
+});
+
 test("two windows of one account keep their refused texts side by side", async () => {
   const other = await service.device(ann.auth, store);
   await refused(ann, "From the first");

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { OpenImEvent } from "../../core/openim/library/events";
 import type { OpenImConnectionHandlers, OpenImServerFrame } from "../../core/openim/library/wire";
 import { ServiceLink } from "./ServiceLink";
 
@@ -8,6 +9,7 @@ afterEach(() => void vi.useRealTimers());
 /** A link that is signed in to a service which answers nothing more by itself. */
 async function openLink() {
   const positions: number[] = [];
+  const told: OpenImEvent[] = [];
   let service!: OpenImConnectionHandlers;
   const link = new ServiceLink({
     transport: {
@@ -17,14 +19,20 @@ async function openLink() {
       },
     },
     newId: () => crypto.randomUUID(),
-    onEvent: () => undefined,
+    onEvents: (events) => told.push(...events),
     onPosition: (position) => positions.push(position),
   });
   const opened = link.open("ws://service", { userID: "ann", token: "token" }, undefined);
   service.onOpen();
   service.onFrame({ type: "accepted" });
   await opened;
-  return { link, positions, tell: (frame: unknown) => service.onFrame(frame as OpenImServerFrame) };
+  told.length = 0;
+  return {
+    link,
+    positions,
+    told,
+    tell: (frame: unknown) => service.onFrame(frame as OpenImServerFrame),
+  };
 }
 
 test("whoever ends a session on a silent line waits two seconds, not for an answer", async () => {
@@ -42,3 +50,34 @@ test("a position that can't be read is not kept", async () => {
   for (const position of [7, -1, 1.5, "9", null]) tell({ type: "events", events: [], position });
   expect(positions).toEqual([7]);
 });
+
+test("a connection that is looked at has two seconds to answer, and more while anything still comes", async () => {
+  const { link, told, tell } = await openLink();
+  link.check();
+  await vi.advanceTimersByTimeAsync(1900);
+  tell({ type: "events", events: [] });
+  await vi.advanceTimersByTimeAsync(1900);
+  tell({ type: "pong" });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told).toEqual([]);
+  link.check();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
+});
+
+test("a refusal for a reason of tomorrow is told as one", async () => {
+  const { link, told, tell } = await openLink();
+  tell({ type: "refused", reason: "full" });
+  expect(told).toEqual([{ name: "OnConnectRefused", payload: undefined }]);
+  expect(link.isOpen).toBe(false);
+});
+
+test.each([null, "text", [null]])(
+  "missed messages that are %j harm only themselves",
+  async (payload) => {
+    const { told, tell } = await openLink();
+    const good = { name: "OnRecvOfflineNewMessages", payload: [{ clientMsgID: "good" }] };
+    tell({ type: "events", events: [{ name: good.name, payload }, good] });
+    expect(told).toEqual([{ name: good.name, payload }, good]);
+  },
+);

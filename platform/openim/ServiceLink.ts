@@ -14,6 +14,8 @@ const LOGIN_TIMEOUT_MS = 8000;
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 5000;
 const PING_INTERVAL_MS = 20_000;
+/** How long a connection that is looked at has for a sign of life. */
+const ANSWER_MS = 2000;
 /** How long whoever ends the session waits for the open calls of a connection that may have gone silent. */
 const GIVE_UP_MS = 2000;
 
@@ -26,7 +28,8 @@ const REFUSALS = {
 interface LinkOptions {
   transport: OpenImTransport;
   newId(): string;
-  onEvent(event: OpenImEvent): void;
+  /** Events of one change come together. */
+  onEvents(events: readonly OpenImEvent[]): void;
   /** The service's position up to which this device has been told everything. */
   onPosition(position: number): void;
 }
@@ -51,6 +54,7 @@ export class ServiceLink {
   #retryMs = FIRST_RETRY_MS;
   #retry: ReturnType<typeof setTimeout> | undefined;
   #ping: ReturnType<typeof setInterval> | undefined;
+  #silence: ReturnType<typeof setTimeout> | undefined;
   /** Settles the login that waits to be accepted. */
   #login: ((refusal?: OpenIMApiError) => void) | undefined;
 
@@ -103,6 +107,21 @@ export class ServiceLink {
     if (isListened) return;
     if (this.#isAccepted) this.#givingUp = setTimeout(() => this.#calls.abandon(), GIVE_UP_MS);
     else this.#calls.abandon();
+  }
+
+  /** Looks at once whether the connection still carries anything. A lost one is made again without a pause. */
+  check(): void {
+    if (!this.#isAccepted) {
+      this.renew();
+      return;
+    }
+    this.#awaitAnswer();
+    this.#connection?.send({ type: "ping" });
+  }
+
+  #awaitAnswer(): void {
+    clearTimeout(this.#silence);
+    this.#silence = setTimeout(() => this.renew(), ANSWER_MS);
   }
 
   /** Makes the connection anew, so that its state shows again from the beginning. */
@@ -167,6 +186,8 @@ export class ServiceLink {
     this.#connection = undefined;
     this.#isAccepted = false;
     clearInterval(this.#ping);
+    clearTimeout(this.#silence);
+    this.#silence = undefined;
     connection?.close();
   }
 
@@ -180,6 +201,8 @@ export class ServiceLink {
 
   #receive(frame: OpenImServerFrame): void {
     this.#hasAnswered = true;
+    // What was on its way before the line went silent proves nothing, but gives the answer more time.
+    if (this.#silence) this.#awaitAnswer();
     switch (frame.type) {
       case "accepted":
         this.#accepted();
@@ -187,11 +210,11 @@ export class ServiceLink {
       case "refused": {
         const wasLoggingIn = this.#login !== undefined;
         this.#end(OpenImErrorCode.TokenInvalid, "Token is not valid");
-        if (!wasLoggingIn) this.#tell(REFUSALS[frame.reason]);
+        if (!wasLoggingIn) this.#tell(REFUSALS[frame.reason] ?? "OnConnectRefused");
         return;
       }
       case "events":
-        for (const event of frame.events) this.#options.onEvent(this.#withoutRepeats(event));
+        this.#options.onEvents(frame.events.map((event) => this.#withoutRepeats(event)));
         // One that can't be read is kept nowhere: the service would refuse it at every later login.
         if (!isPosition(frame.position)) return;
         this.#position = frame.position;
@@ -203,6 +226,8 @@ export class ServiceLink {
         this.#calls.answer(frame);
         return;
       case "pong":
+        clearTimeout(this.#silence);
+        this.#silence = undefined;
         return;
     }
   }
@@ -217,9 +242,10 @@ export class ServiceLink {
 
   /** A sync that broke off brings its messages again; those that have arrived are left out. */
   #withoutRepeats(event: OpenImEvent): OpenImEvent {
-    if (event.name !== "OnRecvOfflineNewMessages") return event;
-    const payload = event.payload.filter(({ clientMsgID }) => !this.#inSync.has(clientMsgID));
-    for (const { clientMsgID } of payload) this.#inSync.add(clientMsgID);
+    // Whoever hears of a list that is none says so; the events beside it are good.
+    if (event.name !== "OnRecvOfflineNewMessages" || !Array.isArray(event.payload)) return event;
+    const payload = event.payload.filter((message) => !this.#inSync.has(message?.clientMsgID));
+    for (const message of payload) if (message) this.#inSync.add(message.clientMsgID);
     return { name: event.name, payload };
   }
 
@@ -234,9 +260,10 @@ export class ServiceLink {
   }
 
   #tell(name: PlainEventName): void {
-    this.#options.onEvent({ name, payload: undefined });
+    this.#options.onEvents([{ name, payload: undefined }]);
   }
 }
 
-type PlainEventName = Extract<OpenImEventName, "OnConnecting" | "OnConnectFailed"> | TokenEventName;
-type TokenEventName = (typeof REFUSALS)[keyof typeof REFUSALS];
+type PlainEventName =
+  | Extract<OpenImEventName, "OnConnecting" | "OnConnectFailed" | "OnConnectRefused">
+  | (typeof REFUSALS)[keyof typeof REFUSALS];

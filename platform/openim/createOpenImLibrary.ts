@@ -4,6 +4,7 @@ import { LoginStatus } from "../../core/openim/library/values";
 import type { OpenImRemoteCallName, OpenImTransport } from "../../core/openim/library/wire";
 import { DeviceRecords, memoryDeviceStore, type OpenImDeviceStore } from "./DeviceRecords";
 import { EventHandlers } from "./EventHandlers";
+import { KnownGroups } from "./KnownGroups";
 import {
   customMessage,
   type NewMessageOptions,
@@ -42,11 +43,7 @@ const SERVICE_CALLS = [
   "deleteFriend",
   "addBlack",
   "removeBlack",
-  "getSpecifiedGroupsInfo",
   "getJoinedGroupListPage",
-  "isJoinGroup",
-  "getSpecifiedGroupMembersInfo",
-  "getUsersInGroup",
   "getGroupMemberList",
   "searchGroupMembers",
   "getGroupApplicationListAsRecipient",
@@ -80,16 +77,21 @@ export function createOpenImLibrary({
   const link = new ServiceLink({
     transport,
     newId,
-    onEvent: (event) => handlers.emit(event),
+    onEvents(events) {
+      groups.receive(events);
+      for (const event of events) handlers.emit(event);
+    },
     onPosition(position) {
       if (records) records.position = position;
     },
   });
   const call = (name: OpenImRemoteCallName, argument: unknown, operationID = newId()) =>
     link.call(name, argument, operationID);
+  const groups = new KnownGroups(call, now);
 
   async function logout(): Promise<undefined> {
     link.close();
+    groups.reset("");
     await records?.close();
     records = undefined;
     return undefined;
@@ -102,6 +104,7 @@ export function createOpenImLibrary({
     },
     async login(credentials) {
       message.ownUserID = credentials.userID;
+      groups.reset(credentials.userID);
       records = await DeviceRecords.open(store, credentials.userID);
       await link.open(address, credentials, records.position);
       return undefined;
@@ -109,8 +112,9 @@ export function createOpenImLibrary({
     logout,
     unInitSDK: logout,
     getLoginStatus: async () => (link.isOpen ? LoginStatus.Logged : LoginStatus.Logout),
-    async networkStatusChanged() {
-      link.renew();
+    async networkStatusChanged(isAway) {
+      if (isAway) link.renew();
+      else link.check();
       return undefined;
     },
     createTextMessage: async (text) => textMessage(message, text),
@@ -128,6 +132,7 @@ export function createOpenImLibrary({
   return {
     ...local,
     ...remote,
+    ...groups.calls,
     ...withUnsentMessages({ call, cancel: (id) => link.cancel(id), newId }, () => records),
     on(name, handler) {
       handlers.on(name, handler);

@@ -33,7 +33,7 @@ export function withUnsentMessages(
   /** The operation that is sending a message, by the message's id. */
   const sending = new Map<string, string>();
   return {
-    async sendMessage(request, operationID = newId()) {
+    async sendMessage({ permission, ...request }, operationID = newId()) {
       const { message, recvID, groupID } = request;
       const id = message.clientMsgID;
       const records = recordsOf();
@@ -41,16 +41,21 @@ export function withUnsentMessages(
       const unsent = { ...message, recvID, groupID, sessionType, status: MessageStatus.Sending };
       records?.put(unsent);
       sending.set(id, operationID);
+      const isWanted = () => sending.get(id) === operationID;
       try {
+        await permission;
+        if (!isWanted()) {
+          throw new OpenIMApiError(OpenImErrorCode.NetworkError, "Cancelled", operationID);
+        }
         const sent = (await call("sendMessage", request, operationID)) as OpenImMessage;
         records?.remove(id);
         return sent;
       } catch (error) {
-        const isRefused = error instanceof OpenIMApiError && !UNKNOWN_OUTCOMES.has(error.code);
-        if (isRefused) records?.put({ ...unsent, status: MessageStatus.Failed });
+        const isUnknown = error instanceof OpenIMApiError && UNKNOWN_OUTCOMES.has(error.code);
+        if (!isUnknown && isWanted()) records?.put({ ...unsent, status: MessageStatus.Failed });
         throw error;
       } finally {
-        if (sending.get(id) === operationID) sending.delete(id);
+        if (isWanted()) sending.delete(id);
       }
     },
 
@@ -60,6 +65,7 @@ export function withUnsentMessages(
       for (const id of ids ?? []) {
         records?.remove(id);
         const operationID = sending.get(id);
+        sending.delete(id);
         if (operationID !== undefined) cancel(operationID);
       }
       return undefined;
@@ -91,12 +97,11 @@ export function withUnsentMessages(
     async getAdvancedHistoryMessageList(request, operationID) {
       const { conversationID, count } = request;
       const records = recordsOf();
-      const unsent = records ? await stillUnsent(call, records, conversationID) : [];
-      const page = (await call(
-        "getAdvancedHistoryMessageList",
-        request,
-        operationID,
-      )) as OpenImHistoryPage;
+      const [page] = await Promise.all([
+        call("getAdvancedHistoryMessageList", request, operationID) as Promise<OpenImHistoryPage>,
+        forgetArrived(call, records, conversationID),
+      ]);
+      const unsent = records?.messages(conversationID) ?? [];
       const from = page.isEnd ? 0 : (page.messageList[0]?.sendTime ?? 0);
       const to = page.startTime ?? Number.POSITIVE_INFINITY;
       const here = unsent.filter(({ createTime }) => createTime > from && createTime <= to);
@@ -111,24 +116,19 @@ export function withUnsentMessages(
   };
 }
 
-/** A message may have arrived although its answer did not. */
-async function stillUnsent(
+/** A message may have arrived although its answer did not, or not yet. */
+async function forgetArrived(
   call: ServiceCalls["call"],
-  records: DeviceRecords,
+  records: DeviceRecords | undefined,
   conversationID: string,
-): Promise<readonly OpenImMessage[]> {
-  const failed = records
-    .messages(conversationID)
-    .filter(({ status }) => status === MessageStatus.Failed);
-  if (failed.length > 0) {
-    const clientMsgIDList = failed.map(({ clientMsgID }) => clientMsgID);
-    const lookup = [{ conversationID, clientMsgIDList }];
-    const { findResultItems } = (await call("findMessageList", lookup)) as OpenImFindResult;
-    for (const { clientMsgID } of findResultItems?.[0]?.messageList ?? []) {
-      records.remove(clientMsgID);
-    }
+): Promise<void> {
+  const clientMsgIDList = records?.messages(conversationID).map(({ clientMsgID }) => clientMsgID);
+  if (!clientMsgIDList?.length) return;
+  const lookup = [{ conversationID, clientMsgIDList }];
+  const { findResultItems } = (await call("findMessageList", lookup)) as OpenImFindResult;
+  for (const { clientMsgID } of findResultItems?.[0]?.messageList ?? []) {
+    records?.remove(clientMsgID);
   }
-  return records.messages(conversationID);
 }
 
 function timeOf({ sendTime, createTime }: OpenImMessage): number {

@@ -9,6 +9,7 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
 import { tellOfContact } from "../im/friends";
+import { tellGroupsOfName } from "../im/groupChanges";
 import { keepReceipt } from "../receipts";
 import { hashPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
@@ -25,6 +26,7 @@ export const accountRoutes: Route[] = [
     assertNameFree(hub, displayName, account.userID);
     const changed = changeAccount(hub, account.userID, { displayName });
     tellFriends(hub, account.userID);
+    tellGroupsOfName(hub, account.userID);
     return userRecord(changed);
   }),
   accountRoute("GET", "/v1/account/preferences", ({ account }) => account.preferences),

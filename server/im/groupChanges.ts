@@ -30,7 +30,7 @@ import {
   memberOf,
   memberRecord,
 } from "./groupMembers";
-import { groupRecord } from "./groups";
+import { groupRecord, joinedGroups } from "./groups";
 import { assertFriends } from "./sending";
 
 const switchValue = z.union([z.literal(0), z.literal(1)]);
@@ -284,6 +284,13 @@ function changeMemberOpenly(
   changeMember(hub, id, target, change);
   const payload = memberRecord(hub, id, target);
   hub.connections.tell(memberIDs(hub, id), "OnGroupMemberInfoChanged", payload);
+}
+
+/** Where an account has no name of the group's own it goes by the account's, which is another one now. */
+export function tellGroupsOfName(hub: Hub, own: string): void {
+  for (const id of joinedGroups(hub, own)) {
+    if (memberOf(hub, id, own)?.nickname === "") changeMemberOpenly(hub, id, own, {});
+  }
 }
 
 function changeGroup(hub: Hub, id: string, change: Partial<GroupRow>, isTold = true): void {

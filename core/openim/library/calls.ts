@@ -28,6 +28,8 @@ export interface OpenImSendRequest {
   recvID: string;
   groupID: string;
   message: OpenImMessage;
+  /** Only on the device: the message is kept at once, and goes out when this has resolved. */
+  permission?: Promise<unknown> | undefined;
   offlinePushInfo?: {
     title: string;
     desc: string;
@@ -199,8 +201,8 @@ export interface OpenImLocalCalls {
   logout(): OpenImOutcome;
   unInitSDK(): OpenImOutcome;
   getLoginStatus(): number;
-  /** Looks at the connection now; what it finds follows as events. */
-  networkStatusChanged(): OpenImOutcome;
+  /** Looks at the connection now; what it finds follows as events. `isAway`: the device has no network. */
+  networkStatusChanged(isAway?: boolean): OpenImOutcome;
 
   /**
    * Forgets own messages that the service never confirmed: they are shown and sent no more. Without ids, all

@@ -16,6 +16,8 @@ export interface OpenImEventPayloads {
   OnConnecting: undefined;
   OnConnectSuccess: undefined;
   OnConnectFailed: undefined;
+  /** The service wants no connection, for a reason that the library doesn't know. It makes no other. */
+  OnConnectRefused: undefined;
   OnSyncServerStart: undefined;
   OnSyncServerFinish: undefined;
   OnSyncServerFailed: undefined;

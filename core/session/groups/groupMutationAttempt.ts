@@ -8,7 +8,7 @@ import {
   groupOperationTargetIds,
   isBoundGroupSettingsSwitch,
 } from "../../social/groupAdmission";
-import { waitForGroupMutationConfirmation } from "../../social/groupReadRaces";
+import { readSettled, waitForGroupMutationConfirmation } from "../../social/groupReadRaces";
 import { MAX_PENDING_GROUP_JOINS, PersistedGroupJoinSchema } from "../state/groupJoinJournal";
 import type { GroupMutationReceipt } from "../state/groupReceipts";
 import type { ImClient } from "../state/ImClient";
@@ -62,21 +62,11 @@ async function submit(
   { signal, isWanted }: GroupMutationCaller,
 ): Promise<boolean> {
   const { lease, request, timing } = receipt;
+  const reading = await readAllowed(core, receipt, isWanted);
   const { groupsRevision } = core.current;
   const isSwitch = isBoundGroupSettingsSwitch(request);
-  // An event of any group cuts through a reading. That is no reason to refuse, but for a direct join.
-  const reading = isWanted
-    ? await observeGroupMutation(core, lease, request)
-    : await readGroup(core, receipt);
-  assertWanted(isWanted);
-  if (!groupOperationAllowed(request, reading)) {
-    throw refused("当前身份、群规则或申请代次已变化，不能执行此操作。");
-  }
   if (isSwitch && groupOperationMatches(request, reading, timing).matches) return false;
   const { details } = reading;
-  if (isWanted && details.joinRule !== "direct") {
-    throw new CoreError("GROUP_JOIN_RULE_CHANGED", "群资料已变化，请先查看后再继续。");
-  }
   const avatar = request.kind === "update-info" ? request.input.avatar : undefined;
   if (
     avatar &&
@@ -89,10 +79,12 @@ async function submit(
   if (signal?.aborted) throw cancelled();
   timing.startedAtMs = Date.now();
   await saveGroupJoin(core, receipt, details.name);
+  // The reading that showed an open group must be the latest news of it.
+  if (isWanted && core.current.groupsRevision !== groupsRevision) {
+    await readAllowed(core, receipt, isWanted);
+  }
   core.assertReady(lease);
   assertWanted(isWanted);
-  // The reading that showed an open group must still be the latest news of it.
-  if (isWanted) assertGroupRevision(core, lease, groupsRevision);
 
   receipt.submitted = true;
   let result: unknown;
@@ -106,6 +98,23 @@ async function submit(
     throw new CoreError("INVALID_RESPONSE", "群管理操作的确认格式不正确。");
   }
   return true;
+}
+
+/** The group as it is now, when it allows the operation. An event of any group that cuts in is no reason to refuse. */
+async function readAllowed(
+  core: SessionCore,
+  { lease, request }: GroupMutationReceipt,
+  isWanted: GroupMutationCaller["isWanted"],
+): Promise<GroupOperationReading> {
+  const reading = await readSettled(() => observeGroupMutation(core, lease, request));
+  assertWanted(isWanted);
+  if (!groupOperationAllowed(request, reading)) {
+    throw refused("当前身份、群规则或申请代次已变化，不能执行此操作。");
+  }
+  if (isWanted && reading.details.joinRule !== "direct") {
+    throw new CoreError("GROUP_JOIN_RULE_CHANGED", "群资料已变化，请先查看后再继续。");
+  }
+  return reading;
 }
 
 /** A join is written down first, so that it is found again when its outcome was not seen. */
@@ -200,25 +209,29 @@ async function observeGroupMutation(
 ): Promise<GroupOperationReading> {
   const { groupsRevision } = core.current;
   const { groupId } = request.input;
-  const details = await getGroupDetails(core, groupId);
-  const userIds = groupOperationTargetIds(request);
-  const readsMembers =
-    userIds.length > 0 && details.membership === "joined" && details.status !== "dismissed";
-  const members = readsMembers
-    ? await lookupGroupMembers(core, { groupId, userIds: [...userIds] })
-    : [];
+  const applicantUserId = applicantOf(core, request);
+  // Read side by side: the longer a reading takes, the more often a change cuts through it.
+  const [group, application] = await Promise.all([
+    readWithMembers(core, groupId, groupOperationTargetIds(request)),
+    applicantUserId === undefined
+      ? undefined
+      : getGroupApplication(core, { groupId, applicantUserId }),
+  ]);
   assertGroupRevision(core, lease, groupsRevision);
-  const reading = {
-    details,
-    members,
+  return {
+    ...group,
     actorUserId: core.ownOpenImUserId,
     instanceId: lease.scope.instanceId,
+    ...(application !== undefined && { application }),
   };
-  const applicantUserId = applicantOf(core, request);
-  if (applicantUserId === undefined) return reading;
-  const application = await getGroupApplication(core, { groupId, applicantUserId });
-  assertGroupRevision(core, lease, groupsRevision);
-  return { ...reading, application };
+}
+
+async function readWithMembers(core: SessionCore, groupId: string, userIds: string[]) {
+  const details = await getGroupDetails(core, groupId);
+  const readsMembers =
+    userIds.length > 0 && details.membership === "joined" && details.status !== "dismissed";
+  const members = readsMembers ? await lookupGroupMembers(core, { groupId, userIds }) : [];
+  return { details, members };
 }
 
 function applicantOf(core: SessionCore, request: GroupOperationRequest): string | undefined {

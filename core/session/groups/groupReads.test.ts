@@ -122,6 +122,31 @@ describe("writing in a group", () => {
     expect(session.messageById("chat-g1", "own-1")?.status).toBe(given.status);
   });
 
+  it("shows at once, while nothing is known of the group yet", async () => {
+    const silence = () => new Promise<never>(() => {});
+    const windows = [Promise.resolve(everything), silence()];
+    const readGroupHistoryWindow = () => windows.shift() ?? Promise.resolve(everything);
+    const { im, session } = await createReadySession(
+      { readGroupHistoryWindow },
+      inGroup(["eve", "me"]),
+    );
+    im.emit({ type: "groups-changed", joinedGroupId: "g1" });
+    const { getGroupDetails } = im;
+    im.getGroupDetails = silence;
+    const given = vi.spyOn(im, "sendText");
+    session.sendText(input).catch(() => {});
+    await vi.waitFor(() => expect(given).toHaveBeenCalled());
+    expect(session.snapshot.messages).toMatchObject([{ text: input.text, status: "sending" }]);
+    expect(im.sent).toEqual([]);
+
+    // Its confirmation waits for what may be read; nothing stands twice.
+    im.getGroupDetails = getGroupDetails;
+    await expect(session.sendText({ ...input, text: "more" })).resolves.toMatchObject({
+      status: "server-confirmed",
+    });
+    expect(session.snapshot.messages).toMatchObject([{ status: "sending" }, { text: "more" }]);
+  });
+
   it.each([
     { name: "a member", members: ["eve", "me"], status: "active" as const, allowed: true },
     { name: "a member of a muted group", members: ["eve", "me"], status: "muted" as const },

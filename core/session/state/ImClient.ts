@@ -181,7 +181,8 @@ export interface ImClient {
   loadMessageWindow(request: MessageWindowRequest): Promise<MessageWindow>;
 
   createTextMessage(input: SendTextInput): Promise<TextMessage>;
-  sendText(message: TextMessage): Promise<ChatMessage>;
+  /** The message is kept at once, and goes out when `permission` has resolved. */
+  sendText(message: TextMessage, permission?: Promise<unknown>): Promise<ChatMessage>;
   createImageMessage(input: SendImageInput): Promise<ImageMessage>;
   sendImage(message: ImageMessage): Promise<ChatMessage>;
   createAttachmentMessage(input: SendAttachmentInput): Promise<AttachmentMessage>;

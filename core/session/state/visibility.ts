@@ -16,10 +16,13 @@ export function visibleHistoryMessage(
   core: SessionCore,
   message: ChatMessage,
 ): ChatMessage | undefined {
-  if (!core.groupHistory.allows(message.recipient, message)) return undefined;
+  const { recipient, status } = message;
+  // What the person writes shows at once; what the account may read there is found out meanwhile.
+  const isBeingWritten = status !== "server-confirmed" && !core.groupHistory.isKnown(recipient);
+  if (!isBeingWritten && !core.groupHistory.allows(recipient, message)) return undefined;
   if (isDeleted(core, message)) return undefined;
   // What is still on its way was written after the clearing.
-  if (message.status === "server-confirmed" && isWithinClearedHistory(core, message)) {
+  if (status === "server-confirmed" && isWithinClearedHistory(core, message)) {
     return undefined;
   }
   if (message.kind !== "text" || message.replyTo?.state !== "available") return message;

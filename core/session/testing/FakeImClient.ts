@@ -191,7 +191,8 @@ export class FakeImClient extends FakeGroups implements ImClient {
     return { ...this.#newMessage(input), kind: "attachment", attachment: input.attachment };
   }
 
-  async sendText(message: TextMessage): Promise<ChatMessage> {
+  async sendText(message: TextMessage, permission?: Promise<unknown>): Promise<ChatMessage> {
+    await permission;
     return this.#send(message);
   }
 

@@ -23,12 +23,12 @@ export function sendingRules(
   const isGroup = kind === "group";
   const deletedPeer = !isGroup && deletedFriends.has(id);
   const groupWritable = !isGroup || (group !== undefined && canSendGroupText(group));
-  const maySend = groupWritable && !deletedPeer;
-  const maySendMedia = maySend && (!isGroup || supportsGroupMedia(instance));
+  const maySendMedia = groupWritable && !deletedPeer && (!isGroup || supportsGroupMedia(instance));
   return {
     deletedPeer,
     groupWritable,
-    canSend: ready && maySend,
+    // The rights in a group that is not known yet are looked at before the text goes out.
+    canSend: ready && !deletedPeer && (groupWritable || group === undefined),
     maySendMedia,
     canSendMedia: ready && active && maySendMedia,
   };

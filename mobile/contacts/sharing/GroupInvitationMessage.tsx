@@ -5,7 +5,7 @@ import { parseMessageCard } from "../../../core/social/contacts/shareLinks";
 import { openGroupInvitation } from "../../../core/social/workflows/openGroupInvitation";
 import { digest } from "../../../platform/digest";
 import { FluentEmojiText } from "../../chat/composer/emoji/EmojiText";
-import { useNativeGroupDrafts } from "../../groups/workflow/NativeGroupWorkflowProvider";
+import { useGroupWorkflowStore } from "../../groups/workflow/NativeGroupWorkflowProvider";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
@@ -51,7 +51,7 @@ function InvitationCard(props: InvitationCardProps) {
   const { text, color, invitation, latestInvitation, onLongPress } = props;
   const { session, active, ready, openChat, push } = useChatPage();
   const { choose, rowDirection, textAlign } = useLocale();
-  const { admission, touch } = useNativeGroupDrafts();
+  const workflow = useGroupWorkflowStore();
   const action = useAction(text);
   const isQr = invitation.presentation === "qr";
   // Anyone can send a link that is too long for a code; the card works without it.
@@ -67,6 +67,8 @@ function InvitationCard(props: InvitationCardProps) {
         try {
           return await openGroupInvitation(session, invitation, digest.randomUuid(), isCurrent);
         } catch (failure) {
+          // The page of the group offers the check of a join whose outcome was not seen.
+          workflow.hydratePendingJoins();
           if (isCurrent()) throw failure;
           return undefined;
         }
@@ -77,6 +79,7 @@ function InvitationCard(props: InvitationCardProps) {
           openChat(result.conversation);
           return;
         }
+        const { admission, touch } = workflow;
         admission.targetId = result.groupId;
         admission.search = result.groupId;
         admission.invitation = invitation;

@@ -230,6 +230,29 @@ describe("a join whose outcome is open", () => {
     expect(store.blocked("g")).toBe(true);
   });
 
+  it("gives way to a new one when it never went out", async () => {
+    session.reconcile = "unconfirmed";
+    await store.check("g");
+    settle("unconfirmed");
+    expect(store.blocked("g")).toBe(true);
+    // The page binds its draft to the new request before it is sent.
+    store.admission.get("g").joinOperationId = "again";
+    const input = { ...join("g").request, clientOperationId: "again" };
+    const running = store.run({ kind: "join", input }, "Join");
+    await session.end("again", "confirmed");
+    expect(await running).toBe(true);
+  });
+
+  it("is found when an invitation's card has left it behind", async () => {
+    session.reconcile = "unconfirmed";
+    await store.check("g");
+    const fromCard = { ...join("g").request, clientOperationId: "card" };
+    session.joins = [{ ...join("g"), request: fromCard }];
+    store.hydratePendingJoins();
+    expect(record()).toMatchObject({ state: "uncertain", request: { input: fromCard } });
+    expect(store.admission.get("g")).toMatchObject({ joinOperationId: "card" });
+  });
+
   it("can be given up once it is known to have had no effect", async () => {
     expect(await store.continueJoin("g", "join-g")).toBe(false);
     session.reconcile = "unconfirmed";

@@ -61,14 +61,16 @@ export class NativeGroupWorkflowStore {
       if (scopeKey !== this.#scopeKey) continue;
       const { groupId, message, clientOperationId } = request;
       const draft = this.admission.get(groupId);
-      const isTaken =
-        this.#operation(groupId) !== undefined ||
-        draft.joinOperationId !== undefined ||
-        draft.message !== "";
+      const known = this.#operation(groupId);
+      // An invitation's card joins past this store: what it left open takes the place of what is settled here.
+      const isTaken = known
+        ? groupOperationBlocked(known) ||
+          known.request.input.clientOperationId === clientOperationId
+        : draft.joinOperationId !== undefined || draft.message !== "";
       if (isTaken) continue;
       const record = this.management.begin({ kind: "join", input: request }, "加入群聊", groupName);
       record.state = "uncertain";
-      draft.message = message;
+      draft.message ||= message;
       draft.joinOperationId = clientOperationId;
       const { admission } = this;
       if (admission.targetId === undefined && !admission.search && !admission.invitation) {
@@ -139,7 +141,8 @@ export class NativeGroupWorkflowStore {
     const isFollowedJoin =
       record?.request.kind === "join" &&
       record.state !== "confirmed" &&
-      this.admission.groups.get(groupId)?.joinOperationId !== undefined;
+      this.admission.groups.get(groupId)?.joinOperationId ===
+        record.request.input.clientOperationId;
     return (
       isFollowedJoin ||
       groupOperationBlocked(record) ||
@@ -258,7 +261,7 @@ export class NativeGroupWorkflowStore {
         await submitGroupOperation(this.#port, record.request);
       } catch (cause) {
         this.#fail(groupId, record, cause);
-        return false;
+        return request.kind === "respond-application" && this.#looksAnswered(groupId, record);
       }
       if (!this.#isHeld(groupId, record)) return false;
       this.state(groupId, record);
@@ -275,21 +278,39 @@ export class NativeGroupWorkflowStore {
     await this.#locked(groupId, async () => {
       this.#clearFailure(record);
       this.touch();
-      const { clientOperationId } = record.request.input;
       try {
-        const result = await this.#port.reconcileGroupMutation({ groupId, clientOperationId });
-        if (!this.#isHeld(groupId, record)) return;
-        const { application } = result;
-        if (this.management.observe(groupId, result) && application?.groupId === groupId) {
-          nativeGroupApplicationSnapshots(this.admission).remember(application);
-        }
-        this.touch();
+        await this.#observe(groupId, record);
       } catch (cause) {
         if (!this.#isHeld(groupId, record)) return;
         this.#noteFailure(record, cause);
         this.touch();
       }
     });
+  }
+
+  /** Another administrator may have been faster. Then that is what there is to say, and the group goes on. */
+  async #looksAnswered(groupId: string, record: GroupOperationRecord): Promise<boolean> {
+    try {
+      await this.#observe(groupId, record);
+    } catch {
+      // The failure of the answer itself stands.
+      return false;
+    }
+    if (!this.#isHeld(groupId, record)) return false;
+    if (record.observation?.admissionOutcome !== "unknown") this.#clearFailure(record);
+    this.touch();
+    return record.state === "confirmed";
+  }
+
+  async #observe(groupId: string, record: GroupOperationRecord): Promise<void> {
+    const { clientOperationId } = record.request.input;
+    const result = await this.#port.reconcileGroupMutation({ groupId, clientOperationId });
+    if (!this.#isHeld(groupId, record)) return;
+    const { application } = result;
+    if (this.management.observe(groupId, result) && application?.groupId === groupId) {
+      nativeGroupApplicationSnapshots(this.admission).remember(application);
+    }
+    this.touch();
   }
 
   /** Once another operation takes its place, nothing could tell any more that it was confirmed. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { GroupMember } from "../../../core/social/groupMembers";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import { createTestService, type TestService } from "../../../e2e/testService";
+import { NativeGroupWorkflowStore } from "../../groups/workflow/NativeGroupWorkflowStore";
 import { befriend, type Person, signUp, start } from "../peopleFixtures";
 
 let service: TestService;
@@ -170,6 +171,33 @@ it("people ask to join, are let in, found, removed, and leave", async () => {
   await expect(ann.im.quitGroup(group.id)).rejects.toThrow("当前成员不能退出此群。");
   await ann.session.dismissGroup(group.id);
   expect(await details(ann)).toMatchObject({ status: "dismissed", membership: "not-joined" });
+});
+
+it("of two who answer a request at once, one hears that the other has done it", async () => {
+  const { joinedAtMs } = await member(ann, ben);
+  const promotion = { userId: ben.id, joinedAtMs, role: "admin" as const };
+  await ann.session.setGroupMemberRole({ ...operation(), ...promotion });
+  const groupCreatedAtMs = group.createdAtMs;
+  await cleo.session.requestJoinGroup({ ...operation(), groupCreatedAtMs, message: "" });
+  const lookup = { groupId: group.id, applicantUserId: cleo.id };
+  const asked = await vi.waitFor(() => ann.session.getGroupApplication(lookup));
+  const { requestId = "", requestedAtMs = 0 } = asked ?? {};
+  const application = { applicantUserId: cleo.id, requestId, requestedAtMs };
+
+  const managers = [ann, ben].map(({ session }) => new NativeGroupWorkflowStore(session));
+  const answers = managers.map(async (store) => {
+    const input = { ...operation(), application, decision: "accept" as const };
+    const isConfirmed = await store.run({ kind: "respond-application", input }, "Accept");
+    const record = store.management.get(group.id).operation;
+    const { state, error, observation } = record ?? {};
+    const outcome = observation?.admissionOutcome;
+    return { isConfirmed, state, error, outcome, isBlocked: store.blocked(group.id) };
+  });
+  const free = { error: "", isBlocked: false };
+  expect((await Promise.all(answers)).sort((a, b) => +b.isConfirmed - +a.isConfirmed)).toEqual([
+    { ...free, isConfirmed: true, state: "confirmed", outcome: undefined },
+    { ...free, isConfirmed: false, state: "unconfirmed", outcome: "handled-by-other" },
+  ]);
 });
 
 it("finds a request to join after the program was killed, and sends it no second time", async () => {

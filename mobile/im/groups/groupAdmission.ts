@@ -24,11 +24,11 @@ import {
   RespondGroupApplicationInputSchema,
 } from "../../../core/social/groupApplicationRecords";
 import { canManageGroup } from "../../../core/social/groupPermissions";
-import { waitForGroupMutationConfirmation } from "../../../core/social/groupReadRaces";
+import { readSettled, waitForGroupMutationConfirmation } from "../../../core/social/groupReadRaces";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { serviceAccess } from "../state/serviceRequest";
-import { assertUnchanged, lookupGroupMembers } from "./groupMembers";
+import { assertUnchanged, readGroupWithMembers } from "./groupMembers";
 import { getGroupDetails } from "./groups";
 
 export const CONFIRMATION_TIMEOUT_MS = 5000;
@@ -108,7 +108,7 @@ async function manageAdmission(core: AdapterCore, request: AdmissionRequest): Pr
     throw new Error("当前服务器尚未启用安全入群申请。");
   }
   const read = () => readAdmission(core, request);
-  if (!groupOperationAllowed(request, await read())) {
+  if (!groupOperationAllowed(request, await readSettled(read))) {
     throw new Error("当前权限、群规则或申请代次已变化，请重新检查。");
   }
   const timing: { startedAtMs: number; settledAtMs?: number } = { startedAtMs: core.now() };
@@ -133,14 +133,12 @@ async function readAdmission(
   const { generation, imUserId, scope } = core.requireSession();
   const revision = core.groupRevision;
   const { groupId } = request.input;
-  const details = await getGroupDetails(core, groupId);
-  const userIds = groupOperationTargetIds(request);
-  const canLookup = details.membership === "joined" && details.status !== "dismissed";
-  const members =
-    userIds.length > 0 && canLookup ? await lookupGroupMembers(core, { groupId, userIds }) : [];
   const applicantUserId =
     request.kind === "join" ? imUserId : request.input.application.applicantUserId;
-  const application = await getGroupApplication(core, { groupId, applicantUserId });
+  const [{ details, members }, application] = await Promise.all([
+    readGroupWithMembers(core, groupId, groupOperationTargetIds(request)),
+    getGroupApplication(core, { groupId, applicantUserId }),
+  ]);
   core.assertCurrent(generation);
   assertUnchanged(core, revision);
   return { details, members, application, actorUserId: imUserId, instanceId: scope.instanceId };

@@ -17,13 +17,12 @@ import {
   UpdateGroupInfoInputSchema,
 } from "../../../core/social/groupOperationInputs";
 import { groupManagementAllowed } from "../../../core/social/groupPermissions";
-import { waitForGroupMutationConfirmation } from "../../../core/social/groupReadRaces";
+import { readSettled, waitForGroupMutationConfirmation } from "../../../core/social/groupReadRaces";
 import type { AdapterCore } from "../state/AdapterCore";
 import { groupRequest } from "../state/libraryRequest";
 import { serviceAccess } from "../state/serviceRequest";
 import { CONFIRMATION_TIMEOUT_MS } from "./groupAdmission";
-import { assertUnchanged, lookupGroupMembers } from "./groupMembers";
-import { getGroupDetails } from "./groups";
+import { readGroupWithMembers } from "./groupMembers";
 
 const SCHEMAS = {
   "update-info": UpdateGroupInfoInputSchema,
@@ -36,8 +35,6 @@ const SCHEMAS = {
   "transfer-owner": TransferGroupOwnerInputSchema,
 } as const;
 
-const READ_TIMEOUT_MS = 2000;
-
 /** Changes a group: reads it, checks the rules, acts once, and resolves when the change can be read back. */
 export async function manageGroup(core: AdapterCore, value: GroupManagementRequest): Promise<void> {
   const input = SCHEMAS[value.kind].parse(value.input);
@@ -45,21 +42,11 @@ export async function manageGroup(core: AdapterCore, value: GroupManagementReque
   const { generation } = core.requireSession();
   assertSupported(core, request);
 
-  const timing: { startedAtMs: number; settledAtMs?: number } = { startedAtMs: core.now() };
-  const read = () => readGroup(core, request);
-  const confirmation = {
-    read,
-    signal: core.groupConfirmationAbort.signal,
-    assertCurrent: () => core.assertCurrent(generation),
-  };
-  const before = await waitForGroupMutationConfirmation(request, timing, {
-    ...confirmation,
-    timeoutMs: READ_TIMEOUT_MS,
-    waitForMatch: false,
-  });
+  const read = () => readGroupWithMembers(core, input.groupId, groupMutationTargetIds(request));
+  const before = await readSettled(read);
   assertAllowed(core, request, before);
 
-  timing.startedAtMs = core.now();
+  const timing: { startedAtMs: number; settledAtMs?: number } = { startedAtMs: core.now() };
   try {
     await act(core, request, before.members);
   } finally {
@@ -67,8 +54,10 @@ export async function manageGroup(core: AdapterCore, value: GroupManagementReque
   }
   core.assertCurrent(generation);
   await waitForGroupMutationConfirmation(request, timing, {
-    ...confirmation,
+    read,
+    signal: core.groupConfirmationAbort.signal,
     timeoutMs: CONFIRMATION_TIMEOUT_MS,
+    assertCurrent: () => core.assertCurrent(generation),
   });
 }
 
@@ -82,24 +71,6 @@ function assertSupported(core: AdapterCore, request: GroupManagementRequest): vo
   const hasAvatars =
     capabilities?.groupAvatarProtocol === 1 && capabilities.groupMediaProtocol === 1;
   if (avatar !== undefined && !hasAvatars) throw new Error("当前服务器尚未启用群头像。");
-}
-
-async function readGroup(
-  core: AdapterCore,
-  request: GroupManagementRequest,
-): Promise<GroupOperationReading> {
-  const { generation } = core.requireSession();
-  const revision = core.groupRevision;
-  const { groupId } = request.input;
-  const details = await getGroupDetails(core, groupId);
-  core.assertCurrent(generation);
-  const userIds = groupMutationTargetIds(request);
-  const canLookup = details.membership === "joined" && details.status !== "dismissed";
-  const members =
-    userIds.length > 0 && canLookup ? await lookupGroupMembers(core, { groupId, userIds }) : [];
-  core.assertCurrent(generation);
-  assertUnchanged(core, revision);
-  return { details, members };
 }
 
 function assertAllowed(

@@ -167,3 +167,21 @@ export async function lookupGroupMembers(
   assertUnchanged(core, revision);
   return groupPresence(members, present, userIds, groupId);
 }
+
+/** What a change of the group is judged by. People are looked up while the account may see them. */
+export async function readGroupWithMembers(
+  core: AdapterCore,
+  groupId: string,
+  userIds: string[],
+): Promise<{ details: GroupDetails; members: GroupMemberPresence[] }> {
+  const { generation } = core.requireSession();
+  const revision = core.groupRevision;
+  const details = await getGroupDetails(core, groupId);
+  core.assertCurrent(generation);
+  const canLookup = details.membership === "joined" && details.status !== "dismissed";
+  const members =
+    userIds.length > 0 && canLookup ? await lookupGroupMembers(core, { groupId, userIds }) : [];
+  core.assertCurrent(generation);
+  assertUnchanged(core, revision);
+  return { details, members };
+}

@@ -21,16 +21,15 @@ import { serviceAccess } from "../state/serviceRequest";
 export async function getGroupDetails(core: AdapterCore, id: string): Promise<GroupDetails> {
   const groupId = GroupIdSchema.parse(id);
   const { generation, imUserId } = core.requireSession();
-  const records = groupItems(
-    await groupRequest(core, "read", (sdk) => sdk.getSpecifiedGroupsInfo([groupId])),
-  );
+  // Asked for together: a call more in a row costs a bad line half a second.
+  const [records, isJoined] = await Promise.all([
+    groupRequest(core, "read", (sdk) => sdk.getSpecifiedGroupsInfo([groupId])).then(groupItems),
+    groupRequest(core, "read", (sdk): Promise<unknown> => sdk.isJoinGroup(groupId)),
+  ]);
   core.assertCurrent(generation);
   if (records.length !== 1) throw new Error("没有找到此群组，请刷新群组列表。");
   const info = parseGroupInfo(records[0], groupId);
   if (info.group.status === "dismissed") return toDetails(info, null);
-
-  const isJoined: unknown = await groupRequest(core, "read", (sdk) => sdk.isJoinGroup(groupId));
-  core.assertCurrent(generation);
   if (typeof isJoined !== "boolean") throw new Error("当前群成员身份尚未确认。");
   if (!isJoined) return toDetails(await readUnjoinedGroup(serviceAccess(core), groupId), null);
 
