@@ -66,9 +66,11 @@ test("a report is sent once, however often it is tried, and its answer can be fo
     else await route.fulfill({ response });
   });
   await button(phone, "Submit report").click();
-  await button(phone, "Retry this report").waitFor();
+  const again = button(phone, "Retry this report");
+  // It is there while the first try runs, and can be pressed after it.
+  await expect.poll(() => again.isEnabled()).toBe(true);
   losesAnswer = false;
-  await button(phone, "Retry this report").click();
+  await again.click();
   await page.getByRole("heading", { name: "Report received" }).waitFor();
   await button(phone, "View report history").click();
   await page.getByText("Awaiting administrator review.").waitFor();
