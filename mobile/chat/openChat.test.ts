@@ -203,4 +203,8 @@ it("deleted messages leave together, and those that could not be deleted come ba
   expect(texts()).toEqual(["Text 1"]);
   expect(page.getSnapshot().removedIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
   expect(page.getSnapshot().deletingIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+
+  // What a break in the connection kept from being tried is told of as well.
+  page.value = { ...page.value, ready: false };
+  expect(await deleteMessages(page, messages.slice(0, 1), true)).toEqual({ deleted: 0, failed: 1 });
 });
