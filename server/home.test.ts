@@ -66,6 +66,26 @@ test.each([
   expect(answer.status).toBe(status);
 });
 
+test("a request that is refused takes nothing back of what others change in the same moment", async () => {
+  const post = (user: TestUser, path: string, body: object) => {
+    const headers = { authorization: `Bearer ${user.auth.accessToken}` };
+    const init = { method: "POST", headers, body: JSON.stringify(body) };
+    return service.fetch(TEST_ORIGIN + path, init);
+  };
+  const { username } = ann.auth.user;
+  const noChat = { conversationId: "none", recipient: { kind: "group", id: "none" } };
+  for (const [path, body] of [
+    ["/v1/account/profile", {}],
+    ["/v1/message-pins/set", {}],
+    ["/v1/message-pins/list", noChat],
+  ] as const) {
+    const refused = post(ben, path, body);
+    const changed = await post(ann, "/v1/account/profile", { username, displayName: path });
+    expect([changed.status, (await refused).ok]).toEqual([200, false]);
+    expect(service.hub.account(ann.id)?.displayName).toBe(path);
+  }
+});
+
 test("a request that was begun before the sign-out changes nothing after it", async () => {
   const { username } = ann.auth.user;
   const headers = { authorization: `Bearer ${ann.auth.accessToken}` };
