@@ -1,11 +1,12 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { seededRandom } from "../../lib/seededRandom";
 import { Database } from "./Database";
 import { openStore } from "./openStore";
-import type { MessageRow } from "./records";
+import type { MessageRow, Tables } from "./records";
 import { Store } from "./Store";
 
 const DATA = "accounts-and-messages.sqlite";
@@ -147,4 +148,23 @@ test("a damaged file is named, and stays as it is", async () => {
     expect(() => openStore(dataDir)).toThrow(`${path} is damaged`);
     expect(damaged.equals(await readFile(path))).toBe(true);
   }
+});
+
+test("the keeper's tool reads open reports as they are now, whichever version made the file", () => {
+  const file = new Sqlite(join(dataDir, DATA));
+  file.exec("CREATE VIEW open_reports AS SELECT 'earlier' AS about");
+  const store = openStore(dataDir);
+  const kind = { kind: "message" };
+  const report = { target: kind, status: "open", createdAt: 1, evidence: "Ben: Buy my ads" };
+  const closed = { ...report, status: "resolved" };
+  store.put("account", "ann", "", { displayName: "Ann" } as Tables["account"]);
+  store.put("report", "ann", "1", { report } as Tables["report"]);
+  store.put("report", "ann", "2", { report: closed } as Tables["report"]);
+  store.save();
+  const reports = file.prepare("SELECT reported, reporter, about FROM open_reports").all([]);
+  expect(reports).toEqual([
+    { reported: "1970-01-01 00:00:00", reporter: "Ann", about: "Ben: Buy my ads" },
+  ]);
+  file.close();
+  store.close();
 });
