@@ -4,9 +4,6 @@ import type { SessionRow, Stored } from "../store/records";
 
 const SESSION_LIFE_MS = 30 * 86_400_000;
 
-/** The app says "android" in a browser too, and looks for the same when it restores a sign-in. */
-export type Session = SessionRow & { isBrowser?: boolean };
-
 /** A token is the session's id and the server's signature over it. */
 export function accessToken(hub: Hub, session: SessionRow): string {
   return `${session.id}.${hub.signer.sign("access", session.id)}`;
@@ -36,7 +33,7 @@ export function openSession(
   isBrowser = false,
 ): SessionRow {
   const createdAt = hub.now();
-  const session: Session = {
+  const session: SessionRow = {
     id: randomUUID(),
     userID,
     platform,

@@ -36,6 +36,8 @@ export interface SessionRow {
   id: string;
   userID: string;
   platform: "web" | "android" | "ios";
+  /** The app says "android" in a browser too, and looks for the same when it restores a sign-in. */
+  isBrowser?: boolean;
   createdAt: number;
   expiresAt: number;
 }
