@@ -1,4 +1,5 @@
-const soon = setImmediate;
+/** Taken at the start, so that tests with other timers go on. */
+export const soon = setImmediate;
 /** Work that takes longer lets others go on in between. */
 const SLICE_MS = 5;
 
