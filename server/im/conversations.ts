@@ -136,7 +136,7 @@ export function unreadCount(hub: Hub, own: string, place: Place): number {
   return known.count;
 }
 
-/** Before a message is taken back: it counts no more for those who have not read it. */
+/** A message that was taken back counts no more for those who have not read it. */
 export function discount(hub: Hub, place: Place, row: MessageRow): void {
   const { unread } = hub.store.messages.chat(place.id);
   for (const own of participants(hub, place)) {

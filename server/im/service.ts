@@ -81,6 +81,8 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       refuse(session?.userID === userID ? "expired" : "invalid");
       return;
     }
+    // Of what can't be saved nobody is told.
+    hub.saveIfPossible();
     const { send, close } = link;
     const own: ServiceConnection = { userID, sessionID: session.id, isSynced: false, send, close };
     connection = own;

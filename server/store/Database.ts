@@ -142,8 +142,8 @@ export class Database {
       this.#sql.exec("BEGIN IMMEDIATE");
       this.#isUnsaved = true;
     }
-    if (this.#changeStart !== undefined) return;
     this.#assertWhole();
+    if (this.#changeStart !== undefined) return;
     this.#sql.exec("SAVEPOINT change");
     this.#changeStart = this.#undo.length;
     this.#onChange();
