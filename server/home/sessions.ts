@@ -3,6 +3,8 @@ import type { Hub } from "../Hub";
 import type { SessionRow, Stored } from "../store/records";
 
 const SESSION_LIFE_MS = 30 * 86_400_000;
+/** Of one account: far more than a person has devices. */
+const MAX_SESSIONS = 1000;
 
 /** A token is the session's id and the server's signature over it. */
 export function accessToken(hub: Hub, session: SessionRow): string {
@@ -42,6 +44,9 @@ export function openSession(
     expiresAt: createdAt + SESSION_LIFE_MS,
   };
   hub.store.put("session", session.id, "", session);
+  // The oldest stand first.
+  const all = hub.tables.session.marked(userID);
+  for (const earlier of all.slice(0, -MAX_SESSIONS)) revokeSession(hub, earlier);
   return session;
 }
 
