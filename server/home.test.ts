@@ -237,11 +237,14 @@ test("who joins later reads as much as the group allows", async () => {
   const none = { groupId: "g", minSequence: 2, maxSequence: 1, sinceMs: 0 };
   expect(await cleosApi.getGroupHistoryWindow("g")).toEqual(none);
 
+  // The clock goes back: what was written before seems to come later.
+  Object.assign(service.hub, { now: () => Date.now() - 3_600_000 });
   await ann.im.inviteUserToGroup({ groupID: "g", userIDList: [cleo.id], reason: "" });
   const [member] =
     (await ann.im.getSpecifiedGroupMembersInfo({ groupID: "g", userIDList: [cleo.id] })) ?? [];
   const open = { groupId: "g", minSequence: 0, maxSequence: 0 };
-  expect(await cleosApi.getGroupHistoryWindow("g")).toEqual({ ...open, sinceMs: member?.joinTime });
+  const sinceThen = { ...open, minSequence: 3, sinceMs: member?.joinTime };
+  expect(await cleosApi.getGroupHistoryWindow("g")).toEqual(sinceThen);
   expect(await api.getGroupHistoryWindow("g")).toEqual({ ...open, sinceMs: 0 });
   const { messageList } = await cleo.im.getAdvancedHistoryMessageList({
     conversationID: "group_g",

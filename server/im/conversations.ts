@@ -96,7 +96,7 @@ export function readableMessages(hub: Hub, own: string, place: Place): Sight {
   return {
     conversationID: place.id,
     account: "",
-    firstSeq: 0,
+    firstSeq: member?.sinceSeq ?? 0,
     sinceMs: member?.sinceMs,
     lastSeq,
     // Whoever has left reads what was there then, not what others have made of it since.
@@ -107,7 +107,7 @@ export function readableMessages(hub: Hub, own: string, place: Place): Sight {
 /** The messages that an account sees. */
 export function visibleMessages(hub: Hub, own: string, place: Place): Sight {
   const firstSeq = hub.tables.view.get(own, place.id)?.minSeq ?? 0;
-  return { ...readableMessages(hub, own, place), account: own, firstSeq };
+  return { ...within(readableMessages(hub, own, place), { firstSeq }), account: own };
 }
 
 /** Whether an account may see a message of a conversation. */

@@ -133,6 +133,8 @@ export interface MemberRow {
   muteEndTime: number;
   /** The earliest send time that the member may read. */
   sinceMs: number;
+  /** The first sequence that the member may read: the clock may have gone back since earlier ones. */
+  sinceSeq?: number;
   /** The store's position at joining. */
   joined?: number;
   /** When the member last mentioned everybody. */
