@@ -21,7 +21,8 @@ export class Allowance {
 
   /** False when the account has had all of it. */
   take(userID: string, what: keyof typeof BYTES_A_DAY, bytes: number): boolean {
-    if (this.#now() - this.#began >= DAY_MS) {
+    // The clock may have been wrong, and far ahead.
+    if (Math.abs(this.#now() - this.#began) >= DAY_MS) {
       this.#began = this.#now();
       this.#taken.clear();
     }

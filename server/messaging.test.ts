@@ -251,6 +251,9 @@ test("an account can have only so much kept in a day", async () => {
   let now = Date.now();
   const later = new Allowance(() => now);
   while (later.take(ann.id, "texts", 1_000_000));
-  now += 86_400_000;
-  expect(later.take(ann.id, "texts", 1)).toBe(true);
+  for (const days of [1, -30]) {
+    now += days * 86_400_000;
+    expect(later.take(ann.id, "texts", 100_000_000)).toBe(true);
+    expect(later.take(ann.id, "texts", 100_000_000)).toBe(false);
+  }
 });
