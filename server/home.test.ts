@@ -11,6 +11,7 @@ import {
   type TestUser,
 } from "../e2e/testService";
 import { publishPolicy } from "./home/safety";
+import { revokeSession, sessionsOf } from "./home/sessions";
 import { runCall } from "./im/calls";
 import type { PushDeviceRow } from "./store/records";
 
@@ -84,6 +85,18 @@ test("a request that is refused takes nothing back of what others change in the 
     expect([changed.status, (await refused).ok]).toEqual([200, false]);
     expect(service.hub.account(ann.id)?.displayName).toBe(path);
   }
+});
+
+test("a device hears that it was signed out once that is saved", async () => {
+  const { hub } = service;
+  for (const session of sessionsOf(hub, ben.id)) revokeSession(hub, session);
+  hub.takeBack();
+  await ann.send({ user: ben.id }, "Still there?");
+  await ben.next("OnRecvNewMessages");
+  expect(ben.names()).not.toContain("OnKickedOffline");
+  for (const session of sessionsOf(hub, ben.id)) revokeSession(hub, session);
+  hub.save();
+  await ben.next("OnKickedOffline");
 });
 
 test("a request that was begun before the sign-out changes nothing after it", async () => {

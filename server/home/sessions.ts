@@ -57,16 +57,12 @@ export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
     .sort((a, b) => b.order - a.order);
 }
 
-/** The device is told, and its connections end. */
+/** The device is told once that is saved, and its connections end. */
 export function revokeSession(
   hub: Hub,
   session: SessionRow,
   reason: "kicked" | "expired" = "kicked",
 ): void {
   hub.store.drop("session", session.id);
-  for (const connection of hub.connections.of(session.userID)) {
-    if (connection.sessionID !== session.id) continue;
-    connection.send({ type: "refused", reason });
-    connection.close();
-  }
+  hub.connections.end(session.userID, session.id, reason);
 }
