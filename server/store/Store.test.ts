@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Sqlite from "libsql";
@@ -148,6 +148,28 @@ test("a damaged file is named, and stays as it is", async () => {
     expect(() => openStore(dataDir)).toThrow(`${path} is damaged`);
     expect(damaged.equals(await readFile(path))).toBe(true);
   }
+});
+
+test("after a power cut that took the last changes, new ones stand behind all that devices know", async () => {
+  const store = openStore(dataDir);
+  const befriend = () => {
+    store.put("friend", "x", "y", { remark: "", createTime: 1 });
+    store.save();
+  };
+  befriend();
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  for (const name of [DATA, `${DATA}-wal`]) await copyFile(join(dataDir, name), join(left, name));
+  for (let count = 0; count < 10; count += 1) befriend();
+  const known = store.order;
+  store.close();
+  const restarted = openStore(left);
+  expect(restarted.tables.friend.get("x", "y")).toBeDefined();
+  expect(restarted.order).toBeGreaterThan(known);
+  restarted.close();
+  const again = openStore(left);
+  expect(again.order).toBe(restarted.order);
+  again.close();
 });
 
 test("the keeper's tool reads open reports as they are now, whichever version made the file", () => {

@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import { join } from "node:path";
 import { StartError } from "../failures";
 import { Database } from "./Database";
@@ -6,6 +7,8 @@ import { Store } from "./Store";
 import { takeOver } from "./takeOver";
 
 const FILE_NAME = "accounts-and-messages.sqlite";
+/** More changes than a server makes in the time that a system keeps them in its memory. */
+const MOST_LOST = 1_000_000;
 
 /**
  * What a data folder holds, for this process alone; without a folder it begins empty and forgets all.
@@ -17,10 +20,23 @@ export function openStore(dataDir?: string, onChange = () => {}): Store {
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
-    return new Store(new Database(path, onChange), letGo);
+    const wasCutOff = (statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0) > 0;
+    const database = new Database(path, onChange);
+    if (wasCutOff) skipLost(database);
+    return new Store(database, letGo);
   } catch (error) {
     letGo();
     throw isDamage(error) ? damaged(path) : error;
+  }
+}
+
+/** A power cut can take the last seconds, and devices know their positions. */
+function skipLost(database: Database): void {
+  try {
+    database.skip(MOST_LOST);
+  } catch (error) {
+    // A full disk can still be read.
+    console.error("Devices may miss something if there was a power cut:", error);
   }
 }
 
