@@ -1,4 +1,3 @@
-import { statSync } from "node:fs";
 import { join } from "node:path";
 import { StartError } from "../failures";
 import { Database } from "./Database";
@@ -7,7 +6,7 @@ import { Store } from "./Store";
 import { takeOver } from "./takeOver";
 
 const FILE_NAME = "accounts-and-messages.sqlite";
-/** More changes than a server makes in the time that a system keeps them in its memory. */
+/** More changes than a family makes in months. */
 const MOST_LOST = 1_000_000;
 
 /**
@@ -20,23 +19,24 @@ export function openStore(dataDir?: string, onChange = () => {}): Store {
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
-    const wasCutOff = (statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0) > 0;
     const database = new Database(path, onChange);
-    if (wasCutOff) skipLost(database);
-    return new Store(database, letGo);
+    const store = new Store(database, letGo);
+    // It could be read, so that it may be written to.
+    skipLost(database);
+    return store;
   } catch (error) {
     letGo();
     throw isDamage(error) ? damaged(path) : error;
   }
 }
 
-/** A power cut can take the last seconds, and devices know their positions. */
+/** Devices may know later positions: a power cut takes the last seconds, and the file may be a copy from before. */
 function skipLost(database: Database): void {
   try {
     database.skip(MOST_LOST);
   } catch (error) {
     // A full disk can still be read.
-    console.error("Devices may miss something if there was a power cut:", error);
+    console.error("Devices may miss something after a power cut:", error);
   }
 }
 
