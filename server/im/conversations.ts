@@ -59,7 +59,7 @@ export function participants(hub: Hub, place: Place): string[] {
     .map(([id]) => id);
 }
 
-export const NEW_VIEW: ViewRow = {
+const NEW_VIEW: ViewRow = {
   isPinned: false,
   recvMsgOpt: 0,
   readSeq: 0,

@@ -138,7 +138,7 @@ export function memberRecord(hub: Hub, groupID: string, userID: string): OpenImG
 }
 
 /** Owner first, then admins, then by time of joining. */
-export function sortedMembers(hub: Hub, groupID: string): OpenImGroupMember[] {
+function sortedMembers(hub: Hub, groupID: string): OpenImGroupMember[] {
   return memberIDs(hub, groupID)
     .map((id) => memberRecord(hub, groupID, id))
     .sort((a, b) => b.roleLevel - a.roleLevel || a.joinTime - b.joinTime);
