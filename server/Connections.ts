@@ -108,11 +108,11 @@ export class Connections {
     const ending = this.#ending;
     this.forget();
     return () => {
-      this.#deliver(waiting, position);
       for (const [connection, reason] of ending) {
         connection.send({ type: "refused", reason });
         connection.close();
       }
+      this.#deliver(waiting, position);
     };
   }
 
