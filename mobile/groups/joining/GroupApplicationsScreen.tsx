@@ -6,6 +6,7 @@ import { canManageGroup } from "../../../core/social/groupPermissions";
 import { readSettled } from "../../../core/social/groupReadRaces";
 import { groupApplicationKey } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import { RowList, type RowListRef } from "../../../platform/RowList";
+import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Empty } from "../../ui/Empty";
@@ -64,7 +65,7 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
     setFilter(wanted);
   };
 
-  const isHidden = isIncoming && active && !authorized;
+  const isHidden = isIncoming && active && ready && !isManager;
   const review = isIncoming && groupId !== undefined ? admission.get(groupId).review : undefined;
   const retry = () => void page.refresh();
   return (
@@ -181,7 +182,9 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
                     )
               }
             />
-          ) : null
+          ) : page.loaded || page.error ? null : (
+            <RowsPlaceholder />
+          )
         }
         ListFooterComponent={
           authorized && page.cursor !== undefined ? (

@@ -200,7 +200,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
             )
           }
         />
-      ) : loading && !details ? (
+      ) : !details && !readError ? (
         <RowsPlaceholder />
       ) : null}
     </View>

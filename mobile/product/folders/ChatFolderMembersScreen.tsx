@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, Text, View } from "react-native";
 import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import { MAX_CHAT_FOLDER_TARGETS } from "../../../core/messages/organizationRecords";
 import { digest } from "../../../platform/digest";
+import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Empty } from "../../ui/Empty";
@@ -172,7 +173,9 @@ export function ChatFolderMembersScreen({
         ListEmptyComponent={
           !list || list.loaded ? (
             <Empty icon="folder" title={choose("没有匹配的已加载聊天", "No Loaded Chats Match")} />
-          ) : null
+          ) : (
+            <RowsPlaceholder />
+          )
         }
         ListFooterComponent={
           <View style={styles.footer}>
