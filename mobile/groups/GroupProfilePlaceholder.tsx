@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
 import { Avatar } from "../ui/Avatar";
 import { useProduct } from "../ui/page/productContext";
+import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { decoration } from "../ui/theme/hidden";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";

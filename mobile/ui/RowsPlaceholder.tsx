@@ -1,10 +1,10 @@
 import { StyleSheet, View } from "react-native";
-import { useLocale } from "../../i18n/LocaleContext";
-import { Empty } from "../../ui/Empty";
-import { useProduct } from "../../ui/page/productContext";
-import { PHASE_LABELS } from "../../ui/page/texts";
-import { decoration } from "../../ui/theme/hidden";
-import { useTheme } from "../../ui/theme/ThemeContext";
+import { useLocale } from "../i18n/LocaleContext";
+import { Empty } from "./Empty";
+import { useProduct } from "./page/productContext";
+import { PHASE_LABELS } from "./page/texts";
+import { decoration } from "./theme/hidden";
+import { useTheme } from "./theme/ThemeContext";
 
 /** Grey rows while a list is read for the first time; what it waits for while there is no connection. */
 export function RowsPlaceholder({ count = 4 }: { readonly count?: number }) {
