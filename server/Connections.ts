@@ -22,10 +22,14 @@ interface Waiting {
   rows: Map<string, boolean>;
 }
 
+type EndReason = "kicked" | "expired";
+
 /** Who is connected, and what they are to be told once the change in hand is saved. */
 export class Connections {
   readonly #byUser = new Map<string, Set<ServiceConnection>>();
   #waiting = new Map<string, Waiting>();
+  /** Those that end with the change, and why. */
+  #ending = new Map<ServiceConnection, EndReason>();
   readonly #rowOf: (userID: string, conversationID: string) => OpenImConversation | undefined;
 
   constructor(rowOf: (userID: string, conversationID: string) => OpenImConversation | undefined) {
@@ -84,17 +88,32 @@ export class Connections {
     rows.set(conversationID, isNew || rows.get(conversationID) === true);
   }
 
+  /** The session behind them has ended. */
+  end(userID: string, sessionID: string, reason: EndReason): void {
+    for (const connection of this.of(userID)) {
+      if (connection.sessionID === sessionID) this.#ending.set(connection, reason);
+    }
+  }
+
   /** What was to be told is not so. */
   forget(): void {
     this.#waiting = new Map();
+    this.#ending = new Map();
   }
 
   /** What is to be told now, ready for when the change is saved. */
   take(position: number): (() => void) | undefined {
-    if (this.#waiting.size === 0) return undefined;
+    if (this.#waiting.size === 0 && this.#ending.size === 0) return undefined;
     const waiting = this.#waiting;
-    this.#waiting = new Map();
-    return () => this.#deliver(waiting, position);
+    const ending = this.#ending;
+    this.forget();
+    return () => {
+      for (const [connection, reason] of ending) {
+        connection.send({ type: "refused", reason });
+        connection.close();
+      }
+      this.#deliver(waiting, position);
+    };
   }
 
   #deliver(waiting: Map<string, Waiting>, position: number): void {

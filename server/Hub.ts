@@ -10,9 +10,7 @@ import { Signer } from "./secrets";
 import { openStore } from "./store/openStore";
 import type { AccountRow, Stored, Tables } from "./store/records";
 import type { Store } from "./store/Store";
-import { Turns } from "./Turns";
-
-const soon = setImmediate;
+import { soon, Turns } from "./Turns";
 
 export interface HubOptions {
   /** Where everything is kept; without it the server forgets all at its end. */

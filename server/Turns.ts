@@ -1,8 +1,12 @@
-const soon = setImmediate;
+/** Taken at the start, so that tests with other timers go on. */
+export const soon = setImmediate;
 /** Work that takes longer lets others go on in between. */
 const SLICE_MS = 5;
 
-/** Everybody gets one turn in each round, however much somebody else asks for. */
+/**
+ * Everybody gets one turn in each round, however much somebody else asks for. Between two turns all is finished that
+ * needs no waiting: what one of them takes back is its own.
+ */
 export class Turns {
   readonly #waiting = new Map<string, (() => void)[]>();
 
@@ -18,7 +22,8 @@ export class Turns {
 
   #round(): void {
     for (const [who, own] of this.#waiting) {
-      own.shift()?.();
+      const begin = own.shift();
+      if (begin) soon(begin);
       if (own.length === 0) this.#waiting.delete(who);
     }
     if (this.#waiting.size > 0) soon(() => this.#round());

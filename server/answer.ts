@@ -41,7 +41,11 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
   if (request.method === "OPTIONS") return withHeaders(hub, new Response(null, { status: 204 }));
   const { headers, method } = request;
   const account = accountOf(hub, headers);
-  const turn = () => hub.turns.next(account || `from ${address}`);
+  const turn = async () => {
+    await hub.turns.next(account || `from ${address}`);
+    // What others could not save is not refused to this one.
+    hub.saveIfPossible();
+  };
   await turn();
   const body = {
     async readText(limit: number) {

@@ -11,6 +11,7 @@ import {
   type TestUser,
 } from "../e2e/testService";
 import { publishPolicy } from "./home/safety";
+import { revokeSession, sessionsOf } from "./home/sessions";
 import { runCall } from "./im/calls";
 import type { PushDeviceRow } from "./store/records";
 
@@ -64,6 +65,38 @@ test.each([
   const body = JSON.stringify({ requestId: randomUUID(), displayName, password: TEST_PASSWORD });
   const answer = await service.fetch(`${TEST_ORIGIN}/v1/auth/register`, { method: "POST", body });
   expect(answer.status).toBe(status);
+});
+
+test("a request that is refused takes nothing back of what others change in the same moment", async () => {
+  const post = (user: TestUser, path: string, body: object) => {
+    const headers = { authorization: `Bearer ${user.auth.accessToken}` };
+    const init = { method: "POST", headers, body: JSON.stringify(body) };
+    return service.fetch(TEST_ORIGIN + path, init);
+  };
+  const { username } = ann.auth.user;
+  const noChat = { conversationId: "none", recipient: { kind: "group", id: "none" } };
+  for (const [path, body] of [
+    ["/v1/account/profile", {}],
+    ["/v1/message-pins/set", {}],
+    ["/v1/message-pins/list", noChat],
+  ] as const) {
+    const refused = post(ben, path, body);
+    const changed = await post(ann, "/v1/account/profile", { username, displayName: path });
+    expect([changed.status, (await refused).ok]).toEqual([200, false]);
+    expect(service.hub.account(ann.id)?.displayName).toBe(path);
+  }
+});
+
+test("a device hears that it was signed out once that is saved", async () => {
+  const { hub } = service;
+  for (const session of sessionsOf(hub, ben.id)) revokeSession(hub, session);
+  hub.takeBack();
+  await ann.send({ user: ben.id }, "Still there?");
+  await ben.next("OnRecvNewMessages");
+  expect(ben.names()).not.toContain("OnKickedOffline");
+  for (const session of sessionsOf(hub, ben.id)) revokeSession(hub, session);
+  hub.save();
+  await ben.next("OnKickedOffline");
 });
 
 test("a request that was begun before the sign-out changes nothing after it", async () => {
@@ -217,11 +250,14 @@ test("who joins later reads as much as the group allows", async () => {
   const none = { groupId: "g", minSequence: 2, maxSequence: 1, sinceMs: 0 };
   expect(await cleosApi.getGroupHistoryWindow("g")).toEqual(none);
 
+  // The clock goes back: what was written before seems to come later.
+  Object.assign(service.hub, { now: () => Date.now() - 3_600_000 });
   await ann.im.inviteUserToGroup({ groupID: "g", userIDList: [cleo.id], reason: "" });
   const [member] =
     (await ann.im.getSpecifiedGroupMembersInfo({ groupID: "g", userIDList: [cleo.id] })) ?? [];
   const open = { groupId: "g", minSequence: 0, maxSequence: 0 };
-  expect(await cleosApi.getGroupHistoryWindow("g")).toEqual({ ...open, sinceMs: member?.joinTime });
+  const sinceThen = { ...open, minSequence: 3, sinceMs: member?.joinTime };
+  expect(await cleosApi.getGroupHistoryWindow("g")).toEqual(sinceThen);
   expect(await api.getGroupHistoryWindow("g")).toEqual({ ...open, sinceMs: 0 });
   const { messageList } = await cleo.im.getAdvancedHistoryMessageList({
     conversationID: "group_g",

@@ -21,7 +21,10 @@ function readSettings(): ServerSettings {
 }
 
 function listed(setting = ""): string[] {
-  return setting.split(/[\s,]+/).filter(Boolean);
+  return setting
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .filter(Boolean);
 }
 
 function explain(error: unknown): string {

@@ -239,10 +239,21 @@ test("an account can have only so much kept in a day", async () => {
   for (const bytes of [1_000_000, 0]) while (allowance.take(ann.id, "texts", bytes));
   await expect(ann.send({ user: ben.id }, "More")).rejects.toMatchObject({ code: 17005 });
   await ben.send({ user: ann.id }, "I can still write");
+  const makeGroup = (groupID: string) =>
+    ben.im.createGroup({
+      memberUserIDs: [],
+      groupInfo: { groupID, groupName: "Large", groupType: 2, ex: "x".repeat(190_000) },
+    });
+  // Groups stay in memory for good.
+  for (let made = 0; made < 11; made += 1) await makeGroup(`g${made}`);
+  await expect(makeGroup("more")).rejects.toMatchObject({ code: 17005 });
 
   let now = Date.now();
   const later = new Allowance(() => now);
   while (later.take(ann.id, "texts", 1_000_000));
-  now += 86_400_000;
-  expect(later.take(ann.id, "texts", 1)).toBe(true);
+  for (const days of [1, -30]) {
+    now += days * 86_400_000;
+    expect(later.take(ann.id, "texts", 100_000_000)).toBe(true);
+    expect(later.take(ann.id, "texts", 100_000_000)).toBe(false);
+  }
 });

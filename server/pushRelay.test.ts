@@ -18,6 +18,7 @@ import {
   type TestUser,
 } from "../e2e/testService";
 import { relayEventId } from "./home/pushRelay";
+import { openSession } from "./home/sessions";
 
 let service: TestService;
 let ann: TestUser;
@@ -71,6 +72,18 @@ test("a binding is granted, confirmed, renewed and revoked", async () => {
   await expect(post("revoke", { bindingId, revision: 1 })).rejects.toMatchObject(NOT_FOUND);
   RelayRevocationSchema.parse(await post("revoke", { bindingId, revision: 2 }));
   expect(await status()).toMatchObject({ revision: 2, state: "revoked" });
+});
+
+test("an account has only so many bindings and sign-ins, and the newest ones work", async () => {
+  for (let count = 0; count < 70; count += 1) await post("grant", request());
+  const { bindingId } = await bind(request());
+  expect(await post("status", { bindingId })).toMatchObject({ state: "registered" });
+  expect(service.hub.tables.relayBinding.of(ann.id).size).toBe(64);
+
+  for (let count = 0; count < 1000; count += 1) openSession(service.hub, ann.id, "web");
+  await expect(post("status", { bindingId })).rejects.toThrow();
+  await signIn("Ann");
+  expect(service.hub.tables.session.marked(ann.id)).toHaveLength(1000);
 });
 
 test("a grant that was cancelled before it came is never given", async () => {

@@ -48,10 +48,10 @@ test("after a restart everybody sees the same chats", async () => {
   const groupInfo = { groupID: "g", groupName: "g", groupType: 2, ex: "" };
   call("a", "createGroup", { memberUserIDs: ["b", "c"], groupInfo });
 
-  const seen = () =>
+  const seen = (position: number) =>
     PEOPLE.map((own) => ({
       chats: call(own, "getConversationListSplit", { offset: 0, count: 100 }),
-      missed: [...missedEvents(hub, own, hub.store.order >> 1)].flat(),
+      missed: [...missedEvents(hub, own, position)].flat(),
     }));
   for (let step = 1; step <= 1000; step += 1) {
     const own = pick(PEOPLE);
@@ -73,12 +73,13 @@ test("after a restart everybody sees the same chats", async () => {
       () => call(pick(["b", "c"]), "quitGroup", "g"),
       () => call("a", "inviteUserToGroup", { groupID: "g", userIDList: ["b", "c"], reason: "" }),
     ])();
-    if (step % 7 === 0) seen();
+    if (step % 7 === 0) seen(0);
     if (step % 100 !== 0) continue;
-    const before = seen();
+    const position = hub.store.order - 50;
+    const before = seen(position);
     hub.close();
     hub = new Hub({ dataDir, now: () => now });
-    expect(seen()).toEqual(before);
+    expect(seen(position)).toEqual(before);
   }
   hub.close();
   await rm(dataDir, { recursive: true });

@@ -15,7 +15,7 @@ import { hashPassword } from "../secrets";
 import { assertNameFree, changeAccount, userRecord } from "./accounts";
 import { inTurn, isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
-import { revokeSession, type Session, sessionsOf } from "./sessions";
+import { revokeSession, sessionsOf } from "./sessions";
 
 export const accountRoutes: Route[] = [
   accountRoute("GET", "/v1/account/profile", ({ account }) => ({ user: userRecord(account) })),
@@ -47,7 +47,7 @@ export const accountRoutes: Route[] = [
     const before = Number(query.get("cursor") ?? Number.POSITIVE_INFINITY);
     const left = sessionsOf(hub, account.userID).filter(({ order }) => order < before);
     const page = cutPage(left, limit, ({ order }) => String(order));
-    const items = page.items.map((device: Session) => ({
+    const items = page.items.map((device) => ({
       id: device.id,
       platform: device.isBrowser ? "web" : device.platform,
       createdAtMs: device.createdAt,

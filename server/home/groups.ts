@@ -22,8 +22,8 @@ export const groupRoutes: Route[] = [
     const { id = "" } = params;
     const member = hub.tables.member.get(id, account.userID);
     if (!member) throw new HomeError(403, "GROUP_FORBIDDEN");
-    const { sinceMs, leftSeq } = member;
-    return { groupId: id, minSequence: 0, maxSequence: leftSeq ?? 0, sinceMs };
+    const { sinceMs, sinceSeq = 0, leftSeq } = member;
+    return { groupId: id, minSequence: sinceSeq, maxSequence: leftSeq ?? 0, sinceMs };
   }),
   accountRoute("POST", "/v1/groups/:id/history", (request) => historyOf(ownGroup(request))),
   accountRoute("POST", "/v1/groups/:id/visibility", (request) => visibilityOf(ownGroup(request))),

@@ -8,6 +8,7 @@ import { isManager, memberOf } from "../im/groupMembers";
 import { parseJson } from "../json";
 import { keepReceipt } from "../receipts";
 import type { MediaRow, MessageRow, Stored } from "../store/records";
+import { soon } from "../Turns";
 
 const UPLOAD_LIFE_MS = 15 * 60_000;
 const STAGED_LIFE_MS = 24 * 3_600_000;
@@ -123,7 +124,7 @@ export function dropMediaOf(hub: Hub, { sendID, element }: MessageRow): void {
   if (media?.ownerUserId !== sendID || media.input.purpose) return;
   changeMedia(hub, mediaId, { state: "cancelled" });
   // Once that is kept: on a full disk the message stays, and its picture with it.
-  setImmediate(() => {
+  soon(() => {
     if (hub.isClosed) return;
     if (hub.tables.media.get(mediaId)?.state === "cancelled") void removeMediaFiles(hub, mediaId);
   });

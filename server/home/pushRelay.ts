@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { MAX_PUSH_DEVICES_PER_ACCOUNT } from "../../core/api/pushRecords";
 import {
   type RelayBindingName,
   RelayConfirmRequestSchema,
@@ -109,7 +110,15 @@ function newBinding({ hub, session }: AccountRequest, revision: number): RelayBi
 
 const bindingsOf = ({ hub, account }: AccountRequest) => hub.tables.relayBinding.of(account.userID);
 
-function put({ hub, account }: AccountRequest, bindingId: string, row: RelayBindingRow): void {
+/** Where an account has too many, the one that ends first makes room. */
+function put(request: AccountRequest, bindingId: string, row: RelayBindingRow): void {
+  const { hub, account } = request;
+  const others = [...bindingsOf(request)]
+    .filter(([id]) => id !== bindingId)
+    .sort(([, a], [, b]) => b.expiresAtMs - a.expiresAtMs);
+  for (const [id] of others.slice(MAX_PUSH_DEVICES_PER_ACCOUNT - 1)) {
+    hub.store.drop("relayBinding", account.userID, id);
+  }
   hub.store.put("relayBinding", account.userID, bindingId, row);
 }
 

@@ -46,9 +46,7 @@ export const safetyRoutes: Route[] = [
     const { requestId, ...report } = await readBody(request, CreateSafetyReportSchema);
     const known = hub.tables.report.get(account.userID, requestId.toLowerCase());
     if (known) return known.report;
-    if (!hub.allowance.take(account.userID, "texts", report.details.length)) {
-      throw new HomeError(429, "RATE_LIMITED");
-    }
+    takeAllowance(hub, account, report.details);
     const now = hub.now();
     const stored: SafetyReport = {
       ...report,
@@ -86,6 +84,10 @@ export const safetyRoutes: Route[] = [
     return deletion.status;
   }),
 ];
+
+function takeAllowance(hub: Hub, { userID }: AccountRow, text = ""): void {
+  if (!hub.allowance.take(userID, "records", text.length)) throw new HomeError(429, "RATE_LIMITED");
+}
 
 /** Who said what: the message may be gone when somebody looks at the report. */
 function evidenceOf(request: AccountRequest, target: SafetyTarget): string {
@@ -130,6 +132,7 @@ async function requestDeletion(
     if (known.secretHash !== secretHash) throw new HomeError(409, "SAFETY_CHANGED");
     return known.status;
   }
+  takeAllowance(hub, account);
   const now = hub.now();
   const status: DeletionStatus = {
     id,

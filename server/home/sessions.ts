@@ -3,9 +3,8 @@ import type { Hub } from "../Hub";
 import type { SessionRow, Stored } from "../store/records";
 
 const SESSION_LIFE_MS = 30 * 86_400_000;
-
-/** The app says "android" in a browser too, and looks for the same when it restores a sign-in. */
-export type Session = SessionRow & { isBrowser?: boolean };
+/** Of one account: far more than a person has devices. */
+const MAX_SESSIONS = 1000;
 
 /** A token is the session's id and the server's signature over it. */
 export function accessToken(hub: Hub, session: SessionRow): string {
@@ -36,7 +35,7 @@ export function openSession(
   isBrowser = false,
 ): SessionRow {
   const createdAt = hub.now();
-  const session: Session = {
+  const session: SessionRow = {
     id: randomUUID(),
     userID,
     platform,
@@ -45,6 +44,9 @@ export function openSession(
     expiresAt: createdAt + SESSION_LIFE_MS,
   };
   hub.store.put("session", session.id, "", session);
+  // The oldest stand first.
+  const all = hub.tables.session.marked(userID);
+  for (const earlier of all.slice(0, -MAX_SESSIONS)) revokeSession(hub, earlier);
   return session;
 }
 
@@ -55,16 +57,12 @@ export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
     .sort((a, b) => b.order - a.order);
 }
 
-/** The device is told, and its connections end. */
+/** The device is told once that is saved, and its connections end. */
 export function revokeSession(
   hub: Hub,
   session: SessionRow,
   reason: "kicked" | "expired" = "kicked",
 ): void {
   hub.store.drop("session", session.id);
-  for (const connection of hub.connections.of(session.userID)) {
-    if (connection.sessionID !== session.id) continue;
-    connection.send({ type: "refused", reason });
-    connection.close();
-  }
+  hub.connections.end(session.userID, session.id, reason);
 }

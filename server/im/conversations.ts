@@ -59,7 +59,7 @@ export function participants(hub: Hub, place: Place): string[] {
     .map(([id]) => id);
 }
 
-export const NEW_VIEW: ViewRow = {
+const NEW_VIEW: ViewRow = {
   isPinned: false,
   recvMsgOpt: 0,
   readSeq: 0,
@@ -96,7 +96,7 @@ export function readableMessages(hub: Hub, own: string, place: Place): Sight {
   return {
     conversationID: place.id,
     account: "",
-    firstSeq: 0,
+    firstSeq: member?.sinceSeq ?? 0,
     sinceMs: member?.sinceMs,
     lastSeq,
     // Whoever has left reads what was there then, not what others have made of it since.
@@ -107,7 +107,7 @@ export function readableMessages(hub: Hub, own: string, place: Place): Sight {
 /** The messages that an account sees. */
 export function visibleMessages(hub: Hub, own: string, place: Place): Sight {
   const firstSeq = hub.tables.view.get(own, place.id)?.minSeq ?? 0;
-  return { ...readableMessages(hub, own, place), account: own, firstSeq };
+  return { ...within(readableMessages(hub, own, place), { firstSeq }), account: own };
 }
 
 /** Whether an account may see a message of a conversation. */
@@ -136,7 +136,7 @@ export function unreadCount(hub: Hub, own: string, place: Place): number {
   return known.count;
 }
 
-/** Before a message is taken back: it counts no more for those who have not read it. */
+/** A message that was taken back counts no more for those who have not read it. */
 export function discount(hub: Hub, place: Place, row: MessageRow): void {
   const { unread } = hub.store.messages.chat(place.id);
   for (const own of participants(hub, place)) {

@@ -77,12 +77,12 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
         revokeTime: hub.now(),
       };
       dropMediaOf(hub, row);
-      discount(hub, place, row);
       hub.store.messages.change(id, {
         ...row,
         contentType: MessageType.RevokeMessage,
         element: { detail: JSON.stringify(notice) },
       });
+      discount(hub, place, row);
       hub.connections.tell(participants(hub, place), "OnNewRecvMessageRevoked", notice);
       tellOfLatest(hub, place, row.seq);
       return undefined;

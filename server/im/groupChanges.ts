@@ -9,7 +9,7 @@ import {
 } from "../../core/openim/library/values";
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
 import { MAX_MUTE_SECONDS } from "../../core/social/groupOperationInputs";
-import { badArgument, noPermission, notFound, ServiceError } from "../failures";
+import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import { folded } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow } from "../store/records";
@@ -65,6 +65,7 @@ export const groupChangeCalls: CallTable<
       }
       const invited = [...new Set(memberUserIDs)].filter((member) => member !== own);
       assertMayAdd(hub, own, invited);
+      if (!hub.allowance.take(own, "records", ex.length)) throw tooMuch();
       hub.store.put("group", id, "", {
         groupID: id,
         groupName,

@@ -93,6 +93,7 @@ export function addMember(
   const { policy } = groupOf(hub, groupID).history;
   const earlier = hub.tables.member.get(groupID, userID);
   const joinTime = Math.max(hub.now(), (earlier?.joinTime ?? 0) + 1);
+  const { maxSeq } = hub.store.messages.chat(groupPlace(groupID).id);
   hub.store.put("member", groupID, userID, {
     nickname: "",
     roleLevel,
@@ -100,6 +101,7 @@ export function addMember(
     // Leaving does not end a mute.
     muteEndTime: earlier?.muteEndTime ?? 0,
     sinceMs: readableSince(policy, joinTime),
+    ...(policy.mode === "none" && { sinceSeq: maxSeq + 1 }),
     joined: hub.store.order + 1,
   });
   openView(hub, userID, groupPlace(groupID).id);
@@ -136,7 +138,7 @@ export function memberRecord(hub: Hub, groupID: string, userID: string): OpenImG
 }
 
 /** Owner first, then admins, then by time of joining. */
-export function sortedMembers(hub: Hub, groupID: string): OpenImGroupMember[] {
+function sortedMembers(hub: Hub, groupID: string): OpenImGroupMember[] {
   return memberIDs(hub, groupID)
     .map((id) => memberRecord(hub, groupID, id))
     .sort((a, b) => b.roleLevel - a.roleLevel || a.joinTime - b.joinTime);

@@ -6,6 +6,7 @@ import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
 import type { MessageRow } from "../store/records";
 import { within } from "../store/sight";
+import { soon } from "../Turns";
 import { AnswerBound } from "./answerBound";
 import { conversationID, groupID, text, userID } from "./callTable";
 import {
@@ -22,7 +23,7 @@ import { muteMember } from "./groupChanges";
 import { canManage, matchesNickname, memberOf, readableMembers } from "./groupMembers";
 import { shownGroups } from "./groups";
 import { attachedInfo, deletionRecord, isRead, receiver, serverMsgID } from "./messageRecords";
-import { failure, soon } from "./service";
+import { failure } from "./service";
 
 const BODY_LIMIT = 256 * 1024;
 const MAX_PULL_ROWS = 1000;

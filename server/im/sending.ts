@@ -135,7 +135,7 @@ function withTrueQuote(hub: Hub, own: string, place: Place, element: unknown): u
   return { ...(element as object), quoteMessage: withoutQuote(record) };
 }
 
-export function assertMaySend(hub: Hub, own: string, place: Place): void {
+function assertMaySend(hub: Hub, own: string, place: Place): void {
   if (place.sessionType === SessionType.Group) {
     assertMayWrite(hub, own, place.groupID);
     return;

@@ -16,10 +16,9 @@ import { changeAccount } from "../home/accounts";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
 import type { SessionRow } from "../store/records";
+import { slicedWork, soon } from "../Turns";
 import { runCall } from "./calls";
 import { missedEvents } from "./missed";
-
-export const soon = setImmediate;
 
 const frameSchema = z.discriminatedUnion("type", [
   z.object({
@@ -56,8 +55,6 @@ export interface ServiceEnd {
   closed(): void;
 }
 
-/** Others wait no longer than this for a long answer to one client. */
-const TURN_MS = 5;
 const LONGEST_TIMER_MS = 2_147_483_647;
 const MAX_WAITING_FRAMES = 16;
 /** Signing in takes one. */
@@ -84,6 +81,8 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       refuse(session?.userID === userID ? "expired" : "invalid");
       return;
     }
+    // Of what can't be saved nobody is told.
+    hub.saveIfPossible();
     const { send, close } = link;
     const own: ServiceConnection = { userID, sessionID: session.id, isSynced: false, send, close };
     connection = own;
@@ -104,17 +103,14 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
 
   /** Others are served meanwhile, so that more may have come by its end. */
   async function tellMissed(own: ServiceConnection, position: number): Promise<void> {
+    const pause = slicedWork();
     let told = position;
-    let turnBegan = performance.now();
     while (told < hub.store.order) {
       const reached = hub.store.order;
       for (const events of missedEvents(hub, own.userID, told)) {
         if (events.length > 0) link.send({ type: "events", events });
         await link.drained?.();
-        if (performance.now() - turnBegan > TURN_MS) {
-          await new Promise(soon);
-          turnBegan = performance.now();
-        }
+        await pause();
         if (connection !== own) return;
         hub.saveIfPossible();
       }

@@ -126,6 +126,14 @@ export class Database {
     this.#order = order;
   }
 
+  /** Leaves out positions, for good. */
+  skip(count: number): void {
+    const order = this.#order + count;
+    this.prepare("UPDATE position SET last = ?").run([order]);
+    this.#order = order;
+    this.#savedOrder = order;
+  }
+
   close(): void {
     try {
       // The one file holds everything then, and can be copied alone.
@@ -142,8 +150,8 @@ export class Database {
       this.#sql.exec("BEGIN IMMEDIATE");
       this.#isUnsaved = true;
     }
-    if (this.#changeStart !== undefined) return;
     this.#assertWhole();
+    if (this.#changeStart !== undefined) return;
     this.#sql.exec("SAVEPOINT change");
     this.#changeStart = this.#undo.length;
     this.#onChange();

@@ -1,11 +1,12 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { seededRandom } from "../../lib/seededRandom";
 import { Database } from "./Database";
 import { openStore } from "./openStore";
-import type { MessageRow } from "./records";
+import type { MessageRow, Tables } from "./records";
 import { Store } from "./Store";
 
 const DATA = "accounts-and-messages.sqlite";
@@ -74,7 +75,8 @@ test("a restart finds what was saved, and nothing of what was taken back", () =>
     const expected = everything(store);
     store.close();
     store = openStore(dataDir);
-    expect(everything(store)).toEqual(expected);
+    expect(store.order).toBeGreaterThan(expected.order);
+    expect(everything(store)).toEqual({ ...expected, order: store.order });
   }
   store.close();
 });
@@ -112,7 +114,7 @@ test("on a full disk nothing is half done, nothing comes later, and all can be r
   const last = everything(store);
   store.close();
   const again = openStore(dataDir);
-  expect(everything(again)).toEqual(last);
+  expect(everything(again)).toEqual({ ...last, order: again.order });
   again.close();
 });
 
@@ -147,4 +149,42 @@ test("a damaged file is named, and stays as it is", async () => {
     expect(() => openStore(dataDir)).toThrow(`${path} is damaged`);
     expect(damaged.equals(await readFile(path))).toBe(true);
   }
+});
+
+test("after a power cut that took the last changes, new ones stand behind all that devices know", async () => {
+  const store = openStore(dataDir);
+  const befriend = () => {
+    store.put("friend", "x", "y", { remark: "", createTime: 1 });
+    store.save();
+  };
+  befriend();
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  for (const name of [DATA, `${DATA}-wal`]) await copyFile(join(dataDir, name), join(left, name));
+  for (let count = 0; count < 10; count += 1) befriend();
+  const known = store.order;
+  store.close();
+  const restarted = openStore(left);
+  expect(restarted.tables.friend.get("x", "y")).toBeDefined();
+  expect(restarted.order).toBeGreaterThan(known);
+  restarted.close();
+});
+
+test("the keeper's tool reads open reports as they are now, whichever version made the file", () => {
+  const file = new Sqlite(join(dataDir, DATA));
+  file.exec("CREATE VIEW open_reports AS SELECT 'earlier' AS about");
+  const store = openStore(dataDir);
+  const kind = { kind: "message" };
+  const report = { target: kind, status: "open", createdAt: 1, evidence: "Ben: Buy my ads" };
+  const closed = { ...report, status: "resolved" };
+  store.put("account", "ann", "", { displayName: "Ann" } as Tables["account"]);
+  store.put("report", "ann", "1", { report } as Tables["report"]);
+  store.put("report", "ann", "2", { report: closed } as Tables["report"]);
+  store.save();
+  const reports = file.prepare("SELECT reported, reporter, about FROM open_reports").all([]);
+  expect(reports).toEqual([
+    { reported: "1970-01-01 00:00:00", reporter: "Ann", about: "Ben: Buy my ads" },
+  ]);
+  file.close();
+  store.close();
 });

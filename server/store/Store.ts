@@ -1,7 +1,7 @@
 import { folded } from "../foldedName";
 import type { Database } from "./Database";
 import { DiskTable } from "./DiskTable";
-import { KEEPERS_VIEWS } from "./keepersViews";
+import { makeKeepersViews } from "./keepersViews";
 import { Messages } from "./Messages";
 import type { Stored, TableName, Tables } from "./records";
 import { Table } from "./Table";
@@ -64,7 +64,7 @@ export class Store {
         (table as Table<unknown>).set(first, second, row);
       }
     }
-    database.create(KEEPERS_VIEWS);
+    makeKeepersViews(database);
   }
 
   /** The position of the last change. */

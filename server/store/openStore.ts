@@ -6,6 +6,8 @@ import { Store } from "./Store";
 import { takeOver } from "./takeOver";
 
 const FILE_NAME = "accounts-and-messages.sqlite";
+/** More changes than a family makes in months. */
+const MOST_LOST = 1_000_000;
 
 /**
  * What a data folder holds, for this process alone; without a folder it begins empty and forgets all.
@@ -17,10 +19,24 @@ export function openStore(dataDir?: string, onChange = () => {}): Store {
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
-    return new Store(new Database(path, onChange), letGo);
+    const database = new Database(path, onChange);
+    const store = new Store(database, letGo);
+    // It could be read, so that it may be written to.
+    skipLost(database);
+    return store;
   } catch (error) {
     letGo();
     throw isDamage(error) ? damaged(path) : error;
+  }
+}
+
+/** Devices may know later positions: a power cut takes the last seconds, and the file may be a copy from before. */
+function skipLost(database: Database): void {
+  try {
+    database.skip(MOST_LOST);
+  } catch (error) {
+    // A full disk can still be read.
+    console.error("Devices may miss something after a power cut:", error);
   }
 }
 

@@ -36,6 +36,8 @@ export interface SessionRow {
   id: string;
   userID: string;
   platform: "web" | "android" | "ios";
+  /** The app says "android" in a browser too, and looks for the same when it restores a sign-in. */
+  isBrowser?: boolean;
   createdAt: number;
   expiresAt: number;
 }
@@ -131,6 +133,8 @@ export interface MemberRow {
   muteEndTime: number;
   /** The earliest send time that the member may read. */
   sinceMs: number;
+  /** The first sequence that the member may read: the clock may have gone back since earlier ones. */
+  sinceSeq?: number;
   /** The store's position at joining. */
   joined?: number;
   /** When the member last mentioned everybody. */
