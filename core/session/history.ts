@@ -1,4 +1,3 @@
-import { jsonKey } from "../../lib/jsonKey";
 import { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
@@ -11,7 +10,7 @@ import {
 } from "../messages/pinRecords";
 import { sameRecipient } from "../messages/recipient";
 import { prepareGroupHistory, receiveBatch } from "./incoming";
-import { rememberLocatedMessages } from "./locatedMessages";
+import { locatedMessageKey, rememberLocatedMessages } from "./locatedMessages";
 import type { HistoryRequest, MessageWindow } from "./state/ImClient";
 import type { SessionCore } from "./state/SessionCore";
 import { type SessionPage, SessionPageRequestSchema } from "./state/SessionSnapshot";
@@ -100,7 +99,7 @@ export function messageById(
   const key = { scopeKey, conversationId, clientMsgId, sentAtMs };
   const message =
     findHistoryMessage(core.current.messages, key) ??
-    locatedMessages.get(jsonKey(conversationId, clientMsgId));
+    locatedMessages.get(locatedMessageKey({ conversationId, clientMsgId }));
   const visible = message?.scopeKey === scopeKey ? visibleHistoryMessage(core, message) : undefined;
   return visible && revocations.redactNormalized(visible);
 }

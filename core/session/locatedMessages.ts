@@ -4,13 +4,18 @@ import type { SessionCore } from "./state/SessionCore";
 
 const MAX_LOCATED_MESSAGES = 2000;
 
+/** Names a message among those of `locatedMessages`. */
+export const locatedMessageKey = (
+  message: Pick<ChatMessage, "conversationId" | "clientMsgId">,
+): string => jsonKey(message.conversationId, message.clientMsgId);
+
 /** Keeps messages that were read outside the loaded history, so that they are found and updated. */
 export function rememberLocatedMessages(core: SessionCore, messages: readonly ChatMessage[]): void {
   if (messages.length === 0) return;
   const { locatedMessages } = core.connection;
   core.locatedRevision += 1;
   for (const message of messages) {
-    const key = jsonKey(message.conversationId, message.clientMsgId);
+    const key = locatedMessageKey(message);
     locatedMessages.delete(key);
     locatedMessages.set(key, message);
   }

@@ -1,8 +1,11 @@
-import { jsonKey } from "../../lib/jsonKey";
 import { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import type { SessionCore } from "./state/SessionCore";
-import { MAX_PENDING_TEXT_EDITS, PersistedTextEditSchema } from "./state/textEditJournal";
+import {
+  MAX_PENDING_TEXT_EDITS,
+  PersistedTextEditSchema,
+  textEditKey,
+} from "./state/textEditJournal";
 
 /** Clears the journals of accounts that signed out; one that cannot be cleared stays queued. */
 export async function clearTextEditJournals(
@@ -30,7 +33,7 @@ export async function restoreTextEdits(core: SessionCore, lease: SessionLease): 
   const { textEdits } = core.connection;
   for (const record of records) {
     const { baseline, request } = PersistedTextEditSchema.parse(record);
-    const key = jsonKey(request.scopeKey, request.conversationId, request.clientMsgId);
+    const key = textEditKey(request);
     if (
       request.scopeKey !== lease.scope.scopeKey ||
       baseline.senderId !== core.ownOpenImUserId ||

@@ -1,4 +1,3 @@
-import { jsonKey } from "../../lib/jsonKey";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
@@ -10,7 +9,7 @@ import {
 import { sameGroupMentions } from "../messages/mentionRecords";
 import { sameRecipient } from "../messages/recipient";
 import { messageById } from "./history";
-import { mergeScopedMessages } from "./incoming";
+import { mergeScopedMessages } from "./placeMessages";
 import type { StoredTextEdit } from "./state/ConnectionState";
 import type { SessionCore } from "./state/SessionCore";
 import {
@@ -19,6 +18,7 @@ import {
   TextEditOperationIdSchema,
   type TextEditReceipt,
   type TextEditRequest,
+  textEditKey,
 } from "./state/textEditJournal";
 import { unconfirmedEdit } from "./textEditRestore";
 
@@ -38,7 +38,7 @@ export function textEditReceipt(
 ): TextEditReceipt | undefined {
   const { lease } = core;
   if (!lease || message.scopeKey !== core.current.scope?.scopeKey) return undefined;
-  const edit = core.connection.textEdits.get(messageKey(message));
+  const edit = core.connection.textEdits.get(textEditKey(message));
   if (!edit || edit.lease !== lease || edit.state === "rejected") return undefined;
   const isSeen = revisionOf(message) > edit.request.expectedRevision;
   if (edit.state === "confirmed" && isSeen) return undefined;
@@ -81,7 +81,7 @@ export async function editTextMessage(
     running: true,
     checking: false,
   };
-  core.connection.textEdits.set(messageKey(message), edit);
+  core.connection.textEdits.set(textEditKey(message), edit);
   core.publish();
 
   const submission = submitEdit(core, edit, loaded);
@@ -126,7 +126,7 @@ function editableMessage(
 /** Refuses an edit beside an unsettled one, and makes room for one receipt more. */
 function reserveReceipt(core: SessionCore, message: TextMessage): void {
   const { textEdits } = core.connection;
-  const earlier = textEdits.get(messageKey(message));
+  const earlier = textEdits.get(textEditKey(message));
   if (earlier) {
     if (!isSettled(earlier)) {
       throw new CoreError(
@@ -255,7 +255,7 @@ export async function reconcileTextEdit(
 ): Promise<TextMessage> {
   const lease = core.requireReady();
   const message = TextMessageSchema.parse(given);
-  const edit = core.connection.textEdits.get(messageKey(message));
+  const edit = core.connection.textEdits.get(textEditKey(message));
   const { im } = core;
   if (
     message.scopeKey !== lease.scope.scopeKey ||
@@ -288,10 +288,6 @@ export async function reconcileTextEdit(
   } catch (failure) {
     throw toCoreError(failure);
   }
-}
-
-function messageKey({ scopeKey, conversationId, clientMsgId }: TextMessage): string {
-  return jsonKey(scopeKey, conversationId, clientMsgId);
 }
 
 function revisionOf(message: TextMessage): number {

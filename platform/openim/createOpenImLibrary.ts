@@ -1,7 +1,11 @@
 import type { OpenImLocalCalls } from "../../core/openim/library/calls";
 import type { OpenImLibrary } from "../../core/openim/library/library";
 import { LoginStatus } from "../../core/openim/library/values";
-import type { OpenImRemoteCallName, OpenImTransport } from "../../core/openim/library/wire";
+import {
+  OPENIM_CHANGE_NAMES,
+  type OpenImRemoteCallName,
+  type OpenImTransport,
+} from "../../core/openim/library/wire";
 import { DeviceRecords, memoryDeviceStore, type OpenImDeviceStore } from "./DeviceRecords";
 import { EventHandlers } from "./EventHandlers";
 import { KnownGroups } from "./KnownGroups";
@@ -23,44 +27,21 @@ export interface OpenImLibraryOptions {
   now?: () => number;
 }
 
-/** The calls that go to the service as they are. */
+/** The calls that go to the service as they are; what the library does more for some of them comes after. */
 const SERVICE_CALLS = [
   "getConversationListSplit",
   "getMultipleConversation",
-  "getOneConversation",
   "getConversationIDBySessionType",
-  "setConversation",
-  "markConversationMessageAsRead",
-  "sendMessageNotOss",
-  "revokeMessage",
   "getFriendListPage",
   "getSpecifiedFriendsInfo",
   "getFriendApplicationListAsRecipient",
   "getFriendApplicationListAsApplicant",
-  "addFriend",
-  "acceptFriendApplication",
-  "refuseFriendApplication",
-  "deleteFriend",
-  "addBlack",
-  "removeBlack",
   "getJoinedGroupListPage",
   "getGroupMemberList",
   "searchGroupMembers",
   "getGroupApplicationListAsRecipient",
   "getGroupApplicationListAsApplicant",
-  "joinGroup",
-  "acceptGroupApplication",
-  "refuseGroupApplication",
-  "createGroup",
-  "setGroupInfo",
-  "inviteUserToGroup",
-  "kickGroupMember",
-  "changeGroupMemberMute",
-  "changeGroupMute",
-  "setGroupMemberInfo",
-  "transferGroupOwner",
-  "quitGroup",
-  "dismissGroup",
+  ...OPENIM_CHANGE_NAMES,
 ] as const satisfies readonly OpenImRemoteCallName[];
 
 /** The client library of the messaging service, over whatever transport it is given. */

@@ -51,7 +51,7 @@ export interface OpenImTransport {
 }
 
 /** Calls that change something: the library keeps them until the service has answered. */
-export const OPENIM_CHANGES: ReadonlySet<OpenImRemoteCallName> = new Set<OpenImRemoteCallName>([
+export const OPENIM_CHANGE_NAMES = [
   "getOneConversation",
   "setConversation",
   "markConversationMessageAsRead",
@@ -77,4 +77,6 @@ export const OPENIM_CHANGES: ReadonlySet<OpenImRemoteCallName> = new Set<OpenImR
   "transferGroupOwner",
   "quitGroup",
   "dismissGroup",
-]);
+] as const satisfies readonly OpenImRemoteCallName[];
+
+export const OPENIM_CHANGES: ReadonlySet<OpenImRemoteCallName> = new Set(OPENIM_CHANGE_NAMES);

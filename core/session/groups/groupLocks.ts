@@ -1,4 +1,5 @@
 import { CoreError } from "../../kernel/CoreError";
+import { isOutcomeOpen } from "../../kernel/openOutcome";
 import type { SessionLease } from "../../kernel/SessionScope";
 import type { SessionCore } from "../state/SessionCore";
 
@@ -11,7 +12,7 @@ export function assertGroupExitUnlocked(
   const { groupExitHeads, groupExitReceipts } = core.connection;
   const receipt = groupExitReceipts.get(groupExitHeads.get(groupId) ?? "");
   if (receipt?.lease !== lease) return;
-  if (receipt.inFlight || receipt.state === "pending" || receipt.state === "uncertain") {
+  if (receipt.inFlight || isOutcomeOpen(receipt.state)) {
     throw new CoreError("INVALID_GROUP", "此群的退出或解散结果尚未确认，请先核对原操作。");
   }
 }
@@ -27,7 +28,7 @@ export function assertGroupManagementUnlocked(
   const head = groupMutationHeads.get(groupId) ?? "";
   const receipt = groupMutationReceipts.get(head);
   if (receipt?.lease !== lease) return;
-  if (receipt.state === "pending" || receipt.state === "uncertain" || groupJoins.has(head)) {
+  if (isOutcomeOpen(receipt.state) || groupJoins.has(head)) {
     throw new CoreError("INVALID_GROUP", "此群的上一项管理操作尚未确认，请先检查原操作结果。");
   }
 }

@@ -1,8 +1,17 @@
 import { z } from "zod";
+import { jsonKey } from "../../../lib/jsonKey";
 import type { AccountScope } from "../../kernel/accountScope";
 import { boundedText, countNumber, idText, positiveNumber, uuid } from "../../kernel/fields";
 import { MAX_TEXT_LENGTH } from "../../kernel/limits";
 import { type TextMessage, TextMessageSchema } from "../../messages/chatMessage";
+
+/** Names the message that an edit is about. */
+export const textEditKey = ({
+  scopeKey,
+  conversationId,
+  clientMsgId,
+}: Pick<TextMessage, "scopeKey" | "conversationId" | "clientMsgId">): string =>
+  jsonKey(scopeKey, conversationId, clientMsgId);
 
 /** The most unconfirmed edits one account may have. */
 export const MAX_PENDING_TEXT_EDITS = 128;

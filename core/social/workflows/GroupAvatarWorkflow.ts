@@ -1,6 +1,7 @@
 import { Listeners } from "../../../lib/subscribable";
 import type { ApiClient } from "../../api/contract";
 import { CoreError, toCoreError } from "../../kernel/CoreError";
+import { isOutcomeOpen } from "../../kernel/openOutcome";
 import {
   type PreparePrivateImageInput,
   PreparePrivateImageInputSchema,
@@ -196,7 +197,7 @@ export class GroupAvatarWorkflow {
     if (clientOperationId === undefined) return "failed";
     const latest = this.#session.getGroupMutationState(this.#groupId);
     const isOwn = latest.state !== "idle" && latest.clientOperationId === clientOperationId;
-    return isOwn && isOpen(latest.state) ? "uncertain" : "failed";
+    return isOwn && isOutcomeOpen(latest.state) ? "uncertain" : "failed";
   }
 
   /** Asks how the submitted update ended. */
@@ -225,7 +226,7 @@ export class GroupAvatarWorkflow {
     if (busy) throw refused("头像操作仍在处理中。");
     if (
       clientOperationId !== undefined &&
-      isOpen(this.#session.getGroupMutationState(this.#groupId).state)
+      isOutcomeOpen(this.#session.getGroupMutationState(this.#groupId).state)
     ) {
       throw refused("原操作结果未确认，请先检查。");
     }
@@ -317,10 +318,6 @@ export class GroupAvatarWorkflow {
 
 function copyImage({ bytes, contentType }: GroupAvatarImage): GroupAvatarImage {
   return { bytes: bytes.slice(), contentType };
-}
-
-function isOpen(state: string): boolean {
-  return state === "pending" || state === "uncertain";
 }
 
 function refused(message: string): CoreError {

@@ -1,4 +1,5 @@
 import { CoreError } from "../../kernel/CoreError";
+import { isOutcomeOpen } from "../../kernel/openOutcome";
 import type { GroupMutationCheck, GroupReceiptState } from "../../session/state/groupReceipts";
 import type { Contact } from "../contacts/contacts";
 import type { GroupOperationRequest } from "../groupAdmission";
@@ -50,7 +51,7 @@ export interface GroupInvitationDraft {
 
 /** True while the outcome of an operation is open, and no other may begin in its group. */
 export function groupOperationBlocked(record: GroupOperationRecord | undefined): boolean {
-  return record?.state === "pending" || record?.state === "uncertain";
+  return isOutcomeOpen(record?.state);
 }
 
 /** The drafts of the group screens. Whoever changes one tells the owner of the store. */

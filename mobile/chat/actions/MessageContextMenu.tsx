@@ -1,13 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
-import Animated, {
-  interpolate,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from "react-native-reanimated";
-import { scheduleOnRN } from "react-native-worklets";
+import Animated, { interpolate, useAnimatedStyle } from "react-native-reanimated";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import { ignoreHeldFinger } from "../../../platform/heldFinger";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -15,7 +8,6 @@ import { FeedbackCard } from "../../ui/feedback/FeedbackCard";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import { MenuActionIcon, type MenuActionIconName } from "../../ui/icons/MenuActionIcon";
-import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import {
@@ -23,6 +15,7 @@ import {
   type ContextMenuPlace,
   computeContextMenuPosition,
 } from "../state/contextMenuPosition";
+import { useOpeningMotion } from "./useOpeningMotion";
 
 export interface MessageMenuItem {
   readonly key: string;
@@ -52,28 +45,17 @@ const SLIDE = 10;
 export function MessageContextMenu({ items, onClose, ...place }: MessageContextMenuProps) {
   const theme = useTheme();
   const { t, choose } = useLocale();
-  const { reduceMotion } = useReducedEffects();
-  const progress = useSharedValue(reduceMotion ? 1 : 0);
+  const { progress, leave } = useOpeningMotion({ spring: SPRING, closingMs: CLOSING_MS, onClose });
   const [asked, setAsked] = useState<string>();
   const confirming = items.find(({ key }) => key === asked);
   const isClosing = useRef(false);
   const dialog = useDialogFocus();
   useEffect(ignoreHeldFinger, []);
 
-  useEffect(() => {
-    if (!reduceMotion) progress.value = withSpring(1, SPRING);
-  }, [progress, reduceMotion]);
-
   const close = () => {
     if (isClosing.current) return;
     isClosing.current = true;
-    if (reduceMotion) {
-      onClose();
-      return;
-    }
-    progress.value = withTiming(0, { duration: CLOSING_MS }, (finished) => {
-      if (finished) scheduleOnRN(onClose);
-    });
+    leave();
   };
   useCloseOnBack(close);
 

@@ -8,14 +8,8 @@ import {
   useWindowDimensions,
   View,
 } from "react-native";
-import Animated, {
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from "react-native-reanimated";
+import Animated, { useAnimatedStyle } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { scheduleOnRN } from "react-native-worklets";
 import { sortMessagesForForward } from "../../../core/session/forwarding";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import type { ShareTarget } from "../../contacts/sharing/shareTargets";
@@ -31,13 +25,13 @@ import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
-import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { useChatKeyboard } from "../composer/keyboardArea";
 import type { ForwardSheetProps } from "../media/view/ForwardSheet";
 import { ForwardRun } from "./ForwardRun";
 import { ForwardTargetRow } from "./ForwardTargetRow";
 import { forwardNativeMessages } from "./forwardNativeMessages";
+import { useOpeningMotion } from "./useOpeningMotion";
 
 const SPRING = { damping: 26, stiffness: 320, mass: 0.72, overshootClamping: true };
 const CLOSING_MS = 150;
@@ -49,7 +43,6 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
   const { api, session, ready, active } = product;
   const theme = useTheme();
   const { choose, language, rowDirection, textAlign } = useLocale();
-  const { reduceMotion } = useReducedEffects();
   const { height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const keyboard = useChatKeyboard();
@@ -60,7 +53,7 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
 
   const [run] = useState(() => new ForwardRun(forwardNativeMessages));
   const { progress, failure } = useStore(run);
-  const { shown, close } = useSheetMotion(run, reduceMotion, props.onClose);
+  const { shown, close } = useSheetMotion(run, props.onClose);
   const choice = useLatest(async (target: ShareTarget) => {
     if (!ready) return;
     const done = await run.to(target, messages, api, session);
@@ -174,11 +167,8 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
 }
 
 /** The sheet comes up, and closes once: by its button, beside it, or by the back button. */
-function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => void) {
-  const shown = useSharedValue(reduceMotion ? 1 : 0);
-  useEffect(() => {
-    if (!reduceMotion) shown.value = withSpring(1, SPRING);
-  }, [shown, reduceMotion]);
+function useSheetMotion(run: ForwardRun, onClose: () => void) {
+  const { progress, leave } = useOpeningMotion({ spring: SPRING, closingMs: CLOSING_MS, onClose });
   // A sheet that is taken away in the middle of a run ends it.
   const isMounted = useRef(false);
   useEffect(() => {
@@ -192,17 +182,10 @@ function useSheetMotion(run: ForwardRun, reduceMotion: boolean, onClose: () => v
     };
   }, [run]);
   const close = () => {
-    if (!run.close()) return;
-    if (reduceMotion) {
-      onClose();
-      return;
-    }
-    shown.value = withTiming(0, { duration: CLOSING_MS }, (finished) => {
-      if (finished) scheduleOnRN(onClose);
-    });
+    if (run.close()) leave();
   };
   useCloseOnBack(close);
-  return { shown, close };
+  return { shown: progress, close };
 }
 
 const styles = StyleSheet.create({

@@ -1,4 +1,5 @@
 import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
+import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import type { TextMessage } from "../../../core/messages/chatMessage";
 import type { TextEditReceipt } from "../../../core/session/state/textEditJournal";
 
@@ -25,7 +26,7 @@ export interface EditState {
 const revisionOf = ({ editRevision = 0 }: TextMessage) => editRevision;
 
 export function editState({ receipt, current, baseline, text }: EditInput): EditState {
-  const unconfirmed = receipt?.state === "pending" || receipt?.state === "uncertain";
+  const unconfirmed = isOutcomeOpen(receipt?.state);
   const request = receipt?.state === "confirmed" ? receipt.request : undefined;
   const applied =
     request !== undefined &&

@@ -1,8 +1,6 @@
 import { useMemo, useRef, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
-import type { ConversationAsset } from "../../../core/messages/history/assetEntries";
-import { selectConversationAssets } from "../../../core/messages/history/conversationAssets";
 import type { GroupSummary } from "../../../core/social/groupRecords";
 import { links } from "../../../platform/links";
 import { RowList } from "../../../platform/RowList";
@@ -12,7 +10,6 @@ import { Avatar } from "../../ui/Avatar";
 import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
-import { useKeptPages } from "../../ui/lists/useKeptPages";
 import { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import type { AssetCategory } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
@@ -24,8 +21,9 @@ import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatMediaPreviews } from "../media/view/ChatMediaPreviews";
 import { MediaViewer } from "../media/view/MediaViewer";
 import { FileRow, LinkRow, MediaTile } from "./AssetRows";
-import { type AssetRow, assetKey, assetRows, type MediaMessage } from "./assetRowList";
+import { type AssetRow, assetRows, type MediaMessage } from "./assetRowList";
 import { useAssetAccess } from "./useAssetAccess";
+import { findMedia, useAssets } from "./useAssets";
 
 export interface ConversationAssetsScreenProps {
   readonly conversation: ConversationSummary;
@@ -38,8 +36,6 @@ export interface ConversationAssetsScreenProps {
 }
 
 const CATEGORIES = ["media", "files", "links", "groups"] as const;
-const MESSAGES_A_PAGE = 50;
-const GROUPS_A_PAGE = 10;
 const FIRST_ROWS = 6;
 
 /** What a chat holds: media, files, links, and the groups that both are in. */
@@ -204,46 +200,6 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
       </ChatMediaPreviews>
     </View>
   );
-}
-
-/** Before the first page has come, what the session holds of the chat already. */
-function useAssets(
-  { id, recipient }: ConversationSummary,
-  category: AssetCategory,
-  list: string,
-  canLoad: boolean,
-) {
-  const { api, session, snapshot } = useProduct();
-  const { groupsRevision, recoveryRevision, messageDeletionRevision } = snapshot;
-  const changes = category === "groups" ? groupsRevision : messageDeletionRevision;
-  const page = useKeptPages<ConversationAsset>({
-    load: async (cursor) => {
-      const from = cursor !== undefined && { cursor };
-      if (category !== "groups") {
-        const request = { conversationId: id, category, limit: MESSAGES_A_PAGE, ...from };
-        return session.listConversationAssets(request, true);
-      }
-      if (recipient.kind === "group") return { items: [] };
-      const request = { peerUserId: recipient.id, limit: GROUPS_A_PAGE, ...from };
-      const { items, nextCursor } = await api.listMutualGroups(request);
-      return { items: items.map((group) => ({ kind: "group", group }) as const), nextCursor };
-    },
-    keyOf: assetKey,
-    list,
-    revision: canLoad ? JSON.stringify([recoveryRevision, changes]) : undefined,
-  });
-  // Another list is chosen from anew.
-  const select = useMemo(() => selectConversationAssets(id, category), [id, category, list]);
-  const items = page.loaded || category === "groups" ? page.items : undefined;
-  return { page, assets: select(snapshot.messages, items) };
-}
-
-function findMedia(assets: readonly ConversationAsset[], id: string): MediaMessage | undefined {
-  for (const asset of assets) {
-    const isMedia = asset.kind === "media" || asset.kind === "file";
-    if (isMedia && asset.message.clientMsgId === id) return asset.message;
-  }
-  return undefined;
 }
 
 function useCategoryTitles(): Readonly<Record<AssetCategory, string>> {

@@ -1,4 +1,5 @@
 import { View } from "react-native";
+import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Feedback } from "../../ui/feedback/feedback";
@@ -16,8 +17,6 @@ export interface AdmissionOperationStateProps {
   /** Releases the draft from it. */
   readonly onContinue: () => Promise<unknown>;
 }
-
-const isOpen = (state: string | undefined) => state === "pending" || state === "uncertain";
 
 /** What became of the page's last operation, and the way to go on editing after it. */
 export function AdmissionOperationState({
@@ -43,9 +42,10 @@ export function AdmissionOperationState({
 
   const goOn = () => {
     const check = capture();
-    if (!check() || !ready || !active || busy || isOpen(operation?.state)) return;
+    if (!check() || !ready || !active || busy || isOutcomeOpen(operation?.state)) return;
     const groupId = operation?.request.input.groupId;
-    if (groupId !== undefined && isOpen(session.getGroupMutationState(groupId).state)) return;
+    if (groupId !== undefined && isOutcomeOpen(session.getGroupMutationState(groupId).state))
+      return;
     void action.run(async () => {
       await onContinue();
       if (check()) touch();

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { bilingual } from "../../../core/i18n/localizedText";
+import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import type { GroupApplication } from "../../../core/social/groupApplicationRecords";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import { digest } from "../../../platform/digest";
@@ -181,7 +182,7 @@ export function useJoinGroup(groupId: string) {
     const isKept = session
       .getPendingGroupJoins()
       .some(({ request }) => request.clientOperationId === joinOperationId);
-    if (state === "pending" || state === "uncertain" || isKept) return;
+    if (isOutcomeOpen(state) || isKept) return;
     if (draft.joinOperationId === joinOperationId) draft.joinOperationId = undefined;
     touch();
   };

@@ -1,3 +1,4 @@
+import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import type { SessionController } from "../../../core/session/SessionController";
 import type { GroupExitCheck } from "../../../core/session/state/groupReceipts";
 import { type GroupExitInput, groupExitAllowed } from "../../../core/social/groupExit";
@@ -238,9 +239,9 @@ export class GroupExitFlow {
   #isPermitted(operationId: string | undefined): boolean {
     const { session, groupId, active, ready, disabled } = this.#page();
     if (disabled || !active || !ready) return false;
-    const isOpen = (state: string) => state === "pending" || state === "uncertain";
     const receipt = session.getGroupExitState(groupId);
-    if (isOpen(receipt.state) || isOpen(session.getGroupMutationState(groupId).state)) return false;
+    if (isOutcomeOpen(receipt.state) || isOutcomeOpen(session.getGroupMutationState(groupId).state))
+      return false;
     return this.#receiptId() === operationId;
   }
 

@@ -1,4 +1,5 @@
 import { productErrorMessage } from "../../../core/i18n/failureTexts";
+import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 import { GroupAdmissionDrafts } from "../../../core/social/workflows/GroupAdmissionDrafts";
 import {
@@ -146,8 +147,8 @@ export class NativeGroupWorkflowStore {
     return (
       isFollowedJoin ||
       groupOperationBlocked(record) ||
-      isOpen(this.#port.getGroupMutationState(groupId).state) ||
-      isOpen(this.#port.getGroupExitState(groupId).state)
+      isOutcomeOpen(this.#port.getGroupMutationState(groupId).state) ||
+      isOutcomeOpen(this.#port.getGroupExitState(groupId).state)
     );
   }
 
@@ -167,7 +168,7 @@ export class NativeGroupWorkflowStore {
     const isSettled =
       known.state === "unconfirmed" &&
       known.clientOperationId === clientOperationId &&
-      !isOpen(this.#port.getGroupExitState(groupId).state);
+      !isOutcomeOpen(this.#port.getGroupExitState(groupId).state);
     if (!isSettled) return false;
 
     return this.#locked(groupId, async () => {
@@ -358,8 +359,4 @@ export class NativeGroupWorkflowStore {
     this.#failures.delete(record);
     record.error = "";
   }
-}
-
-function isOpen(state: string): boolean {
-  return state === "pending" || state === "uncertain";
 }
