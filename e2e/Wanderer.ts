@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import type { Phone } from "./app";
 
@@ -20,6 +21,8 @@ const TEXTS = [
 /** What ends the walk, or takes away what there is to see, comes last. */
 const FINAL = /log ?out|sign ?out|delete|clear|remove|leave|dismiss|block|reject|change server/i;
 const PAUSE_MS = 120;
+/** A step takes a second or two; a page that is busy for this long has frozen. */
+const LONGEST_STEP_MS = 25_000;
 /** So many steps back lead out of every page. */
 const MOST_BACKS = 12;
 const PICTURE = Buffer.from(
@@ -56,7 +59,7 @@ export class Wanderer {
     const passed = () => (Date.now() - start) / milliseconds;
     while (passed() < 1) {
       try {
-        await this.#step(passed() > 0.8);
+        await Promise.race([this.#step(passed() > 0.8), silence()]);
       } catch (failure) {
         throw new Error(`${failure}\nThe way there:\n${this.#steps.slice(-25).join("\n")}`);
       }
@@ -126,10 +129,15 @@ export class Wanderer {
   }
 }
 
+async function silence(): Promise<never> {
+  await wait(LONGEST_STEP_MS, undefined, { ref: false });
+  throw new Error("The page does not answer.");
+}
+
 interface Surroundings {
   /** Names the page, or the dialog over it. */
   readonly place: string;
-  /** The tabs are there: no page lies over the first one. */
+  /** No page lies over the first one: its tabs are there, or nobody is signed in. */
   readonly atRoot: boolean;
   readonly things: Thing[];
 }
@@ -171,7 +179,9 @@ function lookAround(page: Page): Promise<Surroundings> {
       .filter(({ element }) => !isOff(element))
       .map(({ kind, name, x, y }) => ({ kind, name, x, y }));
     const title = [...seen("[role=dialog]"), ...seen("[role=heading], h1, h2")][0];
-    return { place: title?.name.slice(0, 30) ?? "", atRoot: seen("[role=tab]").length > 2, things };
+    const isSignedIn = document.querySelectorAll("[role=tablist] [role=tab]").length > 2;
+    const atRoot = !isSignedIn || seen("[role=tab]").length > 2;
+    return { place: title?.name.slice(0, 30) ?? "", atRoot, things };
   });
 }
 

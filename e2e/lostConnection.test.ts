@@ -170,6 +170,10 @@ test("pages first opened without a network say so, and pictures come with it", a
   const waiting = page.getByText("Waiting for network…");
   await page.getByRole("tab", { name: /^Contacts/ }).click();
   await waiting.last().waitFor();
+  const seen = await waiting.count();
+  await page.getByRole("button", { name: "Blocked Users" }).click();
+  await expect.poll(() => waiting.count()).toBe(seen + 1);
+  await page.getByRole("button", { name: "Back", exact: true }).click();
   await page.getByRole("tab", { name: /^Chats/ }).click();
   await chat.click();
   await page.getByRole("button", { name: "Chat Info" }).click();

@@ -10,8 +10,10 @@ export function FittedText({ smallest, ...text }: FittedTextProps) {
     const parent = element.parentElement;
     const shrink = () => {
       element.style.fontSize = "";
-      const share = element.clientWidth / element.scrollWidth;
-      if (share >= 1) return;
+      const { clientWidth, scrollWidth } = element;
+      if (scrollWidth <= clientWidth) return;
+      // Both are rounded: half a point too much ends the text in dots.
+      const share = (clientWidth - 1) / scrollWidth;
       const size = Number.parseFloat(getComputedStyle(element).fontSize);
       element.style.fontSize = `${size * Math.max(smallest, share)}px`;
     };

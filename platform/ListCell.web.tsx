@@ -1,6 +1,7 @@
 import { useFlashListContext } from "@shopify/flash-list";
 import { type RefObject, useLayoutEffect } from "react";
-import { type LayoutChangeEvent, View, type ViewProps } from "react-native";
+import { type LayoutChangeEvent, type PointerEvent, View, type ViewProps } from "react-native";
+import { beginRowTouch, endRowTouch } from "./stillRows";
 
 export interface ListCellProps extends ViewProps {
   readonly ref: RefObject<View | null>;
@@ -21,12 +22,24 @@ export function ListCell({ index, onLayout, ...props }: ListCellProps) {
   return (
     <View
       {...props}
+      onPointerDown={touch}
       // The browser tells of a size a moment later: the list may have become shorter by then.
       onLayout={(event) => {
         if (list?.getRef()?.getLayout(index)) onLayout(event);
       }}
     />
   );
+}
+
+/** The click comes a moment after the finger has lifted, and goes to what is there then. */
+const LEFT_MS: Record<string, number> = { pointerup: 100, pointercancel: 0, click: 0 };
+const leave = ({ type }: Event) => endRowTouch(LEFT_MS[type] ?? 0);
+
+function touch({ nativeEvent }: PointerEvent): void {
+  if (nativeEvent.button !== 0) return;
+  beginRowTouch();
+  // On the page: a finger may lift elsewhere. Adding the same listener again changes nothing.
+  for (const name of Object.keys(LEFT_MS)) addEventListener(name, leave, true);
 }
 
 const unsorted = new Set<HTMLElement>();

@@ -3,7 +3,7 @@ import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
 import { Platform } from "react-native";
 import { useKeptPosition } from "./keptPosition";
 import type { Edges, KeptPosition, MessageListHandle, MessageListProps } from "./messageListTypes";
-import { RowList, type RowListRef } from "./RowList";
+import { MovingRowList, type RowListRef } from "./RowList";
 import { useScrollDrags } from "./scrollDrags";
 import { type ScrollEvent, scrollReport } from "./scrollReport";
 
@@ -52,7 +52,7 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     [pinnedOffset],
   );
   return (
-    <RowList
+    <MovingRowList
       ref={list}
       data={props.rows}
       keyExtractor={props.keyOf}

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { ChatMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import type { SessionController } from "../../core/session/SessionController";
+import { useStillRows } from "../../platform/stillRows";
 import { Feedback } from "../ui/feedback/feedback";
 import { createChatViewValue } from "../ui/lists/VisibleKeyStore";
 import { useChatPage } from "../ui/page/productContext";
@@ -79,7 +80,8 @@ export function ChatContent(props: ChatContentProps) {
   const action = useAction();
 
   const history = useChatHistory(page, value, state, props.clearedThrough);
-  const shown = usePinnedMessages(page, pins.view.window) ?? cachedMessages;
+  const stillMessages = useStillRows(cachedMessages);
+  const shown = usePinnedMessages(page, pins.view.window) ?? stillMessages;
   const rows = useChatList(page, state, shown, cachedMessages, action.busy);
   const scroll = useChatScroll(page, history, state, rows, active, props);
   const sending = useChatSend(page, scroll, state, rows.timeline.rows, cachedMessages, active);

@@ -12,11 +12,11 @@ import { useRowVisibility } from "../ui/lists/rowVisibility";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
+import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { BlockedUserRow } from "./BlockedUserRow";
 import { More } from "./kit/More";
-import { RowsPlaceholder } from "./kit/RowsPlaceholder";
 
 const PAGE = 30;
 

@@ -17,6 +17,7 @@ import { useKeptPages } from "../ui/lists/useKeptPages";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
+import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { SegmentedControl } from "../ui/SegmentedControl";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
@@ -27,7 +28,6 @@ import {
   type RequestDirection,
 } from "./FriendRequestRow";
 import { More } from "./kit/More";
-import { RowsPlaceholder } from "./kit/RowsPlaceholder";
 
 const PAGE = 30;
 const DIRECTIONS = [

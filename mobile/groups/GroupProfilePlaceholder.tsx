@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from "react-native";
-import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
 import { Avatar } from "../ui/Avatar";
+import { useProduct } from "../ui/page/productContext";
+import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { decoration } from "../ui/theme/hidden";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
@@ -13,6 +14,7 @@ export interface GroupProfilePlaceholderProps {
 /** Stands in for the profile of a group while it is read for the first time. */
 export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlaceholderProps) {
   const theme = useTheme();
+  const { ready } = useProduct();
   const fill = { backgroundColor: theme.field };
   return (
     <View style={styles.page}>
@@ -21,8 +23,12 @@ export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlacehold
         <Text role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
           {name}
         </Text>
-        <View {...decoration} style={[styles.bar, fill]} />
-        <View {...decoration} style={[styles.block, fill]} />
+        {ready ? (
+          <>
+            <View {...decoration} style={[styles.bar, fill]} />
+            <View {...decoration} style={[styles.block, fill]} />
+          </>
+        ) : null}
       </View>
       <RowsPlaceholder />
     </View>

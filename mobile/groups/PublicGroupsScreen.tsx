@@ -1,7 +1,6 @@
 import { View } from "react-native";
 import type { GroupSummary } from "../../core/social/groupRecords";
 import { RowList } from "../../platform/RowList";
-import { RowsPlaceholder } from "../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Empty } from "../ui/Empty";
@@ -10,6 +9,7 @@ import { Header } from "../ui/Header";
 import { PullToRefresh } from "../ui/lists/refresh";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
+import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { GroupDirectoryRow } from "./GroupDirectoryRow";

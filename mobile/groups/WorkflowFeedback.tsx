@@ -4,6 +4,7 @@ import { Action } from "../ui/Action";
 import { Empty } from "../ui/Empty";
 import { Feedback } from "../ui/feedback/feedback";
 import { useProduct } from "../ui/page/productContext";
+import { PHASE_LABELS } from "../ui/page/texts";
 import type { GroupPreparation } from "./useGroupPreparation";
 import { GroupOperationFeedback } from "./workflow/GroupOperationFeedback";
 import type { NativeGroupWorkflowHandle } from "./workflow/useNativeGroupWorkflow";
@@ -27,7 +28,7 @@ export function WorkflowFeedback({
   omitReceipt = false,
 }: WorkflowFeedbackProps) {
   const { choose } = useLocale();
-  const { active, ready } = useProduct();
+  const { active, ready, snapshot } = useProduct();
   const { details, loading, readError, operation, refresh } = workflow;
   // Who has just handed over the group knows why.
   const isHandedOver = receiptVisible && operation?.request.kind === "transfer-owner";
@@ -60,7 +61,14 @@ export function WorkflowFeedback({
         }
       />
       {!loading && !readError && !details ? (
-        <Empty icon="group" title={choose("群资料暂不可用", "Group Info Unavailable")} />
+        <Empty
+          icon="group"
+          title={
+            ready
+              ? choose("群资料暂不可用", "Group Info Unavailable")
+              : PHASE_LABELS[snapshot.phase]
+          }
+        />
       ) : null}
       {omitReceipt ? null : <GroupOperationFeedback workflow={workflow} visible={receiptVisible} />}
     </>

@@ -33,12 +33,13 @@ export type Contact = z.infer<typeof ContactSchema>;
 /** White space, control characters, quotes and the backslash would change what the service looks for. */
 const UNSAFE_LOOKUP_ID = /[\s\p{Cc}'"\\]/u;
 
+/** An id that came from elsewhere than the server, and is to lead to an account. */
+export const LookupUserIdSchema = ContactUserIdSchema.refine((id) => !UNSAFE_LOOKUP_ID.test(id), {
+  message: "Invalid friend lookup ID",
+});
+
 export const FriendLookupInputSchema = z
-  .array(
-    ContactUserIdSchema.refine((id) => !UNSAFE_LOOKUP_ID.test(id), {
-      message: "Invalid friend lookup ID",
-    }),
-  )
+  .array(LookupUserIdSchema)
   .max(MAX_FRIEND_LOOKUP)
   .refine((ids) => areDistinct(ids, (id) => id), { message: "Duplicate friend lookup ID" });
 

@@ -29,6 +29,7 @@ it.each([
   ["a fourth field", `${link}&x=1`],
   ["a field given twice", link.replace("user=u", "name=u")],
   ["an empty name", link.replace("name=n", "name=")],
+  ["an id that no account can have", link.replace("user=u", "user=a+b")],
   ["a foreign instance id", link.replace(instanceId, "1")],
   ["too many characters", link + "n".repeat(4097 - link.length)],
   ["words around it", `see ${link}`],

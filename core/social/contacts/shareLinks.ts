@@ -1,12 +1,12 @@
 import { z } from "zod";
 import { trimmedText, uuid } from "../../kernel/fields";
 import { readAppLink, writeAppLink } from "./appLinks";
-import { ContactUserIdSchema } from "./contacts";
+import { LookupUserIdSchema } from "./contacts";
 import { type GroupInvitation, parseGroupInvitation } from "./groupInvitationLink";
 
 /** A contact that is handed on to another chat, as a link in a text message. */
 export const ContactShareSchema = z
-  .object({ instanceId: uuid, userId: ContactUserIdSchema, displayName: trimmedText(1, 256) })
+  .object({ instanceId: uuid, userId: LookupUserIdSchema, displayName: trimmedText(1, 256) })
   .strict();
 export type ContactShare = z.infer<typeof ContactShareSchema>;
 

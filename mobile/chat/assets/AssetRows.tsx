@@ -50,7 +50,7 @@ export interface FileRowProps {
 
 export const FileRow = memo(function FileRow({ message, disabled, onOpen }: FileRowProps) {
   const theme = useTheme();
-  const { language, rowDirection, textAlign } = useLocale();
+  const { isolate, language, rowDirection, textAlign } = useLocale();
   const { byteLength } = message.attachment;
   const fileName = shownFileName(message.attachment.fileName);
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
@@ -72,7 +72,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
           {fileName}
         </Text>
         <Text style={[styles.detail, { color: theme.secondary, textAlign }]}>
-          {formatFileSize(byteLength, language)} · {date.format(message.sentAtMs)}
+          {isolate(formatFileSize(byteLength, language))} · {isolate(date.format(message.sentAtMs))}
         </Text>
       </View>
     </Pressable>

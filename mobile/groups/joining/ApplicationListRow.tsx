@@ -23,7 +23,7 @@ export const ApplicationListRow = memo(function ApplicationListRow({
   authorized,
   open,
 }: ApplicationListRowProps) {
-  const { choose, language } = useLocale();
+  const { choose, isolate, language } = useLocale();
   const title = incoming ? item.applicant.displayName : item.groupName;
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
   const state = renderLocalizedText(APPLICATION_LABELS[item.status], language);
@@ -33,7 +33,7 @@ export const ApplicationListRow = memo(function ApplicationListRow({
       literalTitle
       subtitle={[
         `${state} · ${date.format(item.requestedAtMs)}`,
-        item.message || choose("未填写申请说明", "No message"),
+        item.message ? isolate(item.message) : choose("未填写申请说明", "No message"),
       ].join("\n")}
       literalSubtitle
       leading={<Avatar name={title} size={44} />}

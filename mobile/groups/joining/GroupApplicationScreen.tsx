@@ -66,7 +66,7 @@ export function GroupApplicationScreen({ groupId, applicantUserId }: GroupApplic
             detail={choose("请返回申请列表重新查看。", "Return to the request list.")}
           />
         ) : null}
-        {!isOwn && !review.canReview && !workflow.loading ? (
+        {ready && !isOwn && !review.canReview && !workflow.loading ? (
           <Feedback
             inlineNotice={choose(
               "当前群状态或身份不再允许审核。",

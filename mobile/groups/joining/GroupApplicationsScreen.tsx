@@ -16,6 +16,7 @@ import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { Row } from "../../ui/Row";
+import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
@@ -64,7 +65,7 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
     setFilter(wanted);
   };
 
-  const isHidden = isIncoming && active && !authorized;
+  const isHidden = isIncoming && active && ready && !isManager;
   const review = isIncoming && groupId !== undefined ? admission.get(groupId).review : undefined;
   const retry = () => void page.refresh();
   return (
@@ -181,7 +182,9 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
                     )
               }
             />
-          ) : null
+          ) : page.loaded || page.error ? null : (
+            <RowsPlaceholder />
+          )
         }
         ListFooterComponent={
           authorized && page.cursor !== undefined ? (

@@ -93,7 +93,7 @@ export function GroupJoinRuleScreen({ groupId }: { readonly groupId: string }) {
             />
           </>
         ) : null}
-        {!rule.canChange && !workflow.loading ? (
+        {ready && !rule.canChange && !workflow.loading ? (
           <Feedback
             inlineNotice={choose(
               "当前群状态或身份不允许更改入群方式。",

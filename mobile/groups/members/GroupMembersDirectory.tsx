@@ -5,7 +5,6 @@ import type { GroupMember } from "../../../core/social/groupMembers";
 import { canManageGroup } from "../../../core/social/groupPermissions";
 import { RowList } from "../../../platform/RowList";
 import { More } from "../../contacts/kit/More";
-import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Empty } from "../../ui/Empty";
@@ -16,6 +15,7 @@ import { HeaderButton } from "../../ui/HeaderButton";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { useProduct } from "../../ui/page/productContext";
+import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
@@ -200,7 +200,7 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
             )
           }
         />
-      ) : loading && !details ? (
+      ) : !details && !readError ? (
         <RowsPlaceholder />
       ) : null}
     </View>

@@ -12,6 +12,7 @@ import { HeaderButton } from "../../ui/HeaderButton";
 import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
+import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
@@ -172,7 +173,9 @@ export function ChatFolderMembersScreen({
         ListEmptyComponent={
           !list || list.loaded ? (
             <Empty icon="folder" title={choose("没有匹配的已加载聊天", "No Loaded Chats Match")} />
-          ) : null
+          ) : (
+            <RowsPlaceholder />
+          )
         }
         ListFooterComponent={
           <View style={styles.footer}>

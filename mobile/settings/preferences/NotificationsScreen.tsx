@@ -1,6 +1,5 @@
 import { ScrollView, View } from "react-native";
 import { renderLocalizedText } from "../../../core/i18n/localizedText";
-import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { AndroidNotificationGuideSettings } from "../../notifications/AndroidNotificationGuideSettings";
 import { notificationPermissionFeedbackIssue } from "../../notifications/device/NativeNotificationPermissionSession";
@@ -17,6 +16,7 @@ import type { GlyphName } from "../../ui/icons/glyphs";
 import { IconBadge } from "../../ui/icons/IconBadge";
 import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { Row } from "../../ui/Row";
+import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";

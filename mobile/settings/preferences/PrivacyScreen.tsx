@@ -1,5 +1,4 @@
 import { ScrollView, View } from "react-native";
-import { RowsPlaceholder } from "../../contacts/kit/RowsPlaceholder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
@@ -7,6 +6,7 @@ import { IconBadge } from "../../ui/icons/IconBadge";
 import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { usePresenceAvailability } from "../../ui/PresenceProvider";
 import { ProfileRow, Row } from "../../ui/Row";
+import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";

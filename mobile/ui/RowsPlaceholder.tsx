@@ -1,12 +1,17 @@
 import { StyleSheet, View } from "react-native";
-import { useLocale } from "../../i18n/LocaleContext";
-import { decoration } from "../../ui/theme/hidden";
-import { useTheme } from "../../ui/theme/ThemeContext";
+import { useLocale } from "../i18n/LocaleContext";
+import { Empty } from "./Empty";
+import { useProduct } from "./page/productContext";
+import { PHASE_LABELS } from "./page/texts";
+import { decoration } from "./theme/hidden";
+import { useTheme } from "./theme/ThemeContext";
 
-/** Grey rows while a list is read for the first time. */
+/** Grey rows while a list is read for the first time; what it waits for while there is no connection. */
 export function RowsPlaceholder({ count = 4 }: { readonly count?: number }) {
   const { field } = useTheme();
   const { rowDirection, rtl } = useLocale();
+  const { ready, snapshot } = useProduct();
+  if (!ready) return <Empty title={PHASE_LABELS[snapshot.phase]} icon="server" />;
   const fill = { backgroundColor: field };
   return (
     <View {...decoration} style={styles.rows}>
