@@ -41,16 +41,33 @@ export async function loadHistory(
   const lease = core.requireReady();
   const input = HistoryRequestSchema.parse(request);
   return core.measured(lease, "history-page", async () => {
-    const page = await core.runRead(lease, () => core.im.loadHistory(input));
-    const items = page.items.map(normalizeMessage);
-    if (items.some((message) => message.conversationId !== input.conversationId)) {
-      throw new CoreError("INVALID_MESSAGE", "历史消息不属于请求的会话。");
+    for (;;) {
+      const { messageDeletionRevision } = core.current;
+      try {
+        return await readPage(core, lease, input);
+      } catch (failure) {
+        // A message that was deleted meanwhile ends the reading. Then the page is read once more.
+        const { phase, messageDeletionRevision: latest } = core.current;
+        if (phase !== "ready" || latest === messageDeletionRevision) throw failure;
+      }
     }
-    await receiveBatch(core, lease, items, true);
-    core.scope.assertCurrent(lease);
-    // A copy: what a caller does to its page must not reach the snapshot.
-    return { ...page, items: structuredClone([...projectStoredMessages(core, items)]) };
   });
+}
+
+async function readPage(
+  core: SessionCore,
+  lease: SessionLease,
+  input: HistoryRequest,
+): Promise<SessionPage<ChatMessage>> {
+  const page = await core.runRead(lease, () => core.im.loadHistory(input));
+  const items = page.items.map(normalizeMessage);
+  if (items.some((message) => message.conversationId !== input.conversationId)) {
+    throw new CoreError("INVALID_MESSAGE", "历史消息不属于请求的会话。");
+  }
+  await receiveBatch(core, lease, items, true);
+  core.scope.assertCurrent(lease);
+  // A copy: what a caller does to its page must not reach the snapshot.
+  return { ...page, items: structuredClone([...projectStoredMessages(core, items)]) };
 }
 
 /** Reads the messages around a place in a chat. They are found by id afterwards, not in the history. */

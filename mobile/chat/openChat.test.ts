@@ -92,6 +92,20 @@ describe("the history of an open chat", () => {
     expect(memory).toMatchObject({ initialized: true, cursor: undefined });
   });
 
+  it("comes although a message is deleted meanwhile", async () => {
+    const { page, history, texts, settled } = await openChat();
+    history.follow();
+    await settled();
+    const loaded = texts().length;
+    service.hub.switches.set({ on: "getAdvancedHistoryMessageList", delayMs: 300, times: 1 });
+    const older = history.loadOlder();
+    await deleteMessages(page, page.messages.slice(-1), true);
+    expect(page.getSnapshot().historyLoading).toBe(true);
+    await older;
+    expect(page.getSnapshot().historyFailed).toBe(false);
+    expect(texts().length).toBeGreaterThan(loaded);
+  });
+
   it("goes on when a drag begins at the very top, where no list reports a scroll", async () => {
     const { page, history, texts, settled } = await openChat();
     const scroll = new ChatScroll(page, history, []);
@@ -203,4 +217,8 @@ it("deleted messages leave together, and those that could not be deleted come ba
   expect(texts()).toEqual(["Text 1"]);
   expect(page.getSnapshot().removedIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
   expect(page.getSnapshot().deletingIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+
+  // What a break in the connection kept from being tried is told of as well.
+  page.value = { ...page.value, ready: false };
+  expect(await deleteMessages(page, messages.slice(0, 1), true)).toEqual({ deleted: 0, failed: 1 });
 });

@@ -4,6 +4,7 @@ import type { ChatPage } from "../state/ChatPage";
 
 export interface DeletionResult {
   readonly deleted: number;
+  /** Also those that were not tried, since the connection broke. */
   readonly failed: number;
   readonly lastError?: unknown;
 }
@@ -50,20 +51,15 @@ export async function deleteMessages(
   page.change({ removedIds: new Set([...page.getSnapshot().removedIds, ...ids]) });
 
   const remaining = new Set(ids);
-  let [deleted, failed, lastError]: [number, number, unknown] = [0, 0, undefined];
+  let lastError: unknown;
   for (const { clientMsgId, sentAtMs } of messages) {
     if (!isCurrent() || !page.value.active || !page.value.ready) break;
     const live = session.messageById(conversation.id, clientMsgId, sentAtMs);
-    if (!live || !isDeletable(live)) {
-      failed += 1;
-      continue;
-    }
+    if (!live || !isDeletable(live)) continue;
     try {
       await session.deleteMessage(live);
       remaining.delete(clientMsgId);
-      deleted += 1;
     } catch (error) {
-      failed += 1;
       lastError = error;
     }
   }
@@ -75,5 +71,6 @@ export async function deleteMessages(
     page.change({ removedIds });
     markDeleting(page, [...remaining], false);
   }
-  return { deleted, failed, ...(lastError !== undefined && { lastError }) };
+  const failed = remaining.size;
+  return { deleted: ids.length - failed, failed, ...(lastError !== undefined && { lastError }) };
 }

@@ -261,8 +261,10 @@ export class NativeGroupWorkflowStore {
       try {
         await submitGroupOperation(this.#port, record.request);
       } catch (cause) {
-        this.#fail(groupId, record, cause);
-        return request.kind === "respond-application" && this.#looksAnswered(groupId, record);
+        const isAnswered =
+          request.kind === "respond-application" && (await this.#looksAnswered(groupId, record));
+        if (!isAnswered) this.#fail(groupId, record, cause);
+        return isAnswered && record.state === "confirmed";
       }
       if (!this.#isHeld(groupId, record)) return false;
       this.state(groupId, record);
@@ -289,7 +291,7 @@ export class NativeGroupWorkflowStore {
     });
   }
 
-  /** Another administrator may have been faster. Then that is what there is to say, and the group goes on. */
+  /** Another administrator may have been faster. Then that is all there is to say, and the group goes on. */
   async #looksAnswered(groupId: string, record: GroupOperationRecord): Promise<boolean> {
     try {
       await this.#observe(groupId, record);
@@ -297,10 +299,8 @@ export class NativeGroupWorkflowStore {
       // The failure of the answer itself stands.
       return false;
     }
-    if (!this.#isHeld(groupId, record)) return false;
-    if (record.observation?.admissionOutcome !== "unknown") this.#clearFailure(record);
-    this.touch();
-    return record.state === "confirmed";
+    const { observation } = record;
+    return observation !== undefined && observation.admissionOutcome !== "unknown";
   }
 
   async #observe(groupId: string, record: GroupOperationRecord): Promise<void> {

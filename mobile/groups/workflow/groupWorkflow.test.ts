@@ -150,3 +150,30 @@ it("an invitation leads to a request, which is followed over a restart until it 
   expect((await open()).kind).toBe("chat");
   await cleo.session.logout();
 });
+
+it("whoever answers a request a moment after another administrator is told just that", async () => {
+  const cleo = await signUp(service, "Cleo");
+  const step = () => ({ groupId: group.id, clientOperationId: crypto.randomUUID() });
+  const [found] = await ann.session.lookupGroupMembers({ groupId: group.id, userIds: [ben.id] });
+  if (found?.state !== "member") throw new Error("Not a member");
+  const promotion = { userId: ben.id, joinedAtMs: found.member.joinedAtMs, role: "admin" } as const;
+  await ann.session.setGroupMemberRole({ ...step(), ...promotion });
+  await cleo.session.requestJoinGroup({ ...operation(), message: "" });
+  const page = { direction: "incoming", groupId: group.id, limit: 10 } as const;
+  const { items } = await vi.waitFor(() => ann.session.listGroupApplications(page));
+  const [{ requestId = "", requestedAtMs } = { requestedAtMs: 0 }] = items;
+  const application = { applicantUserId: cleo.id, requestId, requestedAtMs };
+
+  const told = new Set<string | undefined>();
+  const answers = [ann, ben].map(async ({ session }) => {
+    const store = new NativeGroupWorkflowStore(session);
+    const record = () => store.management.get(group.id).operation;
+    store.subscribe(() => told.add(record()?.error || undefined));
+    const input = { ...step(), application, decision: "accept" } as const;
+    await store.run({ kind: "respond-application", input }, "Answer");
+    return [record()?.observation?.admissionOutcome, store.blocked(group.id)];
+  });
+  expect(await Promise.all(answers)).toContainEqual(["handled-by-other", false]);
+  expect([...told]).toEqual([undefined]);
+  await cleo.session.logout();
+});
