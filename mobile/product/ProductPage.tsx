@@ -92,6 +92,7 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
             exiting={isExiting || (isUnderlay && otherMotion !== undefined)}
             paused={isList && (!isTop || state.motion !== undefined)}
             chatHome={isRoot && tab === "chats"}
+            isRoot={isRoot}
             bottomInset={bottomInset}
             render={() =>
               renderScreen(route, {

@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from "react";
 import { SafetyConsentGate } from "../settings/safety/SafetyConsentGate";
+import { DrawingBoundary } from "../ui/feedback/DrawingBoundary";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
 import type { ProductContextValue } from "../ui/page/contracts";
 import { ProductContext } from "../ui/page/productContext";
@@ -14,6 +15,8 @@ export interface RetainedPageContentProps {
   readonly paused: boolean;
   /** The list of chats, where the app begins. */
   readonly chatHome: boolean;
+  /** The first page of a tab: nothing lies under it. */
+  readonly isRoot: boolean;
   /** Height at the bottom that notices keep clear of. */
   readonly bottomInset: number;
   /** Draws the screen; taken anew whenever the page is drawn. */
@@ -24,15 +27,18 @@ export interface RetainedPageContentProps {
 export const RetainedPageContent = memo(function RetainedPageContent({
   value,
   chatHome,
+  isRoot,
   bottomInset,
   render,
 }: RetainedPageContentProps) {
   return (
     <ProductContext value={value}>
-      <FeedbackLayer active={value.active} bottomInset={bottomInset}>
-        {render()}
-        {value.active ? <SafetyConsentGate chatHome={chatHome} /> : null}
-      </FeedbackLayer>
+      <DrawingBoundary onBack={isRoot ? undefined : value.back}>
+        <FeedbackLayer active={value.active} bottomInset={bottomInset}>
+          {render()}
+          {value.active ? <SafetyConsentGate chatHome={chatHome} /> : null}
+        </FeedbackLayer>
+      </DrawingBoundary>
     </ProductContext>
   );
 }, isSamePage);

@@ -12,6 +12,7 @@ import { whenIdle } from "../../platform/idle";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
+import { DrawingBoundary } from "../ui/feedback/DrawingBoundary";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
 import { useStore } from "../ui/page/useStore";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
@@ -96,11 +97,13 @@ export function VelmarApp({ remotePushProvider }: VelmarApplicationProps) {
       >
         <View style={styles.column}>
           {/* Every account, and the time between accounts, has its own notices and questions. */}
-          <FeedbackLayer key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
-            <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
-            <RootView {...{ root, state, notificationLogin }} />
-            {storageNotice}
-          </FeedbackLayer>
+          <DrawingBoundary key={state.snapshot?.scope?.scopeKey ?? "signed-out"}>
+            <FeedbackLayer>
+              <StatusBar barStyle={theme.dark ? "light-content" : "dark-content"} />
+              <RootView {...{ root, state, notificationLogin }} />
+              {storageNotice}
+            </FeedbackLayer>
+          </DrawingBoundary>
         </View>
       </SafeAreaView>
     </ThemeContext>
