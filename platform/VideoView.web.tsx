@@ -20,6 +20,10 @@ export function VideoView({ uri, order, onFailed, style }: VideoViewProps) {
         playsInline
         preload="metadata"
         onLoadStart={() => onFailed(false)}
+        // Of a film that it can't decode a browser plays the sound alone, and reports no error.
+        onLoadedMetadata={({ currentTarget }) => {
+          if (currentTarget.videoWidth === 0) onFailed(true);
+        }}
         onError={() => onFailed(true)}
         style={{ width: "100%", height: "100%", objectFit: "contain" }}
       />

@@ -7,8 +7,15 @@ export function pickBrowserFiles(accept: string, most: number): Promise<readonly
     input.type = "file";
     input.accept = accept;
     input.multiple = most > 1;
-    input.onchange = () => resolve([...(input.files ?? [])].slice(0, most).map(browserFile));
-    input.oncancel = () => resolve([]);
+    input.hidden = true;
+    const end = () => {
+      input.remove();
+      resolve([...(input.files ?? [])].slice(0, most).map(browserFile));
+    };
+    input.onchange = end;
+    input.oncancel = end;
+    // Safari forgets an input that is in no page, and what was chosen with it.
+    document.body.append(input);
     input.click();
   });
 }

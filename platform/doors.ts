@@ -244,6 +244,8 @@ export interface PullControlProps extends ViewProps {
 }
 
 /** One line that shrinks to fit, as far as the given share of its size. */
-export interface FittedTextProps extends Omit<TextProps, "numberOfLines"> {
+export interface FittedTextProps extends TextProps {
   readonly smallest: number;
+  /** Goes on in the next line where a word ends: only a word that is too long makes the text smaller. */
+  readonly wraps?: boolean;
 }

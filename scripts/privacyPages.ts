@@ -14,7 +14,7 @@ const TEXTS = [
   ],
   [
     "p",
-    "你的聊天中的照片，最多 64 MB，以便立即显示。这些照片不加密，会在你退出登录时移除。",
+    "聊天中的照片，最多 64 MB，以便立即显示。这些照片不加密，会在你退出登录时移除。",
     "The pictures of your chats, up to 64 MB, so that they show at once. They are not encrypted, and are removed when you sign out.",
   ],
   [

@@ -61,4 +61,6 @@ export function FriendActions({
   );
 }
 
-const styles = StyleSheet.create({ row: { paddingHorizontal: 16, paddingTop: 20, gap: 10 } });
+const styles = StyleSheet.create({
+  row: { paddingHorizontal: 16, paddingTop: 20, gap: 10, flexWrap: "wrap" },
+});

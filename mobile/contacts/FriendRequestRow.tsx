@@ -1,5 +1,5 @@
 import { memo, type RefObject } from "react";
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
 import type {
   FriendApplication,
   FriendApplicationsRequest,
@@ -97,28 +97,19 @@ export const FriendRequestRow = memo(function FriendRequestRow({
             )}
           </RowVisibility>
         }
+        value={canAnswer ? undefined : STATUS_LABELS[resolvedStatus]}
         trailing={
           canAnswer ? (
             <Answers
               disabled={actionsDisabled}
               answer={(decision) => actions.current.respond(item, decision)}
             />
-          ) : (
-            <Status status={resolvedStatus} />
-          )
+          ) : undefined
         }
       />
     </SwipeDeleteRow>
   );
 });
-
-function Status({ status }: { readonly status: FriendApplication["status"] }) {
-  const theme = useTheme();
-  const { t } = useLocale();
-  return (
-    <Text style={[styles.status, { color: theme.secondary }]}>{t(STATUS_LABELS[status])}</Text>
-  );
-}
 
 const STATUS_LABELS: Readonly<Record<FriendApplication["status"], string>> = {
   pending: "待处理",
@@ -194,5 +185,4 @@ const styles = StyleSheet.create({
     alignItems: "center",
     justifyContent: "center",
   },
-  status: { fontSize: 14, lineHeight: 20 },
 });

@@ -1,6 +1,7 @@
 import { memo } from "react";
-import { type LayoutChangeEvent, Pressable, StyleSheet, Text, View } from "react-native";
+import { type LayoutChangeEvent, Pressable, StyleSheet, View } from "react-native";
 import Animated from "react-native-reanimated";
+import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { TabIcon } from "./icons/TabIcon";
 import { UnreadBadge } from "./icons/UnreadBadge";
@@ -98,8 +99,8 @@ export const GlassTabBar = memo(function GlassTabBar({
                   </View>
                 ) : null}
               </View>
-              <Text
-                numberOfLines={1}
+              <FittedText
+                smallest={0.6}
                 style={[
                   styles.title,
                   isSelected
@@ -108,7 +109,7 @@ export const GlassTabBar = memo(function GlassTabBar({
                 ]}
               >
                 {t(title)}
-              </Text>
+              </FittedText>
             </Pressable>
           );
         })}
@@ -131,6 +132,7 @@ const styles = StyleSheet.create({
   highlight: { flex: 1, borderRadius: 29 },
   tab: {
     flex: 1,
+    minWidth: 0,
     minHeight: 58,
     paddingVertical: 8,
     borderRadius: 29,
@@ -139,5 +141,5 @@ const styles = StyleSheet.create({
     gap: 4,
   },
   badge: { position: "absolute", right: -13, top: -3 },
-  title: { fontSize: 11, lineHeight: 14, fontWeight: "400" },
+  title: { maxWidth: "100%", fontSize: 11, lineHeight: 14, fontWeight: "400" },
 });

@@ -6,6 +6,7 @@ import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { NavigationGlyph } from "./icons/NavigationGlyph";
 import { GlassMaterial } from "./theme/GlassMaterial";
+import { useTextsAlone } from "./theme/narrowWindow";
 import { useReducedEffects } from "./theme/reducedEffects";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
@@ -88,14 +89,32 @@ function StandardHeader({ inset, ...props }: HeaderProps & Inset) {
   const translucent = props.translucent && !reduceTransparency;
   const { rowDirection, rtl } = useLocale();
   const line = translucent ? (theme.dark ? "#ffebda1c" : theme.bubbleInBorder) : theme.line;
+  const titleBelow = useTextsAlone();
   const center = [
     s.headerCenter,
+    titleBelow && styles.below,
     leading !== undefined && [styles.led, { flexDirection: rowDirection }],
   ];
+  const middle = onTitlePress ? (
+    <Pressable
+      role="button"
+      onPress={onTitlePress}
+      style={({ pressed }) => [center, pressed && s.dim]}
+    >
+      {leading}
+      <HeaderTitle {...props} />
+    </Pressable>
+  ) : (
+    <View role="heading" aria-level={1} style={center}>
+      {leading}
+      <HeaderTitle {...props} />
+    </View>
+  );
   return (
     <View
       style={[
         s.header,
+        titleBelow && styles.twoLines,
         {
           flexDirection: rowDirection,
           minHeight: 62 + inset,
@@ -109,22 +128,9 @@ function StandardHeader({ inset, ...props }: HeaderProps & Inset) {
       <View style={[s.headerSide, leading !== undefined && styles.narrow]}>
         {back ? <BackButton onPress={back} /> : left}
       </View>
-      {onTitlePress ? (
-        <Pressable
-          role="button"
-          onPress={onTitlePress}
-          style={({ pressed }) => [center, pressed && s.dim]}
-        >
-          {leading}
-          <HeaderTitle {...props} />
-        </Pressable>
-      ) : (
-        <View role="heading" aria-level={1} style={center}>
-          {leading}
-          <HeaderTitle {...props} />
-        </View>
-      )}
+      {titleBelow ? null : middle}
       <View style={[s.headerSide, { alignItems: rtl ? "flex-start" : "flex-end" }]}>{right}</View>
+      {titleBelow ? middle : null}
     </View>
   );
 }
@@ -133,6 +139,7 @@ function HeaderTitle(props: HeaderProps) {
   const theme = useTheme();
   const locale = useLocale();
   const { title, subtitle } = useTitles(props);
+  const textsAlone = useTextsAlone();
   const led = props.leading !== undefined;
   const textAlign = led ? locale.textAlign : "center";
   const look: StyleProp<TextStyle> = [
@@ -146,9 +153,9 @@ function HeaderTitle(props: HeaderProps) {
           {title}
         </FittedText>
       ) : (
-        <Text numberOfLines={2} style={look}>
+        <FittedText wraps smallest={0.6} numberOfLines={textsAlone ? undefined : 2} style={look}>
           {title}
-        </Text>
+        </FittedText>
       )}
       {subtitle ? (
         <Text numberOfLines={1} style={[styles.subtitle, { color: theme.secondary, textAlign }]}>
@@ -190,6 +197,8 @@ const styles = StyleSheet.create({
   },
   largeSubtitle: { marginTop: 3, fontSize: 13, lineHeight: 19 },
   narrow: { width: 44 },
+  twoLines: { flexWrap: "wrap", justifyContent: "space-between" },
+  below: { flexBasis: "100%" },
   led: { gap: 11, justifyContent: "flex-start" },
   titles: { maxWidth: "100%", gap: 4 },
   ledTitles: { flexShrink: 1, minWidth: 0, gap: 4 },

@@ -58,7 +58,7 @@ export function MainHeader({
         style={[styles.title, { flexDirection: rowDirection }]}
       >
         {busy ? <UpdatingIcon /> : null}
-        <FittedText smallest={0.6} style={[styles.text, { color: theme.text }]}>
+        <FittedText smallest={0.4} style={[styles.text, { color: theme.text }]}>
           {text}
         </FittedText>
       </View>

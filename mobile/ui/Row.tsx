@@ -1,9 +1,21 @@
-import { createContext, type ReactNode, useContext } from "react";
-import { PixelRatio, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { createContext, isValidElement, type ReactNode, useContext } from "react";
+import {
+  PixelRatio,
+  Pressable,
+  StyleSheet,
+  Text,
+  type TextProps,
+  useWindowDimensions,
+  View,
+} from "react-native";
 import { translateLabel } from "../../core/i18n/localizedText";
+import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
+import { IconBadge } from "./icons/IconBadge";
+import { MainHeaderIcon } from "./icons/MainHeaderIcon";
 import { NativeIcon } from "./icons/NativeIcon";
 import { NavigationGlyph } from "./icons/NavigationGlyph";
+import { useNarrowWindow, useTextsAlone } from "./theme/narrowWindow";
 import { mirrored, s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 
@@ -54,10 +66,20 @@ export function Row({
   const divided = dividerBefore ?? sectionDivider;
   const direction = { flexDirection: rowDirection } as const;
   const secondary = { color: theme.secondary };
+  const isNarrow = useNarrowWindow();
+  const textsAlone = useTextsAlone();
+  const isShortened = onPress && !expandSubtitle && !isNarrow;
 
+  const sign =
+    trailing ??
+    (selected === undefined ? null : (
+      <View style={styles.selection}>
+        {selected ? <NativeIcon name="check" size={22} color={theme.iconInk} /> : null}
+      </View>
+    ));
   const content = (
     <>
-      {leading}
+      {textsAlone && isIcon(leading) ? null : leading}
       <View
         style={[
           s.rowContent,
@@ -67,32 +89,30 @@ export function Row({
           divided && [s.rowDivider, { borderTopColor: theme.line }],
         ]}
       >
-        <View style={styles.texts}>
-          <Text style={[styles.title, { color: danger ? theme.danger : theme.text, textAlign }]}>
-            {translateLabel(title, language, literalTitle)}
-          </Text>
-          {subtitle ? (
-            <Text
-              selectable={!onPress}
-              numberOfLines={onPress && !expandSubtitle ? 2 : undefined}
-              style={[styles.subtitle, secondary, { textAlign }]}
-            >
-              {translateLabel(subtitle, language, literalSubtitle)}
-            </Text>
+        <View style={[styles.body, direction]}>
+          <View style={value || (textsAlone && sign) ? styles.textsBesideValue : styles.texts}>
+            <Words style={[styles.title, { color: danger ? theme.danger : theme.text, textAlign }]}>
+              {translateLabel(title, language, literalTitle)}
+            </Words>
+            {subtitle ? (
+              <Text
+                selectable={!onPress}
+                numberOfLines={isShortened ? 2 : undefined}
+                style={[styles.subtitle, secondary, { textAlign }]}
+              >
+                {translateLabel(subtitle, language, literalSubtitle)}
+              </Text>
+            ) : null}
+          </View>
+          {value ? (
+            <Words style={[styles.value, secondary, { textAlign }]}>
+              {translateLabel(value, language)}
+            </Words>
           ) : null}
+          {textsAlone ? sign : null}
         </View>
-        {value ? (
-          <Text style={[styles.value, secondary, { textAlign: rtl ? "left" : "right" }]}>
-            {translateLabel(value, language)}
-          </Text>
-        ) : null}
-        {trailing ??
-          (selected === undefined ? null : (
-            <View style={styles.selection}>
-              {selected ? <NativeIcon name="check" size={22} color={theme.iconInk} /> : null}
-            </View>
-          ))}
-        {chevron && onPress && selected === undefined ? (
+        {textsAlone ? null : sign}
+        {chevron && onPress && selected === undefined && !textsAlone ? (
           <NavigationGlyph
             name={rtl ? "chevron-left" : "chevron-right"}
             size={17}
@@ -128,6 +148,16 @@ export function Row({
   );
 }
 
+/** In a narrow window a long word is drawn smaller rather than broken. */
+function Words(text: Pick<TextProps, "style" | "children">) {
+  return useNarrowWindow() ? <FittedText wraps smallest={0.6} {...text} /> : <Text {...text} />;
+}
+
+/** Icons only decorate the title; a picture tells who is meant. */
+const icons: readonly unknown[] = [IconBadge, NativeIcon, MainHeaderIcon];
+const isIcon = (leading: ReactNode): boolean =>
+  isValidElement(leading) && icons.includes(leading.type);
+
 /** A row that keeps room for a title and a subtitle however large the system's text is. */
 export function ProfileRow(props: Omit<RowProps, "minHeight">) {
   const { fontScale } = useWindowDimensions();
@@ -140,9 +170,19 @@ const profileRowHeight = (fontScale: number): number =>
   1 / PixelRatio.get();
 
 const styles = StyleSheet.create({
+  /** A value that has no room beside the title stands below it. */
+  body: {
+    flex: 1,
+    minWidth: 0,
+    flexWrap: "wrap",
+    alignItems: "center",
+    columnGap: 10,
+    rowGap: 2,
+  },
   texts: { flex: 1, minWidth: 0, gap: 2 },
+  textsBesideValue: { flexGrow: 1, flexShrink: 1, minWidth: 0, maxWidth: "100%", gap: 2 },
   title: { fontSize: 16, lineHeight: 22, fontWeight: "500" },
   subtitle: { fontSize: 14, lineHeight: 20 },
-  value: { maxWidth: "44%", fontSize: 16, lineHeight: 22 },
+  value: { maxWidth: "100%", fontSize: 16, lineHeight: 22 },
   selection: { width: 22, alignItems: "center" },
 });

@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
+import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
@@ -43,7 +44,9 @@ export function SegmentedControl<Value extends string | number>({
               (pressed || unavailable) && s.dim,
             ]}
           >
-            <Text
+            <FittedText
+              wraps
+              smallest={0.6}
               style={[
                 styles.label,
                 selected
@@ -52,7 +55,7 @@ export function SegmentedControl<Value extends string | number>({
               ]}
             >
               {t(option.label)}
-            </Text>
+            </FittedText>
           </Pressable>
         );
       })}
@@ -64,10 +67,10 @@ const styles = StyleSheet.create({
   track: { marginHorizontal: 20, marginVertical: 8, padding: 4, borderRadius: 16 },
   option: {
     flex: 1,
+    minWidth: 0,
     minHeight: 44,
     padding: 8,
     borderRadius: 12,
-    alignItems: "center",
     justifyContent: "center",
   },
   label: { fontSize: 15, lineHeight: 22, fontWeight: "500", textAlign: "center" },

@@ -20,7 +20,7 @@ Mention a member|提及成員|メンバーにメンション|멤버 멘션|ก�
 Mentioned members|提及的成員|メンションするメンバー|멘션한 멤버|สมาชิกที่กล่าวถึง|Miembros mencionados|Membros mencionados|الأعضاء المشار إليهم|Membres mentionnés|Erwähnte Mitglieder|Упомянутые участники|Thành viên được nhắc đến|Anggota yang disebut
 Message actions|訊息操作|メッセージの操作|메시지 작업|การดำเนินการกับข้อความ|Acciones del mensaje|Ações da mensagem|إجراءات الرسالة|Actions du message|Nachrichtenaktionen|Действия с сообщением|Thao tác với tin nhắn|Tindakan pesan
 Message preview|訊息預覽|メッセージのプレビュー|메시지 미리보기|ตัวอย่างข้อความ|Vista previa de mensajes|Prévia da mensagem|معاينة الرسالة|Aperçu des messages|Nachrichtenvorschau|Предпросмотр сообщений|Xem trước tin nhắn|Pratinjau pesan
-Message revoked|訊息已收回|送信を取り消しました|전송 취소된 메시지|ยกเลิกการส่งข้อความแล้ว|Mensaje retirado|Mensagem retirada|تم سحب الرسالة|Message retiré|Nachricht zurückgezogen|Сообщение отозвано|Tin nhắn đã thu hồi|Pesan ditarik
+Message revoked|訊息已收回|送信が取り消されました|전송 취소된 메시지|ยกเลิกการส่งข้อความแล้ว|Mensaje retirado|Mensagem retirada|تم سحب الرسالة|Message retiré|Nachricht zurückgezogen|Сообщение отозвано|Tin nhắn đã thu hồi|Pesan ditarik
 Message text size|訊息文字大小|メッセージの文字サイズ|메시지 글자 크기|ขนาดตัวอักษรของข้อความ|Tamaño del texto de los mensajes|Tamanho do texto das mensagens|حجم نص الرسائل|Taille du texte des messages|Textgröße der Nachrichten|Размер текста сообщений|Cỡ chữ tin nhắn|Ukuran teks pesan
 More members|更多成員|ほかのメンバー|멤버 더 보기|สมาชิกเพิ่มเติม|Más miembros|Mais membros|المزيد من الأعضاء|Plus de membres|Weitere Mitglieder|Ещё участники|Các thành viên khác|Anggota lainnya
 Move down|下移|下へ移動|아래로 이동|เลื่อนลง|Bajar|Mover para baixo|تحريك لأسفل|Descendre|Nach unten|Ниже|Chuyển xuống|Pindah ke bawah

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { MenuActionIcon } from "../../ui/icons/MenuActionIcon";
+import { useNarrowWindow } from "../../ui/theme/narrowWindow";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "../composer/GlassPill";
 
@@ -16,6 +17,7 @@ export interface SelectionBarProps {
 export function SelectionBar(props: SelectionBarProps) {
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
+  const isNarrow = useNarrowWindow();
   const button = (enabled: boolean) => (state: { pressed: boolean }) => [
     styles.button,
     { flexDirection: rowDirection, opacity: enabled ? (state.pressed ? 0.65 : 1) : 0.35 },
@@ -30,7 +32,9 @@ export function SelectionBar(props: SelectionBarProps) {
         style={button(props.canDelete)}
       >
         <MenuActionIcon name="delete" color={theme.danger} />
-        <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
+        {isNarrow ? null : (
+          <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
+        )}
       </Pressable>
       <Text style={[styles.count, { color: theme.text }]}>
         {choose("已选 {value0} 条", "{value0} selected", { value0: props.count })}
@@ -42,7 +46,11 @@ export function SelectionBar(props: SelectionBarProps) {
         onPress={props.onForward}
         style={button(props.canForward)}
       >
-        <Text style={[styles.label, { color: theme.accentText }]}>{choose("转发", "Forward")}</Text>
+        {isNarrow ? null : (
+          <Text style={[styles.label, { color: theme.accentText }]}>
+            {choose("转发", "Forward")}
+          </Text>
+        )}
         <MenuActionIcon name="forward" color={theme.accentText} />
       </Pressable>
     </ChatGlassPill>

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { contactAlphabet } from "../../../core/social/contacts/contactOrder";
 import { decoration } from "../../ui/theme/hidden";
@@ -5,6 +6,7 @@ import { useTheme } from "../../ui/theme/ThemeContext";
 
 /** Room that the rail takes beside the rows. */
 export const LETTER_RAIL_WIDTH = 24;
+const LETTER_HEIGHT = 13;
 
 export interface LetterRailProps {
   /** Takes touches; otherwise it only keeps its place. */
@@ -17,12 +19,15 @@ export interface LetterRailProps {
 /** The letters along the right edge, each leading to its first contact. */
 export function LetterRail({ live, bottomInset, isEnabled, onPress }: LetterRailProps) {
   const theme = useTheme();
+  const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
+  const letters = lettersThatFit(room / LETTER_HEIGHT, isEnabled);
   return (
     <View
       {...(live ? undefined : decoration)}
+      onLayout={({ nativeEvent: { layout } }) => setRoom(layout.height)}
       style={[styles.rail, { bottom: bottomInset }, live ? styles.live : styles.still]}
     >
-      {[...contactAlphabet].map((letter) => {
+      {letters.map((letter) => {
         const enabled = isEnabled(letter);
         return (
           <Pressable
@@ -47,6 +52,18 @@ export function LetterRail({ live, bottomInset, isEnabled, onPress }: LetterRail
   );
 }
 
+/** In a low window those that lead somewhere, and of these as many as have room, evenly chosen. */
+export function lettersThatFit(
+  most: number,
+  isEnabled: (letter: string) => boolean,
+): readonly string[] {
+  const all = [...contactAlphabet];
+  if (all.length <= most) return all;
+  const enabled = all.filter(isEnabled);
+  const step = Math.max(1, enabled.length / Math.max(1, Math.floor(most)));
+  return enabled.filter((_, at) => Math.floor(at / step) !== Math.floor((at - 1) / step));
+}
+
 const styles = StyleSheet.create({
   rail: {
     position: "absolute",
@@ -65,6 +82,6 @@ const styles = StyleSheet.create({
     alignItems: "center",
     justifyContent: "center",
   },
-  text: { fontSize: 11, lineHeight: 13, fontWeight: "600" },
+  text: { fontSize: 11, lineHeight: LETTER_HEIGHT, fontWeight: "600" },
   dim: { opacity: 0.3 },
 });

@@ -5,6 +5,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import type { GlyphName } from "../../ui/icons/glyphs";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
@@ -27,9 +28,10 @@ export function ProfileAction({
 }: ProfileActionProps) {
   const theme = useTheme();
   const { t } = useLocale();
+  const textsAlone = useTextsAlone();
   const isCrossed = icon === "bell-off";
   return (
-    <View ref={buttonRef} collapsable={false} style={styles.place}>
+    <View ref={buttonRef} collapsable={false} style={[styles.place, textsAlone && styles.half]}>
       <Pressable
         role="button"
         aria-label={t(title)}
@@ -56,6 +58,7 @@ export function ProfileAction({
 
 const styles = StyleSheet.create({
   place: { flex: 1, minWidth: 0 },
+  half: { flexBasis: "40%" },
   button: {
     minHeight: 68,
     paddingHorizontal: 6,

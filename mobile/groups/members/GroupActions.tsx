@@ -74,4 +74,6 @@ export function GroupActions({
   );
 }
 
-const styles = StyleSheet.create({ row: { paddingHorizontal: 16, paddingTop: 20, gap: 10 } });
+const styles = StyleSheet.create({
+  row: { paddingHorizontal: 16, paddingTop: 20, gap: 10, flexWrap: "wrap" },
+});

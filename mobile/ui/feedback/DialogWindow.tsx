@@ -1,4 +1,5 @@
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
+import { useTextsAlone } from "../theme/narrowWindow";
 import { ModalWindow, type ModalWindowProps } from "./ModalWindow";
 
 export type DialogWindowProps = Omit<ModalWindowProps, "style">;
@@ -6,8 +7,9 @@ export type DialogWindowProps = Omit<ModalWindowProps, "style">;
 /** A card in the middle of the dimmed screen; it scrolls when it is too high. A press beside it closes it. */
 export function DialogWindow({ shade = "#0006", children, ...window }: DialogWindowProps) {
   const { height } = useWindowDimensions();
+  const textsAlone = useTextsAlone();
   return (
-    <ModalWindow {...window} shade={shade} style={styles.window}>
+    <ModalWindow {...window} shade={shade} style={[styles.window, textsAlone && styles.wide]}>
       <View accessibilityViewIsModal style={[styles.card, { maxHeight: height * 0.8 }]}>
         <ScrollView
           bounces={false}
@@ -23,6 +25,7 @@ export function DialogWindow({ shade = "#0006", children, ...window }: DialogWin
 
 const styles = StyleSheet.create({
   window: { justifyContent: "center", paddingHorizontal: 24 },
+  wide: { paddingHorizontal: 8 },
   // As wide as the widest card and its shadow, which scrolling would cut off: what lies beside it closes.
   card: { width: "100%", maxWidth: 412 },
   content: { paddingVertical: 16 },

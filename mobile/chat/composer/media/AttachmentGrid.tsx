@@ -1,8 +1,10 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import type { Locale } from "../../../../core/i18n/locale";
+import { FittedText } from "../../../../platform/FittedText";
 import { useLocale } from "../../../i18n/LocaleContext";
 import type { GlyphName } from "../../../ui/icons/glyphs";
 import { IconBadge } from "../../../ui/icons/IconBadge";
+import { useTextsAlone } from "../../../ui/theme/narrowWindow";
 import { s } from "../../../ui/theme/styles";
 import { useTheme } from "../../../ui/theme/ThemeContext";
 import type { AttachmentChoice } from "./MediaUploads";
@@ -31,6 +33,7 @@ export function AttachmentGrid({ disabled, onChoose }: AttachmentGridProps) {
   const theme = useTheme();
   const locale = useLocale();
   const { t, rowDirection, textAlign } = locale;
+  const textsAlone = useTextsAlone();
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
       <Text role="heading" style={[styles.heading, { color: theme.text, textAlign }]}>
@@ -44,12 +47,16 @@ export function AttachmentGrid({ disabled, onChoose }: AttachmentGridProps) {
             aria-label={title(locale)}
             disabled={disabled}
             onPress={() => onChoose(kind)}
-            style={({ pressed }) => [styles.tile, (pressed || disabled) && s.dim]}
+            style={({ pressed }) => [
+              styles.tile,
+              textsAlone && styles.wide,
+              (pressed || disabled) && s.dim,
+            ]}
           >
             <IconBadge name={icon} size={40} />
-            <Text numberOfLines={2} style={[styles.title, { color: theme.text }]}>
+            <FittedText wraps smallest={0.7} style={[styles.title, { color: theme.text }]}>
               {title(locale)}
-            </Text>
+            </FittedText>
           </Pressable>
         ))}
       </View>
@@ -62,5 +69,6 @@ const styles = StyleSheet.create({
   heading: { fontSize: 16, lineHeight: 22, fontWeight: "600" },
   grid: { flexWrap: "wrap" },
   tile: { width: `${100 / 3}%`, alignItems: "center", gap: 8, paddingVertical: 12 },
-  title: { fontSize: 13, lineHeight: 18, textAlign: "center" },
+  wide: { width: "50%" },
+  title: { maxWidth: "100%", fontSize: 13, lineHeight: 18, textAlign: "center" },
 });

@@ -1,0 +1,67 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { settled } from "./settled";
+import { enterServer, signIn, untilSignedIn } from "./steps";
+
+const app = withApp();
+
+/** Words of what lies in front that go on in another line, and texts that end in dots. */
+const brokenWords = (page: Page) =>
+  page.evaluate(() => {
+    const isInFront = (element: Element) => {
+      const { x, y, width, height } = element.getBoundingClientRect();
+      const front = document.elementFromPoint(x + width / 2, y + height / 2);
+      return front !== null && (front.contains(element) || element.contains(front));
+    };
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const broken: string[] = [];
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text;
+      const element = text.parentElement;
+      if (!element || !isInFront(element)) continue;
+      if (element.scrollWidth > element.clientWidth + 1) broken.push(text.data);
+      for (const { index, 0: word } of text.data.matchAll(/\p{L}{3,}/gu)) {
+        const range = document.createRange();
+        range.setStart(text, index);
+        range.setEnd(text, index + word.length);
+        const lines = new Set([...range.getClientRects()].map(({ top }) => Math.round(top)));
+        if (lines.size > 1) broken.push(word);
+      }
+    }
+    return broken;
+  });
+
+test("in a language of long words, at twice the size, no word is broken", async () => {
+  const join = (name: string) => Correspondent.register(app.server.origin, name);
+  const [own, ann, ben] = await Promise.all([join("Emma"), join("Ann"), join("Ben")]);
+  await ann.befriend(own);
+  await ben.im.addFriend({ toUserID: own.id, reqMsg: "Wir waren im selben Boot" });
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const press = (name: string | RegExp) => page.getByRole("button", { name }).click();
+  await enterServer(phone);
+  await signIn(phone, own.name);
+  await untilSignedIn(phone);
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await press(/^Language/);
+  await press("Deutsch");
+  await page.getByRole("heading", { name: "Sprache" }).waitFor();
+  await press("Zurück");
+
+  await page.setViewportSize({ width: 195, height: 422 });
+  await page.getByRole("tab", { name: /^Kontakte/ }).click();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await press(/^Freundschaftsanfragen/);
+  await page.getByText("Angenommen").waitFor();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await page.setViewportSize({ width: 320, height: 640 });
+  await press("Zurück");
+  await page.getByRole("tab", { name: /^Einstellungen/ }).click();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await press(/^Benachrichtigungen und Töne/);
+  await page.getByRole("switch").first().waitFor();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await Promise.all([own, ann, ben].map((person) => person.leave()));
+});

@@ -1,0 +1,10 @@
+import { useWindowDimensions } from "react-native";
+
+const ORDINARY_WIDTH = 375;
+const ROOM_BESIDE_TEXTS = 260;
+
+/** A small phone, or one whose page is enlarged: longer words of the interface need care there. */
+export const useNarrowWindow = (): boolean => useWindowDimensions().width < ORDINARY_WIDTH;
+
+/** So narrow that texts take the room of what stands beside them. */
+export const useTextsAlone = (): boolean => useWindowDimensions().width < ROOM_BESIDE_TEXTS;
