@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from "react";
 import { SafetyConsentGate } from "../settings/safety/SafetyConsentGate";
-import { DrawingBoundary } from "../ui/feedback/DrawingBoundary";
+import { DrawingBoundary } from "../ui/DrawingBoundary";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
 import type { ProductContextValue } from "../ui/page/contracts";
 import { ProductContext } from "../ui/page/productContext";

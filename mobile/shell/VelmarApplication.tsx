@@ -12,7 +12,7 @@ import { whenIdle } from "../../platform/idle";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
-import { DrawingBoundary } from "../ui/feedback/DrawingBoundary";
+import { DrawingBoundary } from "../ui/DrawingBoundary";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
 import { useStore } from "../ui/page/useStore";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";

@@ -1,8 +1,8 @@
 import { Component, type ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { useLocale } from "../../i18n/LocaleContext";
-import { Action } from "../Action";
-import { useTheme } from "../theme/ThemeContext";
+import { useLocale } from "../i18n/LocaleContext";
+import { Action } from "./Action";
+import { useTheme } from "./theme/ThemeContext";
 
 export interface DrawingBoundaryProps {
   readonly children: ReactNode;
