@@ -14,6 +14,7 @@ import type { GroupApplicationRow } from "../store/records";
 import { type Caller, type CallTable, groupID, pageFields, text, userID } from "./callTable";
 import { welcome } from "./groupChanges";
 import { assertManager, canManage, groupOf, isActive, managerIDs, memberOf } from "./groupMembers";
+import { nextTelling } from "./requestTelling";
 
 const list = z.object({
   ...pageFields,
@@ -116,6 +117,7 @@ export function managedApplications(hub: Hub, own: string): [id: string, applica
 /** A new request takes the place of an earlier one of the same applicant. */
 function askToJoin(hub: Hub, id: string, applicant: string, reqMsg: string, ex: string): void {
   const earlier = hub.tables.groupApplication.get(id, applicant);
+  const telling = nextTelling(hub, earlier?.telling);
   hub.store.put("groupApplication", id, applicant, {
     requestId: randomUUID(),
     reqMsg,
@@ -126,7 +128,9 @@ function askToJoin(hub: Hub, id: string, applicant: string, reqMsg: string, ex: 
     handledMsg: "",
     handleUserID: "",
     handledTime: 0,
+    telling,
   });
+  if (telling === earlier?.telling) return;
   const payload = groupApplicationRecord(hub, id, applicant);
   hub.connections.tell(managerIDs(hub, id), "OnGroupApplicationAdded", payload);
 }
