@@ -24,22 +24,22 @@ export class Allowance {
     this.#now = now;
   }
 
-  /** False when there is no room for that much: nothing is taken then. */
-  take(who: string, what: keyof typeof BYTES_A_DAY, bytes: number): boolean {
-    if (!this.has(who, what, bytes)) return false;
+  /** False when there is no room for so much: nothing is taken then. */
+  take(who: string, what: keyof typeof BYTES_A_DAY, bytes: number, rows = 1): boolean {
+    if (!this.has(who, what, bytes, rows)) return false;
     const key = `${what} ${who}`;
-    this.#taken.set(key, (this.#taken.get(key) ?? 0) + bytes + ROW_BYTES);
+    this.#taken.set(key, (this.#taken.get(key) ?? 0) + bytes + rows * ROW_BYTES);
     return true;
   }
 
   /** `who`: an account, or a network for what is made without one. */
-  has(who: string, what: keyof typeof BYTES_A_DAY, bytes = 0): boolean {
+  has(who: string, what: keyof typeof BYTES_A_DAY, bytes = 0, rows = 1): boolean {
     // The clock may have been wrong, and far ahead.
     if (Math.abs(this.#now() - this.#began) >= DAY_MS) {
       this.#began = this.#now();
       this.#taken.clear();
     }
     const taken = this.#taken.get(`${what} ${who}`) ?? 0;
-    return taken + bytes + ROW_BYTES <= BYTES_A_DAY[what];
+    return taken + bytes + rows * ROW_BYTES <= BYTES_A_DAY[what];
   }
 }

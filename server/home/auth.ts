@@ -79,7 +79,7 @@ async function register(
   hub.save();
   hub.allowance.take(network, "accounts", 0);
   if (!hub.allowance.has(network, "accounts")) {
-    console.error(`Very many new accounts came from ${network}: no more of them for a day.`);
+    console.error(`No more new accounts from ${network} for up to a day: there were too many.`);
   }
   return account;
 }

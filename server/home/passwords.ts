@@ -64,7 +64,7 @@ export class PasswordTries {
     const count = isRecent ? known.count + 1 : 1;
     this.#wrong.set(userID, { count, lastAt: now });
     if (count !== SUSPICIOUS_TRIES) return;
-    console.error(`Somebody guesses: ${count} wrong passwords for the account "${username}".`);
+    console.error(`Somebody guesses the password of "${username}": ${count} wrong ones by now.`);
   }
 
   /** The latest stand last, so that the forgotten ones are found at once. */

@@ -7,7 +7,7 @@ import {
   GroupVerification,
   MessageType,
 } from "../../core/openim/library/values";
-import { badArgument, noPermission, notFound } from "../failures";
+import { badArgument, noPermission, notFound, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { parseJson } from "../json";
 import type { GroupApplicationRow } from "../store/records";
@@ -68,6 +68,8 @@ export const groupApplicationCalls: CallTable<
       const group = groupOf(hub, id);
       if (memberOf(hub, id, own)) return undefined;
       if (!isActive(group)) throw noPermission("GroupClosed");
+      const bytes = reqMsg.length + ex.length;
+      if (!hub.allowance.take(own, "records", bytes)) throw tooMuch();
       if (group.needVerification === GroupVerification.AllNot) {
         welcome(hub, id, [own], MessageType.MemberEnter, own);
       } else {
