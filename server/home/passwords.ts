@@ -120,7 +120,7 @@ export async function isPasswordOf(
   return isRight;
 }
 
-/** The account that the name and password belong to, also after the wait: its owner may change the password meanwhile. */
+/** The account whose password it is, still after the wait: its owner may have changed it meanwhile. */
 export async function accountWithPassword(
   request: HomeRequest,
   account: AccountRow | undefined,
