@@ -3,6 +3,7 @@ import sharp from "sharp";
 import { afterEach, expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { bubble, openChat, send } from "./chatSteps";
 import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
 import { swipe } from "./swipe";
 
@@ -181,6 +182,39 @@ test("a friend's new name and photo show by themselves, and so does a friend who
   await ben.befriend(ann);
   await ben.write(ann, "Friends again");
   await chat(page, "Benjamin").waitFor();
+});
+
+test("whoever is removed as a friend sees it at once, keeps the chat and can ask again", async () => {
+  const [ann, ben] = [await join("Ann Vale"), await join("Ben Vale")];
+  await ben.befriend(ann);
+  await ben.write(ann, "See you");
+  const { page } = await enter(ann);
+  await openTab(page, /^Contacts/);
+  await button(page, "Ben Vale").click();
+  await page.getByText("Friend on this server").waitFor();
+
+  await ben.im.deleteFriend(ann.id);
+  await page.getByText("Not a friend").waitFor();
+  await button(page, "Add Friend").waitFor();
+  await button(page, "Back").click();
+  await page.getByText("No Contacts").waitFor();
+
+  await openTab(page, /^Chats/);
+  await openChat(page, "Ben Vale");
+  await bubble(page, "See you").waitFor();
+  await send(page, "Are you there?");
+  await page.getByText(/not your friend yet/).waitFor();
+
+  await button(page, /^Ben Vale/).click();
+  await button(page, "Add Friend").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Confirm" }).click();
+  await button(page, "Request Sent").waitFor();
+  await ben.im.acceptFriendApplication({ toUserID: ann.id, handleMsg: "" });
+  await page.getByText("Friend on this server").waitFor();
+  await button(page, "Back").click();
+  const heard = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await send(page, "Friends again");
+  expect(await heard).toMatchObject([{ textElem: { content: "Friends again" } }]);
 });
 
 test("a request that was sent says so", async () => {

@@ -5,6 +5,7 @@ import type { Hub } from "./Hub";
 import { answerHome } from "./home/router";
 import { sessionOfAccessToken, sessionOfImToken } from "./home/sessions";
 import { answerRest } from "./im/rest";
+import { networkOf } from "./network";
 
 const ALLOWED_HEADERS =
   "authorization, content-type, x-velmar-platform, token, operationid, cache-control";
@@ -42,7 +43,7 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
   const { headers, method } = request;
   const account = accountOf(hub, headers);
   const turn = async () => {
-    await hub.turns.next(account || `from ${address}`);
+    await hub.turns.next(account || `from ${networkOf(address)}`);
     // What others could not save is not refused to this one.
     hub.saveIfPossible();
   };

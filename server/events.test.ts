@@ -105,7 +105,7 @@ const changes: [string, () => Promise<unknown>, string[], string[]][] = [
     [news, "OnJoinedGroupDeleted", row],
   ],
   ["the end of the group", () => ann.im.dismissGroup(groupID), [news, "OnGroupDismissed", row], []],
-  ["a friend let go", () => ann.im.deleteFriend(ben.id), ["OnFriendDeleted"], []],
+  ["a friend let go", () => ann.im.deleteFriend(ben.id), ["OnFriendDeleted"], ["OnFriendDeleted"]],
 ];
 
 test("every change is told to both sides", async () => {

@@ -1,6 +1,9 @@
-const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\u2800]/gu;
+const INVISIBLE = /\p{Default_Ignorable_Code_Point}/gu;
+/** Not among the blanks of Unicode, but drawn as such. */
+const BLANK_LETTERS = /[\u1160\u2800]/g;
 
 /** Names that look alike are one name. Joined emoji and some scripts need the marks that nobody sees. */
 export function folded(name: string): string {
-  return name.normalize("NFKC").replace(INVISIBLE, "").toLowerCase();
+  const shown = name.normalize("NFKC").replace(BLANK_LETTERS, " ").replace(INVISIBLE, "");
+  return shown.replace(/\s+/g, " ").trim().toLowerCase();
 }

@@ -288,7 +288,12 @@ test("pins show their message until it is gone", async () => {
   await ann.im.revokeMessage({ conversationID: conversationId, clientMsgID: clientMsgId });
   const [pin] = (await bensApi.listMessagePins(bensChat)).items;
   expect(pin).toMatchObject({ preview: "", available: false });
-  await bensApi.removeMessagePin({ ...bensChat, id: pin?.id ?? "" });
+  await ann.im.addBlack({ toUserID: ben.id, ex: "" });
+  const removal = { ...bensChat, id: pin?.id ?? "" };
+  await expect(bensApi.removeMessagePin(removal)).rejects.toMatchObject({ status: 403 });
+  expect((await bensApi.listMessagePins(bensChat)).canManageShared).toBe(false);
+  await ann.im.removeBlack(ben.id);
+  await bensApi.removeMessagePin(removal);
   expect((await api.listMessagePins(chat)).items).toHaveLength(1);
 });
 

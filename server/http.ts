@@ -10,6 +10,7 @@ import { HomeError } from "./failures";
 import { Hub } from "./Hub";
 import { removeUnusedFiles } from "./home/unusedFiles";
 import { openService } from "./im/service";
+import { networkOf } from "./network";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
 import { sourceOf, type VisitorSettings } from "./visitors";
@@ -76,7 +77,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
         client.on("close", service.closed);
         client.on("error", () => client.terminate());
       };
-      void hub.turns.next(`from ${address}`).then(() => {
+      void hub.turns.next(`from ${networkOf(address)}`).then(() => {
         if (hub.isClosed) socket.destroy();
         else sockets.handleUpgrade(request, socket, head, open);
       });

@@ -48,6 +48,24 @@ test("a picture comes back in the sizes that its reference states", async () => 
   });
 });
 
+test("an upload is confirmed once its files are kept", async () => {
+  const { blobs, tables } = service.hub;
+  const rename = blobs.keep.bind(blobs);
+  const keep = vi.spyOn(blobs, "keep").mockImplementation(async (path, name) => {
+    const [mediaId = ""] = name.split(".");
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(tables.media.get(mediaId)?.state).toBe("processing");
+    await rename(path, name);
+  });
+  const bytes = await picture(40, 30).jpeg().toBuffer();
+  const { mediaId } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
+  expect(await blobs.names()).toEqual(
+    expect.arrayContaining([`${mediaId}.full`, `${mediaId}.thumbnail`]),
+  );
+  expect(keep).toHaveBeenCalledTimes(2);
+  keep.mockRestore();
+});
+
 test("an upload that is cancelled while the server works on it stays cancelled", async () => {
   const bytes = await picture(900, 600).jpeg().toBuffer();
   const { mediaId } = await ann.api.preparePrivateImage({

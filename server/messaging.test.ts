@@ -247,6 +247,21 @@ test("an account can have only so much kept in a day", async () => {
   // Groups stay in memory for good.
   for (let made = 0; made < 11; made += 1) await makeGroup(`g${made}`);
   await expect(makeGroup("more")).rejects.toMatchObject({ code: 17005 });
+  // So do its members, and whatever begins between two people.
+  while (allowance.take(ben.id, "records", 0));
+  const cleo = await service.user("Cleo");
+  const groupInfo = { groupID: "cleos", groupName: "Garden", groupType: 2, ex: "" };
+  await cleo.im.createGroup({ memberUserIDs: [], groupInfo });
+  const { im } = ben;
+  for (const begin of [
+    () => im.inviteUserToGroup({ groupID: "g0", userIDList: [ann.id], reason: "" }),
+    () => im.joinGroup({ groupID: "cleos", reqMsg: "", joinSource: 3, ex: "" }),
+    () => im.getOneConversation({ sourceID: cleo.id, sessionType: 1 }),
+    () => im.addFriend({ toUserID: cleo.id, reqMsg: "" }),
+  ]) {
+    await expect(begin()).rejects.toMatchObject({ code: 17005 });
+  }
+  await im.getOneConversation({ sourceID: ann.id, sessionType: 1 });
 
   let now = Date.now();
   const later = new Allowance(() => now);

@@ -4,6 +4,7 @@ import {
   AudioSample,
   AudioSampleSource,
   BufferTarget,
+  type MetadataTags,
   Output,
   type OutputFormat,
   type Rotation,
@@ -26,7 +27,7 @@ interface Film {
 export async function record(
   format: OutputFormat,
   seconds: number,
-  { film, sound }: { film?: Film; sound?: AudioCodec },
+  { film, sound, tags }: { film?: Film; sound?: AudioCodec; tags?: MetadataTags },
 ): Promise<Buffer> {
   // The encoders alone do not keep a process running.
   const busy = setInterval(() => undefined, 1000);
@@ -36,6 +37,7 @@ export async function record(
   const sounds = sound && new AudioSampleSource({ codec: sound, bitrate: 64_000 });
   if (pictures) output.addVideoTrack(pictures, { rotation: film.rotation ?? 0 });
   if (sounds) output.addAudioTrack(sounds);
+  if (tags) output.setMetadataTags(tags);
   await output.start();
   for (let index = 0; film && index < seconds * FRAMES_PER_SECOND; index += 1) {
     const picture = new VideoSample(twoColors(film), {

@@ -81,6 +81,28 @@ describe("a film is measured, and its first picture stands for it", () => {
   });
 });
 
+test.each(["udta", "mdir", "mdta"] as const)(
+  "a film does not tell where it was made (%s)",
+  async (metadataFormat) => {
+    const place = "+52.3702+004.8952/";
+    const film = { codec: "avc", width: 64, height: 48 } as const;
+    const raw = { "\xa9xyz": place, loci: Buffer.from(place) };
+    const format = new Mp4OutputFormat({ metadataFormat });
+    const bytes = await record(format, 1, { film, tags: { raw } });
+    expect(bytes.includes(place)).toBe(true);
+    const type = { contentType: "video/mp4", kind: "video" } as const;
+    const sent = await ann.upload(bytes, { recipientUserId: ben.id }, type);
+    const received = await download(sent.mediaId, "original");
+    expect([received.length, received.includes(place)]).toEqual([bytes.length, false]);
+    const pictures = bytes.subarray(bytes.indexOf("mdat"));
+    expect(received.subarray(-pictures.length).equals(pictures)).toBe(true);
+
+    const asFile = { kind: "file", contentType: "application/octet-stream" } as const;
+    const { mediaId } = await ann.upload(bytes, { recipientUserId: ben.id }, asFile);
+    expect((await download(mediaId, "original")).equals(bytes)).toBe(true);
+  },
+);
+
 describe("a voice message gets its length and its wave", () => {
   test.each<
     [

@@ -39,8 +39,11 @@ type Role = (typeof ROLES)[number];
 let hub: Hub;
 let people: Record<Role, string>;
 
+/** There are more groups here than anybody makes in a day. */
+let time = Date.now();
+
 beforeAll(() => {
-  hub = new Hub();
+  hub = new Hub({ now: () => time });
   const account = { password: "", acceptedRevision: 0 };
   people = Object.fromEntries(
     ROLES.map((displayName) => [
@@ -69,6 +72,7 @@ function call(who: Role, name: OpenImRemoteCallName, argument: unknown): unknown
 }
 
 function newGroup(status: number): string {
+  time += 3_600_000;
   const groupID = randomUUID();
   const { owner: _, stranger: __, ...members } = people;
   const groupInfo = { groupID, groupName: "Garden", groupType: 2, ex: "" };

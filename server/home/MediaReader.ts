@@ -11,6 +11,7 @@ export interface MediaTasks {
   image: { full: Rendition; thumbnail: Rendition };
   /** Makes "preview", as `film` does. */
   gif: { width: number; height: number; frameCount: number; preview: Rendition };
+  /** Also takes out of the original where it was made. */
   film: { durationMs: number; width: number; height: number; preview: Rendition };
   /** How loud it is, in equal steps; 1 is the loudest possible. */
   voice: { durationMs: number; levels: number[] };

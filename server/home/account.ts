@@ -8,7 +8,7 @@ import {
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
-import { tellOfContact } from "../im/friends";
+import { areFriends, tellOfContact } from "../im/friends";
 import { tellGroupsOfName } from "../im/groupChanges";
 import { keepReceipt } from "../receipts";
 import { hashPassword } from "../secrets";
@@ -23,7 +23,10 @@ export const accountRoutes: Route[] = [
     const { hub, account } = request;
     const { username, displayName } = await readBody(request, ProfileInputSchema);
     if (username !== account.username) throw new HomeError(409, "USERNAME_IMMUTABLE");
-    assertNameFree(hub, displayName, account.userID);
+    // Older servers took names that are too much alike now; their owners keep them.
+    if (displayName !== hub.account(account.userID)?.displayName) {
+      assertNameFree(hub, displayName, account.userID);
+    }
     const changed = changeAccount(hub, account.userID, { displayName });
     tellFriends(hub, account.userID);
     tellGroupsOfName(hub, account.userID);
@@ -93,6 +96,7 @@ export const accountRoutes: Route[] = [
 /** Friends see the new name or photo at once. */
 export function tellFriends(hub: Hub, own: string): void {
   for (const friend of hub.tables.friend.firstsOf(own)) {
+    if (!areFriends(hub, own, friend)) continue;
     tellOfContact(hub, friend, own, "OnFriendInfoChanged");
     hub.connections.tellRow(friend, directPlace(friend, own).id);
   }

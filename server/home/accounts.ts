@@ -20,7 +20,17 @@ export function userRecord({ id, username, displayName, userID, avatarVersion }:
 export function accountByName(hub: Hub, name: string): Stored<AccountRow> | undefined {
   const { account } = hub.tables;
   const username = name.replace(/^@/, "").toLowerCase();
-  return account.marked(`username ${username}`)[0] ?? account.marked(`name ${folded(name)}`)[0];
+  const alike = account.marked(`name ${folded(name)}`);
+  return (
+    account.marked(`username ${username}`)[0] ??
+    // Older servers took names that differ in their blanks only.
+    alike.find(({ displayName }) => spelled(displayName) === spelled(name)) ??
+    alike[0]
+  );
+}
+
+function spelled(name: string): string {
+  return name.normalize("NFKC").toLowerCase();
 }
 
 /** Marks that turn the direction of what follows, and control characters: a name shows as it is written. */
@@ -28,12 +38,23 @@ const MISLEADING = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
 
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
   const wanted = folded(displayName);
-  if (MISLEADING.test(displayName) || wanted.trim() === "") {
+  if (MISLEADING.test(displayName) || wanted === "") {
     throw new HomeError(400, "VALIDATION_ERROR");
   }
   const { account } = hub.tables;
-  const holders = [...account.marked(`name ${wanted}`), ...account.marked(`username ${wanted}`)];
+  // Usernames are shown with an "@" before them.
+  const username = wanted.replace(/^@/, "");
+  const holders = [...account.marked(`name ${wanted}`), ...account.marked(`username ${username}`)];
   if (holders.some(({ userID }) => userID !== own)) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
+}
+
+export function assertUsernameFree(hub: Hub, username: string): void {
+  if (!isUsernameFree(hub, username)) throw new HomeError(409, "USERNAME_TAKEN");
+}
+
+function isUsernameFree({ tables: { account } }: Hub, username: string): boolean {
+  const marks = [`username ${username}`, `name ${username}`, `name @${username}`];
+  return marks.every((mark) => account.marked(mark).length === 0);
 }
 
 export function changeAccount(hub: Hub, userID: string, change: Partial<AccountRow>): AccountRow {
@@ -68,7 +89,7 @@ function freeUsername(hub: Hub): string {
   const { prefix, minimum, maximum } = DEFAULT_USERNAME_RULE;
   for (let attempt = 0; attempt < 100; attempt += 1) {
     const username = `${prefix}${randomInt(minimum, maximum + 1)}`;
-    if (!accountByName(hub, username)) return username;
+    if (isUsernameFree(hub, username)) return username;
   }
   throw new HomeError(503, "USERNAME_RANGE_EXHAUSTED");
 }

@@ -6,10 +6,17 @@ import {
   RegisterInputSchema,
 } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
+import { networkOf } from "../network";
 import { hashPassword, isPassword } from "../secrets";
 import type { AccountRow, SessionRow } from "../store/records";
-import { accountByName, assertNameFree, createAccount, userRecord } from "./accounts";
-import { inTurn, isPasswordOf } from "./passwords";
+import {
+  accountByName,
+  assertNameFree,
+  assertUsernameFree,
+  createAccount,
+  userRecord,
+} from "./accounts";
+import { accountWithPassword, inTurn } from "./passwords";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
 import { accessToken, imToken, openSession, revokeSession } from "./sessions";
 
@@ -22,10 +29,8 @@ export const authRoutes: Route[] = [
   }),
   openRoute("POST", "/v1/auth/login", async (request) => {
     const { username, password } = await readBody(request, LoginInputSchema);
-    const account = accountByName(request.hub, username);
-    const isRight = await isPasswordOf(request, account, password, username);
-    if (!account || !isRight) throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
-    return signIn(request, account);
+    const claimed = accountByName(request.hub, username);
+    return signIn(request, await accountWithPassword(request, claimed, password, username));
   }),
   accountRoute("GET", "/v1/auth/me", ({ account, session, query }) => {
     const user = userRecord(account);
@@ -50,15 +55,19 @@ async function register(
   const requestId = "requestId" in input ? input.requestId.toLowerCase() : undefined;
   const earlier = () => hub.tables.account.marked(`request ${requestId}`)[0];
   if (requestId && earlier()) return repeated(request, earlier(), input);
+  const network = networkOf(request.address);
+  const assertRoom = () => {
+    if (!hub.allowance.has(network, "accounts")) throw new HomeError(429, "RATE_LIMITED");
+  };
+  assertRoom();
   const password = await inTurn(request, () => hashPassword(input.password));
   // The same request may have come twice and gone ahead during the wait.
   if (requestId && earlier()) return repeated(request, earlier(), input);
+  assertRoom();
   assertNameFree(hub, input.displayName);
   const username = "username" in input ? input.username : undefined;
-  if (username && accountByName(hub, username)) {
-    throw new HomeError(409, "USERNAME_TAKEN");
-  }
-  return createAccount(hub, {
+  if (username) assertUsernameFree(hub, username);
+  const account = createAccount(hub, {
     displayName: input.displayName,
     password,
     // Rules that are not published yet can't have been accepted.
@@ -66,6 +75,13 @@ async function register(
     ...(requestId ? { requestId } : undefined),
     ...(username ? { username } : undefined),
   });
+  // Only those that were really made count.
+  hub.save();
+  hub.allowance.take(network, "accounts", 0);
+  if (!hub.allowance.has(network, "accounts")) {
+    console.error(`No more new accounts from ${network} for up to a day: there were too many.`);
+  }
+  return account;
 }
 
 /** A registration sent again leads to the account that it made. */
@@ -77,7 +93,8 @@ async function repeated(
   const isSame =
     account?.displayName === input.displayName &&
     (await inTurn(request, () => isPassword(input.password, account.password)));
-  if (!account || !isSame) throw new HomeError(409, "REGISTRATION_CHANGED");
+  const isCurrent = account && request.hub.account(account.userID)?.password === account.password;
+  if (!isSame || !isCurrent) throw new HomeError(409, "REGISTRATION_CHANGED");
   return account;
 }
 

@@ -2,6 +2,7 @@ import { UsernameSchema } from "../../core/kernel/signInRecords";
 import type { Contact } from "../../core/social/contacts/contacts";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
+import { areFriends } from "../im/friends";
 import { memberOf } from "../im/groupMembers";
 import { userRecord } from "./accounts";
 import { groupSummary, isListed } from "./groupSummary";
@@ -26,7 +27,7 @@ export const contactRoutes: Route[] = [
   accountRoute("GET", "/v1/contacts/relationship/:userId", ({ hub, account, params }) => {
     const { userId = "" } = params;
     return {
-      isFriend: hub.tables.friend.get(account.userID, userId) !== undefined,
+      isFriend: areFriends(hub, account.userID, userId),
       isBlocked: hub.tables.block.get(account.userID, userId) !== undefined,
     };
   }),

@@ -25,3 +25,30 @@ test("guessing gets slower; whoever has the right password gets in all the same"
   expect(await wait(true)).toBe(6000);
   expect(await wait()).toBe(0);
 });
+
+test("whoever is turned away unheard has not tried", async () => {
+  const tries = new PasswordTries(() => Date.now());
+  const busy = () => Promise.reject(new Error("busy"));
+  for (let count = 0; count < 20; count += 1) {
+    await expect(tries.run("invented", busy)).rejects.toThrow("busy");
+  }
+  const start = Date.now();
+  await tries.run("invented", async () => false);
+  expect(Date.now() - start).toBe(0);
+});
+
+test("a hundred wrong passwords without a pause are told of, once", () => {
+  const told = vi.spyOn(console, "error").mockReturnValue();
+  const tries = new PasswordTries(() => Date.now());
+  const guess = (times: number) => {
+    for (let count = 0; count < times; count += 1)
+      tries.noteWrong({ userID: "1", username: "ann" });
+  };
+  guess(99);
+  vi.advanceTimersByTime(15 * 60_000);
+  guess(99);
+  expect(told).not.toHaveBeenCalled();
+  guess(200);
+  expect(told.mock.calls).toEqual([[expect.stringContaining('"ann"')]]);
+  told.mockRestore();
+});

@@ -1,6 +1,7 @@
 import { SerialQueue } from "../../lib/serialQueue";
 import { FairQueue } from "../FairQueue";
 import { HomeError } from "../failures";
+import { networkOf } from "../network";
 import { isPassword } from "../secrets";
 import type { AccountRow } from "../store/records";
 import type { HomeRequest } from "./route";
@@ -13,6 +14,8 @@ const LONGEST_PAUSE_MS = 6000;
 /** One that is looked at, and one behind it. */
 const MAX_PENDING = 2;
 const FORGOTTEN_AFTER_MS = 15 * 60_000;
+/** So many wrong ones are no mistakes. */
+const SUSPICIOUS_TRIES = 100;
 
 interface Tries {
   count: number;
@@ -26,6 +29,8 @@ interface Tries {
  */
 export class PasswordTries {
   readonly #tries = new Map<string, Tries>();
+  /** Wrong passwords for each account, from anywhere. */
+  readonly #wrong = new Map<string, { count: number; lastAt: number }>();
   readonly #now: () => number;
 
   constructor(now: () => number) {
@@ -39,9 +44,27 @@ export class PasswordTries {
     // Counted before the answer is known: many may be tried at once.
     tries.count += 1;
     const step = tries.count - FREE_TRIES;
-    const isRight = await (isSlow ? tries.queue.run(() => pause(step).then(check)) : check());
-    if (isRight) tries.count = 0;
-    return isRight;
+    try {
+      const isRight = await (isSlow ? tries.queue.run(() => pause(step).then(check)) : check());
+      if (isRight) tries.count = 0;
+      return isRight;
+    } catch (error) {
+      // Nobody has looked at the password. Invented names without end would stay in memory.
+      tries.count = Math.max(0, tries.count - 1);
+      if (tries.count === 0 && this.#tries.get(key) === tries) this.#tries.delete(key);
+      throw error;
+    }
+  }
+
+  /** Tells the server's keeper of somebody who goes on and on. Refusing would lock out the owner. */
+  noteWrong({ userID, username }: Pick<AccountRow, "userID" | "username">): void {
+    const now = this.#now();
+    const known = this.#wrong.get(userID);
+    const isRecent = known && known.lastAt > now - FORGOTTEN_AFTER_MS;
+    const count = isRecent ? known.count + 1 : 1;
+    this.#wrong.set(userID, { count, lastAt: now });
+    if (count !== SUSPICIOUS_TRIES) return;
+    console.error(`Somebody guesses the password of "${username}": ${count} wrong ones by now.`);
   }
 
   /** The latest stand last, so that the forgotten ones are found at once. */
@@ -81,16 +104,35 @@ export async function inTurn<Result>(
 }
 
 /** An unknown name takes as long as a wrong password. */
-export function isPasswordOf(
+export async function isPasswordOf(
   request: HomeRequest,
   account: AccountRow | undefined,
   password: string,
   name = "",
 ): Promise<boolean> {
+  const { passwordTries } = request.hub;
   const whose = account?.userID ?? name.normalize("NFKC").toLowerCase();
-  return request.hub.passwordTries.run(JSON.stringify([whose, ...sourceOf(request)]), () =>
+  const source = JSON.stringify([whose, ...sourceOf(request)]);
+  const isRight = await passwordTries.run(source, () =>
     inTurn(request, () => isPassword(password, account?.password ?? "")),
   );
+  if (account && !isRight) passwordTries.noteWrong(account);
+  return isRight;
+}
+
+/** The account whose password it is, still after the wait: its owner may have changed it meanwhile. */
+export async function accountWithPassword(
+  request: HomeRequest,
+  account: AccountRow | undefined,
+  password: string,
+  name?: string,
+): Promise<AccountRow> {
+  const isRight = await isPasswordOf(request, account, password, name);
+  const current = account && request.hub.account(account.userID);
+  if (!isRight || !current || current.password !== account.password) {
+    throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
+  }
+  return current;
 }
 
 /** The network that asks, and which page there: any page that is open in a browser can send a password. */
@@ -98,11 +140,4 @@ function sourceOf({ address, headers, origin }: HomeRequest): [network: string, 
   const page = headers.get("origin");
   const kind = page === null ? "none" : page === origin ? "own" : "other";
   return [networkOf(address), kind];
-}
-
-/** One IPv6 line has countless addresses, which begin with the same four groups. */
-function networkOf(address: string): string {
-  if (address.includes(".")) return address;
-  const [start = ""] = address.split("::", 1);
-  return start.split(":", 4).join(":");
 }

@@ -10,7 +10,7 @@ import {
 import { MessageType, SessionType } from "../../core/openim/library/values";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
-import { directPlace, groupPlace, type Place, visibility } from "../im/conversations";
+import { directPlace, groupPlace, type Place, peerOf, visibility } from "../im/conversations";
 import { isManager, memberOf } from "../im/groupMembers";
 import { serverMsgID } from "../im/messageRecords";
 import type { MessageRow, PinRow } from "../store/records";
@@ -99,10 +99,10 @@ function shownPins(hub: Hub, own: string, place: Place) {
 }
 
 function mayShare({ hub, account }: AccountRequest, place: Place): boolean {
-  return (
-    place.sessionType === SessionType.Single ||
-    isManager(memberOf(hub, place.groupID, account.userID))
-  );
+  const own = account.userID;
+  return place.sessionType === SessionType.Single
+    ? hub.tables.block.get(peerOf(place, own), own) === undefined
+    : isManager(memberOf(hub, place.groupID, own));
 }
 
 function isPinnable({ contentType }: MessageRow): boolean {

@@ -20,6 +20,7 @@ import {
 } from "mediabunny";
 import sharp from "sharp";
 import { MAX_PRIVATE_VIDEO_DURATION_MS } from "../../core/messages/mediaLimits";
+import { removePlace } from "./filmPlace";
 import type { MadeMedia, MediaWork } from "./mediaProcess";
 import { SMALL_SIDE, webp } from "./webp";
 
@@ -50,7 +51,14 @@ const FORMATS: Readonly<Record<string, InputFormat>> = {
 // What is wrong with a file is told to whoever sent it, not to the server's log.
 Logging.level = LogLevel.Silent;
 
-export const readFilm = opened(async (input) => {
+export const readFilm: MediaWork = async (bytes, contentType) => {
+  const film = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const isChanged = contentType === "video/mp4" && removePlace(film);
+  const { files, facts } = await measureFilm(film, contentType);
+  return { files: isChanged ? { ...files, original: film } : files, facts };
+};
+
+const measureFilm = opened(async (input) => {
   const track = await input.getPrimaryVideoTrack();
   if (!track) throw new Error("There is no film in it");
   // Before anything is decoded, then once more: a film can be larger than its header says.

@@ -16,7 +16,7 @@ import type { Hub } from "../Hub";
 import { sha256 } from "../secrets";
 import type { AccountRow } from "../store/records";
 import { accountByName, changeAccount } from "./accounts";
-import { isPasswordOf } from "./passwords";
+import { accountWithPassword } from "./passwords";
 import { namedMessage, preview } from "./pins";
 import {
   type AccountRequest,
@@ -119,13 +119,12 @@ function consentOf(hub: Hub, { acceptedRevision }: AccountRow) {
 /** The request is kept for the server's owner; the receipt's secret alone can follow it. */
 async function requestDeletion(
   request: HomeRequest,
-  account: AccountRow | undefined,
+  claimed: AccountRow | undefined,
   { id, secret, password }: { id: string; secret: string; password: string },
   name?: string,
 ): Promise<DeletionStatus> {
   const { hub } = request;
-  const isRight = await isPasswordOf(request, account, password, name);
-  if (!account || !isRight) throw new HomeError(401, "AUTH_INVALID_CREDENTIALS");
+  const account = await accountWithPassword(request, claimed, password, name);
   const secretHash = sha256(secret);
   const known = hub.tables.deletion.get(id.toLowerCase());
   if (known) {

@@ -35,7 +35,7 @@ export const conversationID = z.string().min(1).max(512);
 export const userIDs = z.array(userID).max(1000);
 
 /** What a group, or somebody in it, may be called. */
-export const shownName = trimmedText(1, 256).refine((name) => folded(name).trim() !== "");
+export const shownName = trimmedText(1, 256).refine((name) => folded(name) !== "");
 
 const offset = z.number().int().min(0).max(2_147_483_647);
 const count = z.number().int().min(1).max(1000);

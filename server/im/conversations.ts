@@ -6,7 +6,7 @@ import {
 } from "../../core/openim/library/conversationIds";
 import type { OpenImConversation } from "../../core/openim/library/records";
 import { SessionType } from "../../core/openim/library/values";
-import { noPermission, notFound } from "../failures";
+import { noPermission, notFound, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import type { MemberRow, MessageRow, Stored, ViewRow } from "../store/records";
 import { type Sight, within } from "../store/sight";
@@ -226,6 +226,8 @@ export const conversationCalls: CallTable<
     argument: source,
     run(hub, { userID: own }, argument) {
       const place = ownPlace(hub, own, sourcePlace(hub, own, argument).id);
+      const isKnown = hub.tables.view.get(own, place.id) !== undefined;
+      if (!isKnown && !hub.allowance.take(own, "records", 0)) throw tooMuch();
       openView(hub, own, place.id);
       const row = conversationRow(hub, own, place.id);
       if (!row) throw notFound();

@@ -1,12 +1,13 @@
 import { z } from "zod";
 import type { OpenImFriend, OpenImFriendApplication } from "../../core/openim/library/records";
 import { ApplicationHandleResult, MessageType } from "../../core/openim/library/values";
-import { badArgument, noPermission, notFound } from "../failures";
+import { badArgument, noPermission, notFound, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import type { ContactNewsRow } from "../store/records";
 import { type Caller, type CallTable, page, pageFields, text, userID, userIDs } from "./callTable";
 import { directPlace } from "./conversations";
 import { addNotice } from "./delivery";
+import { nextTelling } from "./requestTelling";
 
 const answer = z.object({ toUserID: userID, handleMsg: text(1024) });
 
@@ -26,6 +27,7 @@ export const friendCalls: CallTable<
     argument: z.object({ ...pageFields, filterBlack: z.boolean() }),
     run: (hub, { userID: own }, { offset, count }) =>
       [...hub.tables.friend.of(own).keys()]
+        .filter((id) => areFriends(hub, own, id))
         .slice(offset, offset + count)
         .map((id) => friendRecord(hub, own, id)),
   },
@@ -33,7 +35,7 @@ export const friendCalls: CallTable<
     argument: z.object({ userIDList: userIDs, filterBlack: z.boolean() }),
     run: (hub, { userID: own }, { userIDList }) =>
       [...new Set(userIDList)]
-        .filter((id) => hub.tables.friend.get(own, id))
+        .filter((id) => areFriends(hub, own, id))
         .map((id) => friendRecord(hub, own, id)),
   },
   getFriendApplicationListAsRecipient: {
@@ -62,18 +64,21 @@ export const friendCalls: CallTable<
     run(hub, { userID: own }, { toUserID, reqMsg }) {
       assertOther(hub, own, toUserID);
       if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
-      if (hub.tables.friend.get(own, toUserID) && hub.tables.friend.get(toUserID, own)) {
-        throw badArgument("RelationshipAlreadyError");
-      }
+      if (areFriends(hub, own, toUserID)) throw badArgument("RelationshipAlreadyError");
+      const earlier = hub.tables.friendApplication.get(own, toUserID);
+      if (!earlier && !hub.allowance.take(own, "records", reqMsg.length)) throw tooMuch();
+      const telling = nextTelling(hub, earlier?.telling);
       hub.store.put("friendApplication", own, toUserID, {
         reqMsg,
         createTime: hub.now(),
         handleResult: ApplicationHandleResult.Unprocessed,
         handleMsg: "",
         handleTime: 0,
+        telling,
       });
       const application = friendApplicationRecord(hub, own, toUserID);
-      hub.connections.tell([own, toUserID], "OnFriendApplicationAdded", application);
+      const concerned = telling === earlier?.telling ? [own] : [own, toUserID];
+      hub.connections.tell(concerned, "OnFriendApplicationAdded", application);
       return undefined;
     },
   },
@@ -81,15 +86,19 @@ export const friendCalls: CallTable<
     argument: answer,
     run(hub, caller, { toUserID, handleMsg }) {
       const own = caller.userID;
+      if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
+      if (isFromBeforeAnEnd(hub, toUserID, own)) throw badArgument("Handled before");
       const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Agree);
-      if (!application) return undefined;
+      if (!application) {
+        if (!areFriends(hub, own, toUserID)) throw badArgument("Handled before");
+        return undefined;
+      }
       const friend = { remark: "", createTime: hub.now() };
-      for (const [owner, other] of [
-        [own, toUserID],
-        [toUserID, own],
-      ] as const) {
+      for (const [owner, other] of bothWays(own, toUserID)) {
         if (!hub.tables.friend.get(owner, other)) hub.store.put("friend", owner, other, friend);
       }
+      // The other one may have asked too.
+      settleApplication(hub, own, toUserID);
       hub.connections.tell([toUserID], "OnFriendApplicationAccepted", application);
       tellOfContact(hub, own, toUserID, "OnFriendAdded");
       tellOfContact(hub, toUserID, own, "OnFriendAdded");
@@ -112,9 +121,16 @@ export const friendCalls: CallTable<
   deleteFriend: {
     argument: userID,
     run(hub, { userID: own }, id) {
-      if (!hub.tables.friend.get(own, id)) return undefined;
-      hub.store.drop("friend", own, id);
-      tellOfContact(hub, own, id, "OnFriendDeleted");
+      const rows = bothWays(own, id).filter(([owner, other]) =>
+        hub.tables.friend.get(owner, other),
+      );
+      if (rows.length === 0) return undefined;
+      for (const [owner, other] of rows) {
+        hub.store.drop("friend", owner, other);
+        tellOfContact(hub, owner, other, "OnFriendDeleted");
+      }
+      // Or else the other one could still accept it.
+      settleApplication(hub, own, id);
       return undefined;
     },
   },
@@ -138,6 +154,24 @@ export const friendCalls: CallTable<
     },
   },
 };
+
+const bothWays = (a: string, b: string) =>
+  [
+    [a, b],
+    [b, a],
+  ] as const;
+
+/** Older servers ended a friendship on one side only. */
+export function areFriends(hub: Hub, a: string, b: string): boolean {
+  return bothWays(a, b).every(([own, other]) => hub.tables.friend.get(own, other));
+}
+
+/** Older servers also left requests open that the friendship had settled. */
+function isFromBeforeAnEnd(hub: Hub, from: string, to: string): boolean {
+  const ended = areFriends(hub, from, to) ? undefined : hub.tables.friend.get(to, from);
+  const application = hub.tables.friendApplication.get(from, to);
+  return ended !== undefined && (application?.createTime ?? 0) <= ended.createTime;
+}
 
 /** Devices that are away hear of it when they come back. */
 export function tellOfContact(
@@ -170,6 +204,21 @@ function handle(
     handleTime: hub.now(),
   });
   return friendApplicationRecord(hub, from, own);
+}
+
+/** A request that is open though the two are friends, or were until now. */
+function settleApplication(hub: Hub, from: string, to: string): void {
+  const row = hub.tables.friendApplication.get(from, to);
+  if (row?.handleResult !== ApplicationHandleResult.Unprocessed) return;
+  const { order: _, ...application } = row;
+  const handleResult = ApplicationHandleResult.Agree;
+  hub.store.put("friendApplication", from, to, {
+    ...application,
+    handleResult,
+    handleTime: hub.now(),
+  });
+  const payload = friendApplicationRecord(hub, from, to);
+  hub.connections.tell([from, to], "OnFriendApplicationAccepted", payload);
 }
 
 function assertOther(hub: Hub, own: string, id: string): void {

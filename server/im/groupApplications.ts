@@ -7,13 +7,14 @@ import {
   GroupVerification,
   MessageType,
 } from "../../core/openim/library/values";
-import { badArgument, noPermission, notFound } from "../failures";
+import { badArgument, noPermission, notFound, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { parseJson } from "../json";
 import type { GroupApplicationRow } from "../store/records";
 import { type Caller, type CallTable, groupID, pageFields, text, userID } from "./callTable";
 import { welcome } from "./groupChanges";
 import { assertManager, canManage, groupOf, isActive, managerIDs, memberOf } from "./groupMembers";
+import { nextTelling } from "./requestTelling";
 
 const list = z.object({
   ...pageFields,
@@ -67,6 +68,8 @@ export const groupApplicationCalls: CallTable<
       const group = groupOf(hub, id);
       if (memberOf(hub, id, own)) return undefined;
       if (!isActive(group)) throw noPermission("GroupClosed");
+      const bytes = reqMsg.length + ex.length;
+      if (!hub.allowance.take(own, "records", bytes)) throw tooMuch();
       if (group.needVerification === GroupVerification.AllNot) {
         welcome(hub, id, [own], MessageType.MemberEnter, own);
       } else {
@@ -116,6 +119,7 @@ export function managedApplications(hub: Hub, own: string): [id: string, applica
 /** A new request takes the place of an earlier one of the same applicant. */
 function askToJoin(hub: Hub, id: string, applicant: string, reqMsg: string, ex: string): void {
   const earlier = hub.tables.groupApplication.get(id, applicant);
+  const telling = nextTelling(hub, earlier?.telling);
   hub.store.put("groupApplication", id, applicant, {
     requestId: randomUUID(),
     reqMsg,
@@ -126,7 +130,9 @@ function askToJoin(hub: Hub, id: string, applicant: string, reqMsg: string, ex: 
     handledMsg: "",
     handleUserID: "",
     handledTime: 0,
+    telling,
   });
+  if (telling === earlier?.telling) return;
   const payload = groupApplicationRecord(hub, id, applicant);
   hub.connections.tell(managerIDs(hub, id), "OnGroupApplicationAdded", payload);
 }

@@ -65,7 +65,8 @@ export const groupChangeCalls: CallTable<
       }
       const invited = [...new Set(memberUserIDs)].filter((member) => member !== own);
       assertMayAdd(hub, own, invited);
-      if (!hub.allowance.take(own, "records", ex.length)) throw tooMuch();
+      const rows = 1 + invited.length;
+      if (!hub.allowance.take(own, "records", ex.length, rows)) throw tooMuch();
       hub.store.put("group", id, "", {
         groupID: id,
         groupName,
@@ -111,6 +112,7 @@ export const groupChangeCalls: CallTable<
       assertManager(hub, id, own);
       const news = [...new Set(userIDList)].filter((target) => !memberOf(hub, id, target));
       assertMayAdd(hub, own, news);
+      if (!hub.allowance.take(own, "records", 0, news.length)) throw tooMuch();
       welcome(hub, id, news, MessageType.MemberInvited, own);
       return undefined;
     },

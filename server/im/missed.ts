@@ -6,7 +6,12 @@ import {
   SessionType,
 } from "../../core/openim/library/values";
 import type { Hub } from "../Hub";
-import type { MessageRow } from "../store/records";
+import type {
+  FriendApplicationRow,
+  GroupApplicationRow,
+  MessageRow,
+  Stored,
+} from "../store/records";
 import { type Sight, within } from "../store/sight";
 import { AnswerBound } from "./answerBound";
 import {
@@ -160,6 +165,15 @@ const GROUP_APPLICATION_EVENTS = {
 
 type HandleResult = keyof typeof GROUP_APPLICATION_EVENTS;
 
+/** Of a request that came once too often the other side is not told. */
+function newsOrder(
+  { handleResult, telling, order }: Stored<FriendApplicationRow | GroupApplicationRow>,
+  isOwn: boolean,
+): number {
+  const isOpen = handleResult === ApplicationHandleResult.Unprocessed;
+  return isOpen && !isOwn && telling ? telling.position : order;
+}
+
 /** Adds the chats of people who go by another name now. */
 function missedContacts(
   hub: Hub,
@@ -174,7 +188,7 @@ function missedContacts(
   ];
   for (const [from, to] of applications) {
     const row = hub.tables.friendApplication.get(from, to);
-    if (!row || row.order <= position) continue;
+    if (!row || newsOrder(row, from === own) <= position) continue;
     const name = FRIEND_APPLICATION_EVENTS[row.handleResult as HandleResult];
     events.push({ name, payload: friendApplicationRecord(hub, from, to) });
   }
@@ -208,7 +222,7 @@ function missedGroups(hub: Hub, own: string, position: number): OpenImEvent[] {
   ];
   for (const [groupID, applicant] of applications) {
     const row = hub.tables.groupApplication.get(groupID, applicant);
-    if (!row || !isNews(row)) continue;
+    if (!row || newsOrder(row, applicant === own) <= position) continue;
     const name = GROUP_APPLICATION_EVENTS[row.handleResult as HandleResult];
     events.push({ name, payload: groupApplicationRecord(hub, groupID, applicant) });
   }

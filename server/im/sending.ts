@@ -17,6 +17,7 @@ import { type CallTable, text } from "./callTable";
 import { directPlace, groupPlace, type Place, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
+import { areFriends } from "./friends";
 import { assertManager, changeMember } from "./groupMembers";
 import { messageRecord } from "./messageRecords";
 
@@ -146,8 +147,9 @@ function assertMaySend(hub: Hub, own: string, place: Place): void {
 
 export function assertFriends(hub: Hub, own: string, other: string): void {
   if (hub.tables.block.get(other, own)) throw noPermission("BlockedByPeer");
-  const areFriends = hub.tables.friend.get(own, other) && hub.tables.friend.get(other, own);
-  if (!areFriends) throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
+  if (!areFriends(hub, own, other)) {
+    throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
+  }
 }
 
 function assertMayWrite(hub: Hub, own: string, groupID: string): void {

@@ -67,12 +67,21 @@ export interface ContactNewsRow {
     | "OnBlackDeleted";
 }
 
+/** How often the other side was told of a request that is made again and again. */
+export interface RequestTelling {
+  since: number;
+  times: number;
+  /** The store's position when it was told last. */
+  position: number;
+}
+
 export interface FriendApplicationRow {
   reqMsg: string;
   createTime: number;
   handleResult: number;
   handleMsg: string;
   handleTime: number;
+  telling?: RequestTelling;
 }
 
 /** One account's view of one conversation. */
@@ -156,6 +165,7 @@ export interface GroupApplicationRow {
   handledTime: number;
   /** The operation id of the answer. */
   handleOperationId?: string;
+  telling?: RequestTelling;
 }
 
 export interface PinRow {

@@ -1,0 +1,140 @@
+import { randomUUID } from "node:crypto";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  TEST_PASSWORD,
+  type TestService,
+} from "../e2e/testService";
+import { answer } from "./answer";
+import { createAccount } from "./home/accounts";
+import { sessionsOf } from "./home/sessions";
+import { hashPassword } from "./secrets";
+
+/** Who gets an account, and who gets into one. */
+
+let service: TestService;
+beforeEach(() => {
+  service = createTestService();
+});
+afterEach(() => service.close());
+
+/** A request from somewhere, without an account. */
+async function post(path: string, body: object, address = "192.0.2.1") {
+  const init = { method: "POST", body: JSON.stringify(body) };
+  const response = await answer(service.hub, new Request(TEST_ORIGIN + path, init), address);
+  return { status: response.status, record: await response.json() };
+}
+
+const registration = (displayName: string) => ({
+  requestId: randomUUID(),
+  displayName,
+  password: TEST_PASSWORD,
+});
+const register = (displayName: string, address?: string) =>
+  post("/v1/auth/register", registration(displayName), address);
+
+test("the old password opens nothing once the new one holds", async () => {
+  const input = registration("Ann");
+  const { record } = await post("/v1/auth/register", input);
+  const { username } = record.user;
+  const old = { username, password: TEST_PASSWORD };
+  const deletion = () => ({ id: randomUUID(), secret: "s".repeat(64), confirm: "DELETE", ...old });
+  const uses: [string, () => object, number][] = [
+    ["/v1/auth/login", () => old, 401],
+    ["/v1/safety/public-deletion", deletion, 401],
+    ["/v1/auth/register", () => input, 409],
+  ];
+  const [account] = service.hub.tables.account.marked(`username ${username}`);
+  if (!account) throw new Error("No account");
+  const { order: _, ...before } = account;
+  for (const [path, body, refusal] of uses) {
+    service.hub.store.put("account", account.userID, "", before);
+    service.hub.save();
+    let isChanged = false;
+    const change = { currentPassword: TEST_PASSWORD, newPassword: "new password" };
+    const headers = { authorization: `Bearer ${record.accessToken}` };
+    const init = { method: "POST", headers, body: JSON.stringify(change) };
+    const changing = service.fetch(`${TEST_ORIGIN}/v1/account/password`, init).then(({ ok }) => {
+      isChanged = ok;
+    });
+    let last: number | undefined;
+    // One of them is under way when the password changes.
+    while (!isChanged) last = (await post(path, body(), "")).status;
+    await changing;
+    expect([path, last]).toEqual([path, refusal]);
+    expect(sessionsOf(service.hub, account.userID)).toHaveLength(1);
+  }
+});
+
+test("all addresses of an IPv6 line together guess as slowly as one", async () => {
+  await service.register("Ann");
+  const guess = async (network: number) => {
+    const start = performance.now();
+    const wrong = { username: "Ann", password: "wrong horse" };
+    await post("/v1/auth/login", wrong, `2001:db8:7:${network.toString(16)}::1`);
+    return performance.now() - start;
+  };
+  for (let network = 0; network < 5; network += 1) await guess(network);
+  expect(await guess(0xffff)).toBeGreaterThan(900);
+});
+
+test("a network gets a hundred new accounts a day", async () => {
+  const told = vi.spyOn(console, "error").mockReturnValue();
+  const { allowance } = service.hub;
+  for (let made = 0; made < 99; made += 1) allowance.take("2001:db8:7", "accounts", 0);
+  const input = registration("Ann");
+  const first = await post("/v1/auth/register", input, "2001:db8:7::1");
+  expect((await register("Ann", "2001:db8:7::1")).status).toBe(429);
+  expect(told.mock.calls).toEqual([[expect.stringContaining("2001:db8:7")]]);
+  told.mockRestore();
+  const again = await post("/v1/auth/register", input, "2001:db8:7:1::1");
+  expect(again.record.user).toEqual(first.record.user);
+  expect((await register("Ben", "2001:db8:8::1")).status).toBe(200);
+});
+
+test("a registration that is refused does not count", async () => {
+  const { allowance } = service.hub;
+  await register("Ann");
+  for (let made = 0; made < 98; made += 1) allowance.take("192.0.2.1", "accounts", 0);
+  expect((await register("Ann")).status).toBe(409);
+  expect((await register("Ben")).status).toBe(200);
+  expect((await register("Cleo")).status).toBe(429);
+});
+
+test("nobody gets a name that looks like another person's", async () => {
+  const { record } = await register("Emma Stone");
+  const { username } = record.user;
+  const names = [
+    ["Emma  Stone", 409],
+    ["emma \u200b stone", 409],
+    ["Emma\u2800Stone", 409],
+    ["Emma\u3164Stone", 409],
+    [`@${username}`, 409],
+    [`\uff20${username.toUpperCase()} `, 409],
+    ["EmmaStone", 200],
+    ["@emma", 200],
+  ] as const;
+  for (const [name, status] of names) {
+    expect([name, (await register(name)).status]).toEqual([name, status]);
+  }
+  const { requestId: _, ...chosen } = registration("Another");
+  expect((await post("/v1/auth/register", { ...chosen, username: "emma" })).status).toBe(409);
+});
+
+test("two who have alike names from before sign in, each with the own", async () => {
+  const names = ["Emma Stone", "Emma  Stone"];
+  for (const displayName of names) {
+    const password = await hashPassword(TEST_PASSWORD);
+    createAccount(service.hub, { displayName, password, acceptedRevision: 0 });
+  }
+  for (const name of names) {
+    const input = { username: name.toUpperCase(), password: TEST_PASSWORD };
+    const { record } = await post("/v1/auth/login", input);
+    expect(record.user.displayName).toBe(name);
+    const headers = { authorization: `Bearer ${record.accessToken}` };
+    const profile = { username: record.user.username, displayName: name };
+    const init = { method: "POST", headers, body: JSON.stringify(profile) };
+    expect((await service.fetch(`${TEST_ORIGIN}/v1/account/profile`, init)).status).toBe(200);
+  }
+});
