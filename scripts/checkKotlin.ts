@@ -19,7 +19,7 @@ const FAULTS = "scripts/kotlin/Faults.kt";
 async function checkKotlin(): Promise<string[]> {
   const out = await mkdtemp(join(tmpdir(), "pelio-kotlin-"));
   try {
-    return (await Promise.all([typeFaults(out), serviceFaults(out)])).flat();
+    return (await Promise.all([typeFaults(out), behaviourFaults(out)])).flat();
   } finally {
     await rm(out, { recursive: true, force: true });
   }
@@ -36,8 +36,9 @@ async function typeFaults(out: string): Promise<string[]> {
     `${expo}/withoutCompose`,
     ...reactParts.map((part) => `${react}/${part}`),
     android,
-    FAULTS,
     "platform",
+    // Its errors come last, in this order as in that of the alphabet.
+    FAULTS,
   ]);
   const errors = output.split("\n").filter((line) => line.includes(": error: "));
   const missed = readFileSync(join(root, FAULTS), "utf8")
@@ -53,18 +54,17 @@ async function typeFaults(out: string): Promise<string[]> {
   return errors.filter((error) => /^(platform|scripts\/kotlin\/android)\//.test(error));
 }
 
-/** Runs the service on the stand-in, with React Native's own tasks. */
-async function serviceFaults(out: string): Promise<string[]> {
-  const classes = join(out, "service");
+/** Runs it on the stand-in, with React Native's own tasks and a stand-in for the rest of the toolkit. */
+async function behaviourFaults(out: string): Promise<string[]> {
+  const classes = join(out, "run");
   const built = await compile(classes, [
     `${react}/jstasks`,
     `${react}/common/LifecycleState.kt`,
     `${react}/modules/appregistry/AppRegistry.kt`,
     android,
-    "scripts/kotlin/react",
+    "scripts/kotlin/toolkit",
     "scripts/kotlin/BackgroundOnlineTest.kt",
-    "platform/BackgroundOnlineService.kt",
-    "platform/OnlineNotice.kt",
+    "platform",
   ]);
   if (!built.ok) return [built.output];
   const { ok, output } = await java([
@@ -76,7 +76,9 @@ async function serviceFaults(out: string): Promise<string[]> {
 
 function compile(out: string, sources: readonly string[]): Promise<CommandResult> {
   return java([
-    ...["--add-opens", "java.base/java.util=ALL-UNNAMED", "-Xmx2g"],
+    ...["--add-opens", "java.base/java.util=ALL-UNNAMED", "-Xmx1g"],
+    // For something this short, making the compiler itself fast takes longer than it saves.
+    ...["-XX:TieredStopAtLevel=1", "-XX:+UseSerialGC"],
     ...["-cp", `${compiler}/lib/kotlin-compiler.jar`],
     "org.jetbrains.kotlin.cli.jvm.K2JVMCompiler",
     ...["-kotlin-home", compiler, "-nowarn", "-d", out],

@@ -8,6 +8,9 @@ import phone.Phone
 interface JavaScriptModule
 
 class WritableMap {
+  val values = mutableMapOf<String, Any?>()
+  fun putString(key: String, value: String?) = values.set(key, value)
+  fun putBoolean(key: String, value: Boolean) = values.set(key, value)
   fun copy() = this
 }
 
@@ -15,11 +18,15 @@ object Arguments {
   fun createMap() = WritableMap()
 }
 
-/** A running program, and the names of the tasks that it was told to begin. */
+/** The program: the tasks that it was told to begin, and the events that it heard of. */
 class ReactContext : ContextWrapper(Phone.app) {
   val tasks = mutableListOf<String>()
+  val events = mutableListOf<String>()
   val lifecycleState = LifecycleState.RESUMED
   fun hasActiveReactInstance() = true
+  fun emitDeviceEvent(name: String, event: WritableMap) {
+    events.add("$name ${event.values}")
+  }
 
   @Suppress("UNCHECKED_CAST", "UNUSED_PARAMETER")
   fun <Module : JavaScriptModule> getJSModule(type: Class<Module>) =
