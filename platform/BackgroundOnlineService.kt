@@ -43,6 +43,8 @@ class BackgroundOnlineService : Service() {
       .apply { setReferenceCounted(false) }
   }
 
+  private val alarms by lazy { getSystemService(Context.ALARM_SERVICE) as AlarmManager }
+
   override fun onBind(intent: Intent?): IBinder? = null
 
   override fun onStartCommand(intent: Intent?, flags: Int, startId: Int): Int {
@@ -72,12 +74,13 @@ class BackgroundOnlineService : Service() {
     running = this
     if (last?.react !== next.react) {
       last?.let(::endTask)
+      // While a task runs, React Native's timers go on without anything on the screen.
       task = HeadlessJsTaskContext.getInstance(next.react)
         .startTask(HeadlessJsTaskConfig(TASK, Arguments.createMap(), 0, true))
     }
     if (last == null) {
-      val alarms = IntentFilter(ALARM)
-      ContextCompat.registerReceiver(this, alarm, alarms, ContextCompat.RECEIVER_NOT_EXPORTED)
+      val flags = ContextCompat.RECEIVER_NOT_EXPORTED
+      ContextCompat.registerReceiver(this, lookAfter, IntentFilter(ALARM), flags)
       setAlarm()
     }
     stayAwake(SETTLING_MS)
@@ -108,7 +111,7 @@ class BackgroundOnlineService : Service() {
     request = null
     running = null
     endTask(last)
-    unregisterReceiver(alarm)
+    unregisterReceiver(lookAfter)
     alarms.cancel(alarmIntent())
     synchronized(this) { if (wakeLock.isHeld) wakeLock.release() }
     ServiceCompat.stopForeground(this, ServiceCompat.STOP_FOREGROUND_REMOVE)
@@ -116,7 +119,6 @@ class BackgroundOnlineService : Service() {
     stopSelf(latestStart)
   }
 
-  /** While a task runs, React Native's timers go on without anything on the screen. */
   private fun endTask(last: OnlineRequest) {
     HeadlessJsTaskContext.getInstance(last.react).finishTask(task)
   }
@@ -131,10 +133,8 @@ class BackgroundOnlineService : Service() {
     wakeLock.acquire(ms)
   }
 
-  private val alarms by lazy { getSystemService(Context.ALARM_SERVICE) as AlarmManager }
-
   /** A sleeping phone does not notice that its line has died: it is woken now and then to look. */
-  private val alarm = object : BroadcastReceiver() {
+  private val lookAfter = object : BroadcastReceiver() {
     override fun onReceive(context: Context, intent: Intent) {
       stayAwake(SETTLING_MS)
       setAlarm()
