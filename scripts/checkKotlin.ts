@@ -7,13 +7,13 @@ import { endWithParent } from "./endWithParent";
 
 /**
  * The Kotlin of `platform/`, checked without Android's own tools: against the sources of Expo and React Native, and a
- * stand-in for Android in `scripts/kotlin/android`.
+ * stand-in for Android in `scripts/kotlin/system`.
  */
 
 const compiler = ".cache/kotlin/node_modules/kotlin-compiler";
 const expo = "node_modules/expo-modules-core/android/src";
 const react = "node_modules/react-native/ReactAndroid/src/main/java/com/facebook/react";
-const android = "scripts/kotlin/android";
+const system = "scripts/kotlin/system";
 const FAULTS = "scripts/kotlin/Faults.kt";
 
 async function checkKotlin(): Promise<string[]> {
@@ -35,7 +35,7 @@ async function typeFaults(out: string): Promise<string[]> {
     `${expo}/main/java`,
     `${expo}/withoutCompose`,
     ...reactParts.map((part) => `${react}/${part}`),
-    android,
+    system,
     "platform",
     // Its errors come last, in this order as in that of the alphabet.
     FAULTS,
@@ -51,7 +51,7 @@ async function typeFaults(out: string): Promise<string[]> {
       `The compiler has not found what is wrong in ${missed.join(" ")} It ended with:\n${end}`,
     ];
   }
-  return errors.filter((error) => /^(platform|scripts\/kotlin\/android)\//.test(error));
+  return errors.filter((error) => /^(platform|scripts\/kotlin\/system)\//.test(error));
 }
 
 /** Runs it on the stand-in, with React Native's own tasks and a stand-in for the rest of the toolkit. */
@@ -61,7 +61,7 @@ async function behaviourFaults(out: string): Promise<string[]> {
     `${react}/jstasks`,
     `${react}/common/LifecycleState.kt`,
     `${react}/modules/appregistry/AppRegistry.kt`,
-    android,
+    system,
     "scripts/kotlin/toolkit",
     "scripts/kotlin/BackgroundOnlineTest.kt",
     "platform",
