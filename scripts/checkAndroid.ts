@@ -13,6 +13,7 @@ import { endWithParent } from "./endWithParent";
 
 const MANIFEST = "android/src/main/AndroidManifest.xml";
 const project = join(root, "android");
+const appManifest = join(project, "app/src/main/AndroidManifest.xml");
 const resources = join(project, "app/src/main/res");
 
 async function checkAndroid(): Promise<string[]> {
@@ -23,7 +24,8 @@ async function checkAndroid(): Promise<string[]> {
       quiet: true,
       env: { CI: "1", EXPO_OFFLINE: "1" },
     });
-    return build.ok ? [...unlistedPermissions(), ...(await strangePictures())] : [build.output];
+    if (!build.ok) return [build.output];
+    return [...serviceFaults(), ...unlistedPermissions(), ...(await strangePictures())];
   } finally {
     await rm(project, { recursive: true, force: true });
   }
@@ -40,13 +42,36 @@ async function compileScript(script: string): Promise<void> {
   await rm(out);
 }
 
+/** Without any of these Android refuses the service that holds the connection, or lets it sleep. */
+function serviceFaults(): string[] {
+  const source = readFileSync(join(root, "platform/BackgroundOnlineService.kt"), "utf8");
+  const name = `${/^package (\S+)/.exec(source)?.[1]}.BackgroundOnlineService`;
+  const manifest = readFileSync(appManifest, "utf8");
+  const services = [...manifest.matchAll(/<service .*?<\/service>/gs)].map(([service]) => service);
+  const service = services.find((text) => text.includes(`"${name}"`)) ?? "";
+  const lacks = (place: string, parts: readonly string[]) =>
+    parts.filter((part) => !place.includes(part)).map((part) => `The manifest lacks ${part}`);
+  return [
+    ...lacks(service, [
+      `<service android:name="${name}"`,
+      'android:foregroundServiceType="specialUse"',
+      '<property android:name="android.app.PROPERTY_SPECIAL_USE_FGS_SUBTYPE"',
+    ]),
+    ...lacks(manifest, [
+      '<uses-permission android:name="android.permission.FOREGROUND_SERVICE"/>',
+      '<uses-permission android:name="android.permission.FOREGROUND_SERVICE_SPECIAL_USE"/>',
+      '<uses-permission android:name="android.permission.WAKE_LOCK"/>',
+    ]),
+  ];
+}
+
 /** What a package asks for and `app.config.ts` neither lists nor blocks. */
 function unlistedPermissions(): string[] {
   const permissionsOf = (manifest: string) =>
     [
       ...readFileSync(manifest, "utf8").matchAll(/<uses-permission[^>]*android:name="([^"]+)"/g),
     ].map(([, name = ""]) => name);
-  const known = permissionsOf(join(project, "app/src/main/AndroidManifest.xml"));
+  const known = permissionsOf(appManifest);
   const packages = join(root, "node_modules");
   return readdirSync(packages, { recursive: true, encoding: "utf8" })
     .filter((file) => file.endsWith(MANIFEST))

@@ -19,9 +19,18 @@ export interface CommandOptions {
 export function runPackage(
   script: string,
   args: readonly string[],
+  options?: CommandOptions,
+): Promise<CommandResult> {
+  return runProgram(process.execPath, [join(root, "node_modules", script), ...args], options);
+}
+
+/** Runs a program in the folder of the project; it ends with this process. */
+export function runProgram(
+  program: string,
+  args: readonly string[],
   { quiet = false, env = {} }: CommandOptions = {},
 ): Promise<CommandResult> {
-  const child = spawn(process.execPath, [join(root, "node_modules", script), ...args], {
+  const child = spawn(program, args, {
     cwd: root,
     env: { ...process.env, ...env },
     stdio: quiet ? ["ignore", "pipe", "pipe"] : ["ignore", "inherit", "inherit"],
