@@ -64,7 +64,14 @@ export async function openConversation(
     isCurrent,
   );
   try {
-    const row = await core.runRead(lease, () => read.result);
+    const row = await core
+      .runRead(lease, () => read.result)
+      .catch((failure: unknown) => {
+        const isOvertaken = failure instanceof CoreError && failure.code === "IM_NOT_READY";
+        const listed = isOvertaken && isCurrent() && findRecipient(core, target);
+        if (!listed) throw failure;
+        return listed;
+      });
     if (!isCurrent()) throw new CoreError("REQUEST_CANCELLED", "会话资料查询已取消。");
     if (!sameRecipient(row.recipient, target)) {
       throw new CoreError("INVALID_RESPONSE", "返回的会话与请求对象不一致。");
@@ -77,6 +84,10 @@ export async function openConversation(
     read.cancelQueued();
   }
 }
+
+/** In a busy chat each reading is overtaken by a newer row: that one is as good. */
+const findRecipient = (core: SessionCore, target: ImRecipient) =>
+  core.current.conversations.find(({ recipient }) => sameRecipient(recipient, target));
 
 /** The new unread count arrives with the conversation's next report. */
 export async function markConversationRead(
