@@ -104,58 +104,6 @@ it("photos go on while their chat is closed, and a page asks before it drops the
   expect(received.map(({ full }) => full?.width)).toEqual(widths);
 });
 
-it.each(["its chat", "the list of chats"])(
-  "what is sent goes on by itself after a break and when the app is back, in %s",
-  async (place) => {
-    const page = await openAnn();
-    // So that each interruption cuts an upload in two.
-    await page.route("**/content", async (route) => {
-      await new Promise((resolve) => setTimeout(resolve, 400));
-      await route.continue().catch(() => undefined);
-    });
-    const back = async () => {
-      if (place !== "its chat") await page.getByRole("button", { name: "Back" }).click();
-    };
-    const sendsAnother = async () => {
-      const { length } = received;
-      await vi.waitUntil(() => received.length > length, { timeout: 10_000 });
-    };
-    const widths = Array.from({ length: 8 }, (_, count) => 500 + count);
-    await attach(page, "Choose Photo", await Promise.all(widths.map(photo)));
-    await sendsAnother();
-    await back();
-    await breakOff(page);
-    await sendsAnother();
-    await putAway(page, 1000);
-    await arrived(8);
-    expect(received.map(({ full }) => full?.width)).toEqual(widths);
-
-    if (place !== "its chat") await openChat(page, "Ben");
-    const file = { mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
-    await attach(page, "Choose File", [{ name: "Plan.pdf", ...file }]);
-    await press(page, "Send");
-    await page.waitForTimeout(200);
-    await back();
-    await breakOff(page);
-    await arrived(9);
-    // What is only being looked at waits.
-    if (place !== "its chat") await openChat(page, "Ben");
-    await attach(page, "Choose File", [{ name: "Draft.pdf", ...file }]);
-    await page.getByText("Preview · Draft.pdf").waitFor();
-    await back();
-    await breakOff(page);
-    await putAway(page, 1000);
-    await page.waitForTimeout(2000);
-    expect(received).toHaveLength(9);
-  },
-);
-
-async function breakOff(page: Page): Promise<void> {
-  await page.context().setOffline(true);
-  await page.waitForTimeout(500);
-  await page.context().setOffline(false);
-}
-
 it("a damaged photo lets the others go, and says why it stays, over whatever panel is open", async () => {
   const page = await openAnn();
   const damaged = { ...(await photo(400)), name: "damaged.jpg" };
@@ -259,3 +207,55 @@ it("after a cut the same photos go out once", async () => {
   await page.getByText("Sending incomplete").waitFor({ state: "detached" });
   expect(received).toHaveLength(2);
 });
+
+it.each(["its chat", "the list of chats"])(
+  "what is sent goes on by itself after a break and when the app is back, in %s",
+  async (place) => {
+    const page = await openAnn();
+    // So that each interruption cuts an upload in two.
+    await page.route("**/content", async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 400));
+      await route.continue().catch(() => undefined);
+    });
+    const back = async () => {
+      if (place !== "its chat") await page.getByRole("button", { name: "Back" }).click();
+    };
+    const sendsAnother = async () => {
+      const { length } = received;
+      await vi.waitUntil(() => received.length > length, { timeout: 10_000 });
+    };
+    const widths = Array.from({ length: 8 }, (_, count) => 500 + count);
+    await attach(page, "Choose Photo", await Promise.all(widths.map(photo)));
+    await sendsAnother();
+    await back();
+    await breakOff(page);
+    await sendsAnother();
+    await putAway(page, 1000);
+    await arrived(8);
+    expect(received.map(({ full }) => full?.width)).toEqual(widths);
+
+    if (place !== "its chat") await openChat(page, "Ben");
+    const file = { mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+    await attach(page, "Choose File", [{ name: "Plan.pdf", ...file }]);
+    await press(page, "Send");
+    await page.waitForTimeout(200);
+    await back();
+    await breakOff(page);
+    await arrived(9);
+    // What is only being looked at waits.
+    if (place !== "its chat") await openChat(page, "Ben");
+    await attach(page, "Choose File", [{ name: "Draft.pdf", ...file }]);
+    await page.getByText("Preview · Draft.pdf").waitFor();
+    await back();
+    await breakOff(page);
+    await putAway(page, 1000);
+    await page.waitForTimeout(2000);
+    expect(received).toHaveLength(9);
+  },
+);
+
+async function breakOff(page: Page): Promise<void> {
+  await page.context().setOffline(true);
+  await page.waitForTimeout(500);
+  await page.context().setOffline(false);
+}
