@@ -38,7 +38,8 @@ export async function loadConversationById(
   const id = ConversationIdSchema.parse(conversationId);
   const known = findSnapshotConversation(core.current.conversations, id);
   if (known) return known;
-  const row = await core.runRead(lease, () => core.im.loadConversationById?.(id));
+  const reading = core.runRead(lease, () => core.im.loadConversationById?.(id));
+  const row = await orListed(core, reading, (listed) => listed.id === id);
   if (!row) return undefined;
   if (row.id !== id) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
   const [listed] = await mergeReadConversations(core, lease, [row]);
@@ -64,14 +65,8 @@ export async function openConversation(
     isCurrent,
   );
   try {
-    const row = await core
-      .runRead(lease, () => read.result)
-      .catch((failure: unknown) => {
-        const isOvertaken = failure instanceof CoreError && failure.code === "IM_NOT_READY";
-        const listed = isOvertaken && isCurrent() && findRecipient(core, target);
-        if (!listed) throw failure;
-        return listed;
-      });
+    const reading = core.runRead(lease, () => read.result);
+    const row = await orListed(core, reading, (listed) => sameRecipient(listed.recipient, target));
     if (!isCurrent()) throw new CoreError("REQUEST_CANCELLED", "会话资料查询已取消。");
     if (!sameRecipient(row.recipient, target)) {
       throw new CoreError("INVALID_RESPONSE", "返回的会话与请求对象不一致。");
@@ -86,8 +81,20 @@ export async function openConversation(
 }
 
 /** In a busy chat each reading is overtaken by a newer row: that one is as good. */
-const findRecipient = (core: SessionCore, target: ImRecipient) =>
-  core.current.conversations.find(({ recipient }) => sameRecipient(recipient, target));
+async function orListed<Row>(
+  core: SessionCore,
+  reading: Promise<Row>,
+  isRow: (listed: ConversationSummary) => boolean,
+): Promise<Row | ConversationSummary> {
+  try {
+    return await reading;
+  } catch (failure) {
+    const isOvertaken = failure instanceof CoreError && failure.code === "IM_NOT_READY";
+    const listed = isOvertaken && core.current.conversations.find(isRow);
+    if (!listed) throw failure;
+    return listed;
+  }
+}
 
 /** The new unread count arrives with the conversation's next report. */
 export async function markConversationRead(
