@@ -50,3 +50,15 @@ export async function breakLine(page: Page): Promise<void> {
   await page.context().setOffline(false);
   await waiting.waitFor({ state: "detached" });
 }
+
+/** The app lies behind others, as when a phone is put away. */
+export async function putAway(page: Page, ms: number): Promise<void> {
+  const show = (state: string) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, "visibilityState", { configurable: true, value });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, state);
+  await show("hidden");
+  await page.waitForTimeout(ms);
+  await show("visible");
+}

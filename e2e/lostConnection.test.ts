@@ -187,3 +187,21 @@ test("pages first opened without a network say so, and pictures come with it", a
   await page.context().setOffline(false);
   await rose.locator("img").waitFor();
 });
+
+test("after a connection that the service refused, the chats are there again", async () => {
+  const [ada, bob] = pairs[0] as Pair;
+  await bob.write(ada, "Still here");
+  const phone = await app.openPhone();
+  const { page } = phone;
+  let refuse = () => {};
+  await page.routeWebSocket(/./, (socket) => {
+    socket.connectToServer();
+    refuse = () => socket.send(JSON.stringify({ type: "refused", reason: "busy" }));
+  });
+  await enter(phone, ada);
+  const chat = page.getByRole("button", { name: /^Bob,/ });
+  await chat.waitFor();
+  refuse();
+  await chat.waitFor({ state: "detached" });
+  await chat.waitFor();
+});

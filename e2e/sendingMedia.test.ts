@@ -5,7 +5,7 @@ import type { OpenImMessage } from "../core/openim/library/records";
 import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { openChat } from "./chatSteps";
+import { openChat, putAway } from "./chatSteps";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -202,9 +202,60 @@ it("after a cut the same photos go out once", async () => {
   await attach(page, "Choose Photo", photos);
   await page.getByText("Sending incomplete · 201.jpg").waitFor();
   await app.server.resume();
-  await press(page, "Retry sending");
   await arrived(2);
   expect(received.map(({ full }) => full?.width)).toEqual([201, 202]);
   await page.getByText("Sending incomplete").waitFor({ state: "detached" });
   expect(received).toHaveLength(2);
 });
+
+it.each(["its chat", "the list of chats"])(
+  "what is sent goes on by itself after a break and when the app is back, in %s",
+  async (place) => {
+    const page = await openAnn();
+    // So that each interruption cuts an upload in two.
+    await page.route("**/content", async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 400));
+      await route.continue().catch(() => undefined);
+    });
+    const back = async () => {
+      if (place !== "its chat") await page.getByRole("button", { name: "Back" }).click();
+    };
+    const sendsAnother = async () => {
+      const { length } = received;
+      await vi.waitUntil(() => received.length > length, { timeout: 10_000 });
+    };
+    const widths = Array.from({ length: 8 }, (_, count) => 500 + count);
+    await attach(page, "Choose Photo", await Promise.all(widths.map(photo)));
+    await sendsAnother();
+    await back();
+    await breakOff(page);
+    await sendsAnother();
+    await putAway(page, 1000);
+    await arrived(8);
+    expect(received.map(({ full }) => full?.width)).toEqual(widths);
+
+    if (place !== "its chat") await openChat(page, "Ben");
+    const file = { mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+    await attach(page, "Choose File", [{ name: "Plan.pdf", ...file }]);
+    await press(page, "Send");
+    await page.waitForTimeout(200);
+    await back();
+    await breakOff(page);
+    await arrived(9);
+    // What is only being looked at waits.
+    if (place !== "its chat") await openChat(page, "Ben");
+    await attach(page, "Choose File", [{ name: "Draft.pdf", ...file }]);
+    await page.getByText("Preview · Draft.pdf").waitFor();
+    await back();
+    await breakOff(page);
+    await putAway(page, 1000);
+    await page.waitForTimeout(2000);
+    expect(received).toHaveLength(9);
+  },
+);
+
+async function breakOff(page: Page): Promise<void> {
+  await page.context().setOffline(true);
+  await page.waitForTimeout(500);
+  await page.context().setOffline(false);
+}

@@ -38,7 +38,8 @@ export async function loadConversationById(
   const id = ConversationIdSchema.parse(conversationId);
   const known = findSnapshotConversation(core.current.conversations, id);
   if (known) return known;
-  const row = await core.runRead(lease, () => core.im.loadConversationById?.(id));
+  const reading = core.runRead(lease, () => core.im.loadConversationById?.(id));
+  const row = await orListed(core, reading, (listed) => listed.id === id);
   if (!row) return undefined;
   if (row.id !== id) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
   const [listed] = await mergeReadConversations(core, lease, [row]);
@@ -64,7 +65,8 @@ export async function openConversation(
     isCurrent,
   );
   try {
-    const row = await core.runRead(lease, () => read.result);
+    const reading = core.runRead(lease, () => read.result);
+    const row = await orListed(core, reading, (listed) => sameRecipient(listed.recipient, target));
     if (!isCurrent()) throw new CoreError("REQUEST_CANCELLED", "会话资料查询已取消。");
     if (!sameRecipient(row.recipient, target)) {
       throw new CoreError("INVALID_RESPONSE", "返回的会话与请求对象不一致。");
@@ -75,6 +77,22 @@ export async function openConversation(
     return listed;
   } finally {
     read.cancelQueued();
+  }
+}
+
+/** In a busy chat each reading is overtaken by a newer row: that one is as good. */
+async function orListed<Row>(
+  core: SessionCore,
+  reading: Promise<Row>,
+  isRow: (listed: ConversationSummary) => boolean,
+): Promise<Row | ConversationSummary> {
+  try {
+    return await reading;
+  } catch (failure) {
+    const isOvertaken = failure instanceof CoreError && failure.code === "IM_NOT_READY";
+    const listed = isOvertaken && core.current.conversations.find(isRow);
+    if (!listed) throw failure;
+    return listed;
   }
 }
 

@@ -7,6 +7,7 @@ import { type GroupMentions, GroupMentionsSchema } from "../messages/mentionReco
 import { type ImRecipient, sameRecipient } from "../messages/recipient";
 import { type ReplyReference, sameReplyReference } from "../messages/replyReference";
 import { canSendGroupText } from "../social/groupPermissions";
+import { readSettled } from "../social/groupReadRaces";
 import type { GroupDetails } from "../social/groupRecords";
 import { getGroupDetails, lookupGroupMembers } from "./groups/groupReads";
 import { messageById } from "./history";
@@ -78,7 +79,9 @@ export async function assertMentionsWritable(
   }
   const userIds = mentions.flatMap((mention) => (mention.kind === "user" ? mention.userId : []));
   if (userIds.length === 0) return;
-  const members = await lookupGroupMembers(core, { groupId: recipient.id, userIds });
+  const members = await readSettled(() =>
+    lookupGroupMembers(core, { groupId: recipient.id, userIds }),
+  );
   core.assertReady(lease);
   if (members.length !== userIds.length || members.some(({ state }) => state !== "member")) {
     throw new CoreError("INVALID_GROUP", "选中成员已不在群中，请重新选择。");
@@ -95,7 +98,7 @@ export async function assertGroupMediaWritable(
   if (!core.connection.groupMediaSupported) {
     throw new CoreError("IM_NOT_READY", "此服务器尚未开放群媒体。");
   }
-  const details = await getGroupDetails(core, reference.groupId);
+  const details = await readSettled(() => getGroupDetails(core, reference.groupId));
   core.assertReady(lease);
   const isTarget = details.createdAtMs === reference.groupCreatedAtMs;
   if (!isTarget || !canSendGroupText(details, Date.now())) {

@@ -18,11 +18,15 @@ describe("a mute read back", () => {
   const sent = 1_000_000;
   const minute = 60_000;
   const timing = { startedAtMs: sent, settledAtMs: sent + 500 };
+  const longer = { ...timing, earlierMuteEndMs: sent + minute };
   it.each([
-    [60, sent + 58_000, 50_000, timing, true],
-    [60, sent + 57_999, 50_000, timing, false],
-    [60, sent + 62_500, 50_000, timing, true],
-    [60, sent + 62_501, 50_000, timing, false],
+    // Whatever the server's clock says.
+    [60, sent + minute, 50_000, timing, true],
+    [60, sent + 60 * minute, 50_000, timing, true],
+    [60, sent - 60 * minute, 50_000, timing, true],
+    [60, sent + minute, 50_000, longer, false],
+    [60, sent + minute + 1, 50_000, longer, true],
+    [60, undefined, 50_000, longer, false],
     [60, undefined, 62_501, timing, "expired"],
     [60, undefined, 62_500, timing, false],
     [60, undefined, 62_501, { startedAtMs: sent }, false],

@@ -1,4 +1,4 @@
-import type { GroupAdmissionOutcome } from "./groupAdmission";
+import type { GroupAdmissionOutcome, GroupOperationRequest } from "./groupAdmission";
 import {
   type GroupMember,
   type GroupMemberPresence,
@@ -12,9 +12,17 @@ import { isSameGeneration, targetMember } from "./groupTargets";
 
 /** When an operation was sent, and when the call came back. */
 export interface GroupMutationTiming {
-  readonly startedAtMs: number;
-  readonly settledAtMs?: number | undefined;
+  startedAtMs: number;
+  settledAtMs?: number | undefined;
+  /** For a mute: the end of the one before it, by the server's clock. */
+  earlierMuteEndMs?: number | undefined;
 }
+
+export const muteEnd = (
+  { kind, input }: GroupOperationRequest,
+  presences: readonly GroupMemberPresence[],
+): number | undefined =>
+  kind === "member-mute" ? targetMember(input, presences)?.muteUntilMs : undefined;
 
 export interface GroupOperationMatch {
   readonly matches: boolean;
@@ -95,26 +103,26 @@ function showsPatch(group: GroupDetails, patch: UpdateGroupInfoInput): boolean {
   );
 }
 
-/** How far the server's clock and the way to it may shift the end of a mute. */
+/** How long the way to the server may take. */
 const MUTE_TOLERANCE_MS = 2000;
 
+/** Nothing tells how the server's clock differs from this one: its times are compared with each other alone. */
 function matchMute(
   seconds: number | "permanent",
   mutedUntilMs: number | undefined,
-  { startedAtMs, settledAtMs }: GroupMutationTiming,
+  { settledAtMs, earlierMuteEndMs }: GroupMutationTiming,
   now: number,
 ): GroupOperationMatch {
   if (seconds === "permanent") return { matches: mutedUntilMs === PERMANENT_GROUP_MUTE_END_MS };
   const isMuted = isGroupMemberMuted(mutedUntilMs, now);
   if (seconds === 0) return { matches: !isMuted };
-  const earliest = startedAtMs + seconds * 1000 - MUTE_TOLERANCE_MS;
-  const latest = (settledAtMs ?? now) + seconds * 1000 + MUTE_TOLERANCE_MS;
-  if (isMuted) {
-    return {
-      matches: mutedUntilMs !== undefined && mutedUntilMs >= earliest && mutedUntilMs <= latest,
-    };
-  }
-  return settledAtMs !== undefined && now > latest
-    ? { matches: true, expired: true }
-    : { matches: false };
+  const hasRunOut =
+    settledAtMs !== undefined && now > settledAtMs + seconds * 1000 + MUTE_TOLERANCE_MS;
+  if (hasRunOut && !isMuted) return { matches: true, expired: true };
+  return {
+    matches:
+      mutedUntilMs !== undefined &&
+      mutedUntilMs !== PERMANENT_GROUP_MUTE_END_MS &&
+      mutedUntilMs !== earlierMuteEndMs,
+  };
 }

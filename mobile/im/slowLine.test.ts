@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { OpenImTransport } from "../../core/openim/library/wire";
 import { readSettled } from "../../core/social/groupReadRaces";
 import type { GroupDetails } from "../../core/social/groupRecords";
+import { GroupMentionSearch } from "../../core/social/workflows/GroupMentionSearch";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
 import { directTransport } from "../../server/im/service";
@@ -23,13 +24,16 @@ let open: GroupDetails;
 let noisy: GroupDetails;
 /** Nothing is slow while people get ready. */
 let isSlow: boolean;
+/** How far the server's clock is ahead of everybody else's. */
+let aheadMs: number;
 
 beforeEach(async () => {
   isSlow = false;
+  aheadMs = 0;
   vi.useFakeTimers({
     toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"],
   });
-  service = createTestService();
+  service = createTestService({ now: () => Date.now() + aheadMs });
   const halfWay = () =>
     isSlow ? new Promise((resolve) => setTimeout(resolve, ROUND_TRIP_MS / 2)) : undefined;
   const badLine = {
@@ -109,6 +113,14 @@ const operation = ({ id: groupId }: GroupDetails) => ({
   clientOperationId: crypto.randomUUID(),
 });
 
+/** Ann's device knows nothing of it yet. */
+async function enterNewGroup() {
+  const { id } = await create(ben, "New", ann);
+  const recipient = { kind: "group" as const, id };
+  const { id: conversationId } = await ann.session.openConversation(recipient);
+  return { conversationId, recipient };
+}
+
 let count = 0;
 const sending: Promise<unknown>[] = [];
 
@@ -153,6 +165,32 @@ const ERRANDS = {
     const answer = { application, decision: "accept" as const };
     return () => ann.session.respondGroupApplication({ ...operation(group), ...answer });
   },
+  async offerMembers() {
+    const search = new GroupMentionSearch((request) => ann.session.listGroupMembers(request));
+    return async () => {
+      await search.search("@", group.id, "");
+      expect(search.getSnapshot().items.map(({ userId }) => userId)).toContain(ben.id);
+    };
+  },
+  async mention() {
+    count += 1;
+    const text = `@Ben ${count}`;
+    const { conversationId, recipient } = await enterNewGroup();
+    const mentions = [{ kind: "user" as const, userId: ben.id, displayName: "Ben" }];
+    return () => ann.session.sendText({ conversationId, recipient, text, mentions });
+  },
+  async file() {
+    const { api } = ann.account;
+    const { conversationId, recipient } = await enterNewGroup();
+    const bytes = new TextEncoder().encode("%PDF-1.4");
+    const { mediaId } = await api.preparePrivateAttachment({
+      ...{ groupId: recipient.id, clientUploadId: crypto.randomUUID(), byteLength: bytes.length },
+      ...{ kind: "file", fileName: "Plan.pdf", contentType: "application/octet-stream" },
+    });
+    const attachment = await api.uploadPrivateAttachment(mediaId, bytes);
+    await api.retainPrivateAttachment(mediaId);
+    return () => ann.session.sendAttachment({ conversationId, recipient, attachment });
+  },
   async join() {
     const { createdAtMs: groupCreatedAtMs, id } = open;
     if ((await readSettled(() => ann.session.getGroupDetails(id))).membership === "joined") {
@@ -181,7 +219,7 @@ it.each(Object.entries(ERRANDS))(
     const timer = setInterval(() => {
       count += 1;
       ben.session.updateGroupInfo({ ...operation(noisy), name: `Noisy ${count}` }).catch(() => {});
-    }, 1000);
+    }, 970);
     for (let time = 0; time < TIMES; time += 1) {
       const errand = prepare();
       await roundTrips(errand);
@@ -190,3 +228,32 @@ it.each(Object.entries(ERRANDS))(
     clearInterval(timer);
   },
 );
+
+it("opens a chat while one text after another arrives in it", async () => {
+  const recipient = { kind: "user" as const, id: ann.id };
+  const { id: conversationId } = await ben.session.openConversation(recipient);
+  const timer = setInterval(() => {
+    count += 1;
+    ben.session
+      .sendText({ conversationId, recipient, text: `And ${count}` })
+      .catch(() => undefined);
+  }, 200);
+  await roundTrips(ann.until(() => ann.texts().length > 5));
+  for (let time = 0; time < TIMES; time += 1) {
+    const opened = ann.session.openConversation({ kind: "user", id: ben.id });
+    await roundTrips(opened);
+    expect((await opened).latestMessage).toBeDefined();
+  }
+  clearInterval(timer);
+});
+
+it("confirms a timed mute whatever the clock of the administrator says", async () => {
+  for (const difference of [-3_600_000, 3_600_000]) {
+    aheadMs = difference;
+    for (let time = 0; time < 2; time += 1) {
+      const errand = ERRANDS.mute();
+      await roundTrips(errand);
+      await roundTrips((await errand)());
+    }
+  }
+});

@@ -104,7 +104,10 @@ export class ChatMemories {
       this.#followChange(before, snapshot);
     });
     const stop = this.#device.appState.subscribe((active) => {
-      if (active) return;
+      if (active) {
+        this.#sendMedia();
+        return;
+      }
       this.#forgetReadings();
       this.#interrupt(session.snapshot);
     });
@@ -125,6 +128,7 @@ export class ChatMemories {
     const { disposeSelection, log } = this.#device;
     for (const { media } of this.#memories.values()) {
       try {
+        media.sender?.leave();
         for (const selection of media.selections()) disposeSelection(selection);
         media.clear();
         media.releaseSentGifs(disposeSelection);
@@ -145,11 +149,17 @@ export class ChatMemories {
       this.#forgetReadings();
     }
     if (before.phase === "ready" && after.phase !== "ready") this.#interrupt(before);
+    if (before.phase !== "ready" && after.phase === "ready") this.#sendMedia();
     const isOtherAccount = before.scope?.scopeKey !== after.scope?.scopeKey;
     if (isOtherAccount || changed("generation", "messageDeletionRevision")) {
       const hasSource = nativeReplySources(after.messages, after.scope?.scopeKey ?? "");
       for (const { drafts } of this.#memories.values()) drafts.clearUnavailableReplies(hasSource);
     }
+  }
+
+  /** Photos and films go on, whichever chat is open. */
+  #sendMedia(): void {
+    for (const { media } of this.#memories.values()) media.sender?.resume();
   }
 
   #forgetReadings(): void {

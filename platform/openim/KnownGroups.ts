@@ -28,6 +28,7 @@ export class KnownGroups {
   readonly #call: ServiceCall;
   readonly #now: () => number;
   readonly #groups = new Map<string, KnownGroup>();
+  readonly #heardAt = new WeakMap<OpenImGroupMember, number>();
   #ownUserID = "";
   #hearsAll = false;
 
@@ -94,7 +95,9 @@ export class KnownGroups {
       }
       case "OnGroupMemberInfoChanged": {
         const members = this.#groups.get(payload?.groupID)?.members;
-        if (members?.has(payload.userID)) members.set(payload.userID, Promise.resolve(payload));
+        if (members?.has(payload.userID)) {
+          members.set(payload.userID, Promise.resolve(this.#heard(payload)));
+        }
         return;
       }
       // Each changes how many members the group has, of which nothing else tells.
@@ -148,7 +151,10 @@ export class KnownGroups {
       OpenImGroupMember[] | null
     >;
     for (const userID of userIDList) {
-      const member = reading.then((found) => found?.find((entry) => entry.userID === userID));
+      const member = reading.then((found) => {
+        const entry = found?.find((each) => each.userID === userID);
+        return entry && this.#heard(entry);
+      });
       // Whoever asks for the member hears of a failure; maybe nobody does.
       member.catch(() => undefined);
       members.set(userID, member);
@@ -160,9 +166,15 @@ export class KnownGroups {
     if (this.#groups.get(groupID) === group) this.#groups.delete(groupID);
   }
 
-  /** Nothing tells that a mute has run out. */
+  #heard(member: OpenImGroupMember): OpenImGroupMember {
+    this.#heardAt.set(member, this.#now());
+    return member;
+  }
+
+  /** Nothing tells that a mute has run out. One that was over when it was heard of shows only that the clocks differ. */
   #asOfNow(member: OpenImGroupMember): OpenImGroupMember {
     const { muteEndTime } = member;
-    return muteEndTime > 0 && muteEndTime <= this.#now() ? { ...member, muteEndTime: 0 } : member;
+    const hasRunOut = muteEndTime > (this.#heardAt.get(member) ?? 0) && muteEndTime <= this.#now();
+    return hasRunOut ? { ...member, muteEndTime: 0 } : member;
   }
 }

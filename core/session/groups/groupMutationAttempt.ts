@@ -8,6 +8,7 @@ import {
   groupOperationTargetIds,
   isBoundGroupSettingsSwitch,
 } from "../../social/groupAdmission";
+import { muteEnd } from "../../social/groupMutationMatching";
 import { readSettled, waitForGroupMutationConfirmation } from "../../social/groupReadRaces";
 import { MAX_PENDING_GROUP_JOINS, PersistedGroupJoinSchema } from "../state/groupJoinJournal";
 import type { GroupMutationReceipt } from "../state/groupReceipts";
@@ -78,6 +79,7 @@ async function submit(
   core.assertReady(lease);
   if (signal?.aborted) throw cancelled();
   timing.startedAtMs = Date.now();
+  timing.earlierMuteEndMs = muteEnd(request, reading.members);
   await saveGroupJoin(core, receipt, details.name);
   // The reading that showed an open group must be the latest news of it.
   if (isWanted && core.current.groupsRevision !== groupsRevision) {

@@ -3,6 +3,7 @@ import type { GroupOperationRequest, groupOperationMatches } from "../../social/
 import type { GroupApplication } from "../../social/groupApplicationRecords";
 import type { GroupExitInput, GroupExitOutcome } from "../../social/groupExit";
 import type { GroupMemberPresence } from "../../social/groupMembers";
+import type { GroupMutationTiming } from "../../social/groupMutationMatching";
 import type { GroupDetails } from "../../social/groupRecords";
 
 /** How far an operation whose outcome may be unknown has come. */
@@ -35,7 +36,7 @@ export interface GroupMutationReceipt {
   readonly identity: string;
   state: GroupReceiptState;
   submitted: boolean;
-  readonly timing: { startedAtMs: number; settledAtMs?: number };
+  readonly timing: GroupMutationTiming;
   /** Absent for a join restored from the journal. */
   task?: Promise<void>;
 }

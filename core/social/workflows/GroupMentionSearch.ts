@@ -1,7 +1,7 @@
 import { Subscribable } from "../../../lib/subscribable";
 import { isGroupMemberPageChanged } from "../../kernel/CoreError";
 import type { GroupMember, GroupMemberPage, GroupMembersRequest } from "../groupMembers";
-import { isGroupReadRaceError } from "../groupReadRaces";
+import { isGroupReadRaceError, readSettled } from "../groupReadRaces";
 import { memberListChanged } from "./serverMemberSearch";
 
 export interface GroupMentionSearchSnapshot {
@@ -64,7 +64,9 @@ export class GroupMentionSearch {
     const cursor = more ? noted.nextCursor : undefined;
     this.publish({ ...noted, loading: true, error: undefined });
     try {
-      const page = await this.#read(cursor === undefined ? request : { ...request, cursor });
+      const page = await readSettled(() =>
+        this.#read(cursor === undefined ? request : { ...request, cursor }),
+      );
       if (epoch !== this.#epoch) return;
       const found = new Map((more ? noted.items : []).map((member) => [member.userId, member]));
       for (const member of page.items) found.set(member.userId, member);

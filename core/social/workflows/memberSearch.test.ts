@@ -1,8 +1,8 @@
 import { describe, expect, it } from "vitest";
+import { CoreError } from "../../kernel/CoreError";
 import type { ImLoginRequest } from "../../session/state/ImClient";
 import { groupMember } from "../groupFixtures";
 import type { GroupMemberPage, GroupMembersRequest } from "../groupMembers";
-import { GroupReadRaceError } from "../groupReadRaces";
 import { GroupMentionSearch } from "./GroupMentionSearch";
 import { readServerGroupMemberSearch } from "./serverMemberSearch";
 
@@ -98,7 +98,7 @@ describe("the members offered for a mention", () => {
     failures.push(lost);
     await search.more();
     expect(search.getSnapshot()).toMatchObject({ error: lost, nextCursor: "next" });
-    failures.push(new GroupReadRaceError());
+    failures.push(new CoreError("GROUP_MEMBER_PAGE_CHANGED", "changed"));
     await search.retry();
     expect(search.getSnapshot()).toMatchObject({
       items: [],

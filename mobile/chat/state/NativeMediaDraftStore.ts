@@ -12,6 +12,10 @@ export interface MediaDraft {
   readonly phase: "selected" | "uploading" | "ready" | "sending" | "retryable" | "uncertain";
   /** Sent without a preview. */
   readonly direct: boolean;
+  /** Nothing more of it goes out before the person says so. */
+  readonly waits?: boolean | undefined;
+  /** How often in a row it went on by itself after the line had failed. */
+  readonly retries?: number | undefined;
   readonly createdAtMs: number;
   /** On the monotonic clock; for recordings only. */
   readonly queuedAtMs?: number | undefined;
@@ -41,8 +45,18 @@ interface LastSent {
 const MOST_SENT_GIFS = 8;
 const MOST_VOICE_ROWS = 64;
 
+/** Whoever takes the drafts of a chat to the service. */
+export interface MediaSender {
+  /** What held them up may be over. */
+  readonly resume: () => void;
+  /** Nobody wants them any more. */
+  readonly leave: () => void;
+}
+
 /** The uploads of one chat, one at a time, and what lets a sent message take over its upload's row. */
 export class NativeMediaDraftStore {
+  /** There is one as soon as there are drafts; it outlives the page of the chat. */
+  sender: MediaSender | undefined;
   readonly #listeners = new Listeners();
   #value: MediaDraft | undefined;
   /** `#value` as of the last change that was more than progress. */

@@ -4,6 +4,7 @@ import type { OpenImLibrary } from "../../../core/openim/library/library";
 import { GroupMemberRole } from "../../../core/openim/library/values";
 import type { GroupOperationReading } from "../../../core/social/groupAdmission";
 import type { GroupMemberPresence } from "../../../core/social/groupMembers";
+import { type GroupMutationTiming, muteEnd } from "../../../core/social/groupMutationMatching";
 import {
   type GroupManagementRequest,
   groupMutationTargetIds,
@@ -46,7 +47,10 @@ export async function manageGroup(core: AdapterCore, value: GroupManagementReque
   const before = await readSettled(read);
   assertAllowed(core, request, before);
 
-  const timing: { startedAtMs: number; settledAtMs?: number } = { startedAtMs: core.now() };
+  const timing: GroupMutationTiming = {
+    startedAtMs: core.now(),
+    earlierMuteEndMs: muteEnd(request, before.members),
+  };
   try {
     await act(core, request, before.members);
   } finally {

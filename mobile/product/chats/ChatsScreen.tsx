@@ -67,7 +67,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
         () => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
       ),
     "cursor-only",
-    String(recoveryRevision),
+    `${generation}:${recoveryRevision}`,
     active && ready,
   );
   const hydration = useFolderHydration({

@@ -22,7 +22,7 @@ export interface DraftViewProps {
 /** One file before it goes out, on its way, or held up. */
 export function DraftView(props: DraftViewProps) {
   const { draft, canSend } = props;
-  const { direct, selection } = draft;
+  const { direct, waits, selection } = draft;
   const theme = useTheme();
   const { choose, t, textAlign } = useLocale();
   const title = direct ? choose("发送未完成", "Sending incomplete") : t("发送前预览");
@@ -35,7 +35,7 @@ export function DraftView(props: DraftViewProps) {
       <Text numberOfLines={2} style={[styles.title, { color: theme.text, textAlign }]}>
         {`${title} · ${selection.fileName}`}
       </Text>
-      {direct && !canSend ? (
+      {(direct || !waits) && !canSend ? (
         <Text style={[styles.line, { color: theme.secondary, textAlign }]}>
           {choose("连接恢复后可继续发送。", "Resume sending after the connection is restored.")}
         </Text>
@@ -74,17 +74,17 @@ function ProgressLine({ draft: { selection, phase }, store }: DraftViewProps) {
   ) : null;
 }
 
-function Buttons({ draft: { direct, phase }, uploads, canSend }: DraftViewProps) {
+function Buttons({ draft: { direct, waits, phase }, uploads, canSend }: DraftViewProps) {
   const { ready } = useChatPage();
   const { choose, t, rowDirection } = useLocale();
   const { busy } = useStore(uploads.runs);
   const isSending = phase === "sending";
+  const mustInspect = !direct && waits && phase === "uncertain";
   const main = direct
     ? { title: choose("重试发送", "Retry sending"), disabled: busy || !canSend }
-    : phase === "uncertain"
+    : mustInspect
       ? { title: t("重新加载"), disabled: busy || !ready }
       : { title: t("发送"), disabled: busy || !canSend || isSending };
-  const mustInspect = !direct && phase === "uncertain";
   return (
     <View style={[styles.buttons, { flexDirection: rowDirection }]}>
       <View style={styles.button}>

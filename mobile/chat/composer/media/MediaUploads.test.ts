@@ -7,6 +7,7 @@ import { CoreError } from "../../../../core/kernel/CoreError";
 import type { User } from "../../../../core/kernel/signInRecords";
 import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import { text } from "../../../../core/messages/messageFixtures";
+import type { ImRecipient } from "../../../../core/messages/recipient";
 import {
   createTestService,
   TEST_ORIGIN,
@@ -71,9 +72,9 @@ async function register(displayName: string) {
 }
 
 /** A chat with its uploads, as the composer holds them. */
-function openChat() {
+function openChat(recipient: ImRecipient = { kind: "user", id: peer }) {
   const messages: ChatMessage[] = [];
-  const line = { phase: "ready" };
+  const line = { phase: "ready", leftGroupIds: new Set<string>() };
   const sent: string[] = [];
   const disposed: unknown[] = [];
   const store = new NativeMediaDraftStore();
@@ -94,6 +95,7 @@ function openChat() {
     get snapshot() {
       return { messages, ...line };
     },
+    loadConversationById: async () => undefined,
     sendImage: ({ image }: { image: never }) => send({ kind: "image", image }),
     sendAttachment: ({ attachment }: { attachment: never }) =>
       send({ kind: "attachment", attachment }),
@@ -112,16 +114,20 @@ function openChat() {
   };
   const picked: MediaSelection[] = [];
   const pick = async () => picked.splice(0);
-  const app = { show: (_inFront: boolean) => {} };
+  const app = { isActive: true, tell: (_inFront: boolean) => {} };
+  const show = (inFront: boolean) => {
+    app.isActive = inFront;
+    app.tell(inFront);
+  };
   const uploads = new MediaUploads({
-    conversation: { id: "chat", recipient: { kind: "user", id: peer } },
+    conversation: { id: "chat", recipient },
     store,
     current: () => current,
     device: {
       appState: {
-        isActive: () => true,
+        isActive: () => app.isActive,
         subscribe(listener) {
-          app.show = listener;
+          app.tell = listener;
           return () => undefined;
         },
       },
@@ -138,7 +144,7 @@ function openChat() {
       mediaSendTiming: () => undefined,
     },
   });
-  return { store, uploads, messages, sent, disposed, im, current, picked, line, app };
+  return { store, uploads, messages, sent, disposed, im, current, picked, line, show };
 }
 
 const DAMAGED = "damaged.jpg";
@@ -154,7 +160,7 @@ const selection = (kind: "image" | "gif" | "file", sticker?: unknown): MediaSele
     sticker,
   }) as MediaSelection;
 
-/** Until nothing goes on by itself any more. */
+/** The connection is back. Until nothing goes on by itself any more. */
 const sendAll = ({ uploads }: ReturnType<typeof openChat>): Promise<unknown> => {
   uploads.resume();
   return vi.waitUntil(() => !uploads.runs.getSnapshot().busy, { interval: 1, timeout: 30_000 });
@@ -196,13 +202,9 @@ it.each<[string, (chat: ReturnType<typeof openChat>) => void, string]>([
   fail(chat);
   await sendAll(chat);
   const held = chat.store.getSnapshot();
-  expect(held).toMatchObject({ phase, failure: { cause: expect.anything() } });
-  expect(held && isGoingWell(held, chat.uploads.runs.getSnapshot(), true)).toBe(false);
-  // Nobody asked for another try.
-  chat.uploads.resume();
-  expect(chat.store.getSnapshot()).toBe(held);
-
-  await chat.uploads.send();
+  expect(held).toMatchObject({ phase, retries: 1 });
+  expect(held && isGoingWell(held, chat.uploads.runs.getSnapshot(), true)).toBe(true);
+  await sendAll(chat);
   expect(chat.store.getSnapshot()).toBeUndefined();
   expect(mediaIds(chat.messages)).toEqual(storedMedia().slice(before));
   expect(chat.messages).toHaveLength(1);
@@ -216,9 +218,67 @@ function refuse({ im }: ReturnType<typeof openChat>): void {
   im.next = "refuse";
 }
 
-function lose(on: RegExp): void {
-  service.hub.switches.set({ on, times: 1, loseAnswer: true });
+function lose(on: RegExp, times = 1): void {
+  service.hub.switches.set({ on, times, loseAnswer: true });
 }
+
+it.each<[string, number, () => void]>([
+  ["a line that fails a fourth time", 4, () => lose(/media\/images$/, 4)],
+  [
+    "a server that refuses",
+    1,
+    () => service.hub.switches.set({ on: /media\/images$/, status: 403 }),
+  ],
+])("asks the person after %s", async (_case, tries, fail) => {
+  const chat = openChat();
+  chat.picked.push(selection("image"), selection("image"));
+  await chat.uploads.choose("image");
+  fail();
+  for (let count = 0; count < tries; count += 1) {
+    expect(chat.store.getSnapshot()?.failure).toBeUndefined();
+    await sendAll(chat);
+  }
+  const held = chat.store.getSnapshot();
+  expect(held).toMatchObject({ failure: { cause: expect.anything() } });
+  expect(held && isGoingWell(held, chat.uploads.runs.getSnapshot(), true)).toBe(false);
+  service.hub.switches.clear();
+  await sendAll(chat);
+  expect(chat.store.getSnapshot()).toBe(held);
+  await chat.uploads.send();
+  await sendAll(chat);
+  expect(chat.messages).toHaveLength(2);
+});
+
+it("goes on where it was when the app is in front again, however often", async () => {
+  const chat = openChat();
+  chat.picked.push(selection("file"));
+  await chat.uploads.choose("file");
+  await sendAll(chat);
+  expect(chat.store.getSnapshot()).toMatchObject({ phase: "selected", waits: true });
+  for (let times = 0; times < 5; times += 1) {
+    service.hub.switches.set({ on: /content$/, delayMs: 60, times: 1 });
+    const sending = times === 0 ? chat.uploads.send() : sendAll(chat);
+    await vi.waitUntil(() => chat.store.getSnapshot()?.phase === "uploading", { interval: 1 });
+    chat.show(false);
+    await sending;
+    await sendAll(chat);
+    expect(chat.store.getSnapshot()).toMatchObject({ waits: false, failure: undefined });
+    chat.show(true);
+  }
+  await sendAll(chat);
+  expect(chat.messages).toHaveLength(1);
+});
+
+it("drops what was meant for a group that was left", async () => {
+  const chat = openChat({ kind: "group", id: "rowers" });
+  const photos = [selection("image"), selection("image")];
+  chat.picked.push(...photos);
+  await chat.uploads.choose("image");
+  chat.line.leftGroupIds.add("rowers");
+  await sendAll(chat);
+  expect(chat.store.getSnapshot()).toBeUndefined();
+  expect(chat.disposed).toEqual(photos);
+});
 
 it("leaves a message that the messaging service holds to that message's own retry", async () => {
   const chat = openChat();
@@ -241,10 +301,10 @@ it("starts over under another name when the server waited too long", async () =>
   cut();
   await sendAll(chat);
   late = 16 * 60_000;
-  await chat.uploads.send();
+  await sendAll(chat);
   expect(chat.store.getSnapshot()).toMatchObject({ phase: "retryable", clientUploadId: first });
   const { mediaId } = chat.store.getSnapshot() ?? {};
-  await chat.uploads.send();
+  await sendAll(chat);
   expect(chat.store.getSnapshot()).toBeUndefined();
   expect(mediaIds(chat.messages)).not.toContain(mediaId);
   expect(service.hub.tables.media.get(mediaId ?? "")?.state).toBe("cancelled");
@@ -259,11 +319,11 @@ it("lets the others go before a damaged photo, and keeps the reason", async () =
   expect(chat.messages).toHaveLength(3);
   const held = chat.store.getSnapshot();
   expect(held).toMatchObject({ selection: damaged, failure: { cause: { status: 422 } } });
-  chat.uploads.reopen();
+  chat.uploads.resume();
   expect(chat.store.getSnapshot()).toBe(held);
 });
 
-it("waits for the connection without a word, and for the person to look after a failure", async () => {
+it("waits for the connection without a word", async () => {
   const chat = openChat();
   chat.picked.push(selection("image"), selection("image"));
   await chat.uploads.choose("image");
@@ -275,11 +335,6 @@ it("waits for the connection without a word, and for the person to look after a 
   const held = chat.store.getSnapshot();
   expect(held).toMatchObject({ phase: "ready", retained: true, failure: undefined });
   chat.line.phase = "ready";
-  lose(/content$/);
-  await sendAll(chat);
-  expect(chat.messages).toHaveLength(1);
-  expect(chat.store.getSnapshot()).toMatchObject({ phase: "uncertain" });
-  chat.uploads.reopen();
   await sendAll(chat);
   expect(chat.messages).toHaveLength(2);
 });
@@ -350,7 +405,7 @@ it("tells nobody how it ended when the person has left, and drops what was picke
   const photo = selection("image");
   chat.picked.push(photo);
   const choosing = chat.uploads.choose("image");
-  chat.app.show(false);
+  chat.show(false);
   expect(chat.uploads.runs.getSnapshot().busy).toBe(true);
   chat.uploads.leavePicker();
   await choosing;

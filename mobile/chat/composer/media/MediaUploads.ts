@@ -1,12 +1,16 @@
 import type { LocalizedText } from "../../../../core/i18n/localize";
 import type { AppStateDoor } from "../../../../platform/doors";
 import type { MediaSelection, StickerSelection } from "../../media/MediaSelection";
-import type { MediaDraft, NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
+import type {
+  MediaDraft,
+  MediaSender,
+  NativeMediaDraftStore,
+} from "../../state/NativeMediaDraftStore";
 import type { DraftWork, MediaChat, UploadDevice } from "./DraftWork";
 import { MediaRunner, type Run } from "./MediaRunner";
-import { isFaultOfFile } from "./mediaResource";
+import { isFaultOfFile, isFaultOfLine } from "./mediaResource";
 import { sendDraft } from "./sendDraft";
-import { cancelDraft, inspectDraft } from "./settleDraft";
+import { cancelDraft, inspectDraft, NO_FAILURE } from "./settleDraft";
 import { uploadDraft } from "./uploadDraft";
 
 /** What the panel offers: a photo library, files, and the camera for photos and films. */
@@ -42,71 +46,62 @@ export interface MediaUploadsInput {
   readonly current: () => MediaChatState;
 }
 
+const MOST_RETRIES = 3;
+/** Before the first retry while there is a connection; four times as long before each one after it. */
+const PAUSE_MS = 1000;
+
 /**
  * Takes the media of one chat from the choice to the message, one after another. Goes on while the chat is closed, as
- * long as the app is in front.
+ * long as the app is in front, and when the connection or the app is back.
  */
-export class MediaUploads {
+export class MediaUploads implements MediaSender {
   readonly #input: MediaUploadsInput;
   readonly #runner = new MediaRunner();
-  /** The upload that was last begun without being asked for: it is tried once, until something has changed. */
-  #tried: string | undefined;
+  /** The draft as it stood when it was last begun or put off: it rests until something has changed. */
+  #resting: MediaDraft | undefined;
+  #pause: ReturnType<typeof setTimeout> | undefined;
   /** A system picker sends the app to the background; that must not end the run that opened it. */
   #isPicking = false;
+  #wasPutAway = false;
 
   constructor(input: MediaUploadsInput) {
     this.#input = input;
+    input.store.sender = this;
   }
 
   get runs(): Pick<MediaRunner, "getSnapshot" | "subscribe"> {
     return this.#runner;
   }
 
-  /** Another draft has come to its turn, or the connection is back. */
   readonly resume = (): void => {
-    this.#tried = undefined;
+    clearTimeout(this.#pause);
+    this.#resting = undefined;
     this.#sendNext();
   };
 
-  /** The person looks at the chat again: what a lost connection held up gets another try. */
-  readonly reopen = (): void => {
-    const { store } = this.#input;
-    const draft = store.getSnapshot();
-    if (!draft || this.#runner.getSnapshot().busy) return;
-    if (draft.direct && draft.failure && !isFaultOfFile(draft.failure.cause)) {
-      store.update(draft.clientUploadId, { error: undefined, failure: undefined });
-    }
-    this.resume();
+  readonly leave = (): void => {
+    clearTimeout(this.#pause);
+    this.#runner.leave();
   };
 
-  /** Goes on from wherever the draft stands. */
-  readonly send = (): Promise<void> =>
-    this.#run(async (work) => {
-      const phase = () => work.store.getSnapshot()?.phase;
-      if (phase() === "uncertain") await inspectDraft(work, this.#notify);
-      work.assertCurrent();
-      let isRetained = false;
-      if (phase() === "selected" || phase() === "retryable") {
-        isRetained = await uploadDraft(work, (renamed) => {
-          this.#tried = renamed;
-        });
-      }
-      work.assertCurrent();
-      if (phase() !== "ready") return;
-      const sent = await sendDraft(work, isRetained);
-      if (!sent) return;
-      const { onSent, close } = this.#input.current();
-      onSent(sent.kind, sent.clientMsgId);
-      if (!work.store.getSnapshot()) close();
-    });
+  /** The person wants the active draft sent, from wherever it stands. */
+  readonly send = (): Promise<void> => {
+    this.#amend({ waits: false, retries: 0 });
+    return this.#send();
+  };
 
-  readonly inspect = (): Promise<void> => this.#run((work) => inspectDraft(work, this.#notify));
+  readonly inspect = (): Promise<void> => {
+    this.#amend({ waits: true });
+    return this.#run((work) => inspectDraft(work, this.#notify));
+  };
 
-  readonly cancel = (): Promise<void> =>
-    this.#run(async (work) => {
+  readonly cancel = (): Promise<void> => {
+    this.#amend({ waits: true });
+    return this.#run(async (work) => {
       await cancelDraft(work);
       if (!work.store.getSnapshot()) this.#input.current().close();
     });
+  };
 
   readonly choose = (choice: AttachmentChoice): Promise<void> | undefined =>
     this.#canSend()
@@ -147,7 +142,7 @@ export class MediaUploads {
   /** The person may no longer see the media of this group. */
   revoke(): void {
     const { store, device, current } = this.#input;
-    this.#runner.leave();
+    this.leave();
     for (const selection of store.selections()) device.disposeSelection(selection);
     store.clear();
     current().close();
@@ -160,26 +155,100 @@ export class MediaUploads {
     return maySend && page.session.snapshot.phase === "ready";
   };
 
+  #amend(change: Partial<MediaDraft>): void {
+    const { store } = this.#input;
+    const draft = store.getSnapshot();
+    if (draft) store.update(draft.clientUploadId, change);
+  }
+
   /** Sends the active draft when nobody has to press a button for it. */
   #sendNext(): void {
-    const { store } = this.#input;
+    const { store, device } = this.#input;
     if (this.#runner.getSnapshot().busy) return;
     const { failure } = store.getSnapshot() ?? {};
     if (failure && isFaultOfFile(failure.cause)) store.postpone();
     const draft = store.getSnapshot();
-    if (!draft?.direct || draft.phase === "retryable" || draft.failure) return;
-    if (!this.#canSend() || draft.clientUploadId === this.#tried) return;
-    this.#tried = draft.clientUploadId;
-    void this.send();
+    if (!draft || this.#hasLeftGroup()) return;
+    if (draft.waits || draft === this.#resting) return;
+    if (!this.#canSend() || !device.appState.isActive()) return;
+    this.#resting = draft;
+    void this.#send();
+  }
+
+  /** What was meant for a group goes with it. */
+  #hasLeftGroup(): boolean {
+    const { conversation, current } = this.#input;
+    const { kind, id } = conversation.recipient;
+    const { leftGroupIds } = current().page.session.snapshot;
+    const hasLeft = kind === "group" && !!leftGroupIds?.has(id);
+    if (hasLeft) this.revoke();
+    return hasLeft;
+  }
+
+  #send(): Promise<void> {
+    return this.#run(async (work) => {
+      try {
+        await this.#advance(work);
+      } catch (cause) {
+        if (!this.#goesOn(cause, work.signal)) throw cause;
+      }
+    });
+  }
+
+  async #advance(work: DraftWork): Promise<void> {
+    const phase = () => work.store.getSnapshot()?.phase;
+    if (phase() === "uncertain") {
+      await inspectDraft(work, (notice) => {
+        if (!this.#triesAgain()) this.#notify(notice);
+      });
+    }
+    work.assertCurrent();
+    let isRetained = false;
+    if (phase() === "selected" || phase() === "retryable") isRetained = await uploadDraft(work);
+    work.assertCurrent();
+    if (phase() !== "ready") return;
+    const sent = await sendDraft(work, isRetained);
+    if (!sent) return;
+    const { onSent, close } = this.#input.current();
+    onSent(sent.kind, sent.clientMsgId);
+    if (!work.store.getSnapshot()) close();
+  }
+
+  /** Whether a draft that has failed needs no word from the person. */
+  #goesOn(cause: unknown, { aborted }: AbortSignal): boolean {
+    if (aborted && this.#wasPutAway) {
+      this.#amend(NO_FAILURE);
+      return true;
+    }
+    if (!aborted && isFaultOfLine(cause)) return this.#triesAgain();
+    this.#amend({ waits: true });
+    return false;
+  }
+
+  #triesAgain(): boolean {
+    const { store } = this.#input;
+    const { retries = 0 } = store.getSnapshot() ?? {};
+    if (retries === MOST_RETRIES) {
+      this.#amend({ waits: true });
+      return false;
+    }
+    this.#amend({ ...NO_FAILURE, retries: retries + 1 });
+    this.#resting = store.getSnapshot();
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(this.resume, PAUSE_MS * 4 ** retries);
+    return true;
   }
 
   async #run(step: (work: DraftWork) => Promise<void>): Promise<void> {
     const { conversation, store, device, current } = this.#input;
     const { page } = current();
     const canSend = this.#canSend;
+    this.#wasPutAway = false;
     const unsubscribe = device.appState.subscribe((inFront) => {
       // A picker of the system covers the app too.
-      if (!inFront && !this.#isPicking) this.#runner.leave();
+      if (inFront || this.#isPicking) return;
+      this.#wasPutAway = true;
+      this.#runner.leave();
     });
     await this.#runner.run((run: Run) =>
       step({ ...run, conversation, store, device, page, canSend }),
@@ -215,6 +284,7 @@ export class MediaUploads {
       clientUploadId: this.#input.device.randomUuid(),
       phase: "selected",
       direct,
+      waits: !direct,
       createdAtMs: Date.now(),
     };
   }
@@ -222,11 +292,11 @@ export class MediaUploads {
 
 /** The panel says nothing of what goes well by itself. */
 export function isGoingWell(
-  { direct, phase, failure, error }: MediaDraft,
+  { direct, waits, failure, error }: MediaDraft,
   run: { readonly busy: boolean; readonly failure?: unknown; readonly notice?: unknown },
   canSend: boolean,
 ): boolean {
   if (!direct) return false;
   const isQuiet = !run.failure && !run.notice && !failure && !error;
-  return run.busy || (canSend && phase !== "retryable" && isQuiet);
+  return run.busy || (canSend && !waits && isQuiet);
 }

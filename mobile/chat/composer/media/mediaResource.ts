@@ -68,6 +68,17 @@ export const isFaultOfFile = (failure: unknown): boolean =>
     ? failure.code === "INVALID_MESSAGE"
     : [400, 413, 415, 422].includes(failure.status));
 
+/** The line was lost, or the time ran out: the server has refused nothing. */
+export const isFaultOfLine = (failure: unknown): boolean =>
+  failure instanceof CoreError && LINE_FAULTS.has(failure.code);
+
+const LINE_FAULTS = new Set([
+  "NETWORK_ERROR",
+  "REQUEST_TIMEOUT",
+  "IM_NOT_READY",
+  "MEDIA_PREPARATION_EXPIRED",
+]);
+
 /** The server has forgotten the media, so nothing of it is left to use or to cancel. */
 export const isGone = (failure: unknown): boolean =>
   failure instanceof CoreError && (failure.status === 404 || failure.status === 410);

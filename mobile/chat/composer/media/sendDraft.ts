@@ -23,6 +23,17 @@ export async function sendDraft(
     return { kind: draft.selection.kind, clientMsgId };
   };
 
+  const findMessage = () =>
+    session.snapshot.messages.findLast(
+      (message) =>
+        message.conversationId === conversation.id &&
+        ((message.kind === "image" && message.image.mediaId === mediaId) ||
+          (message.kind === "attachment" && message.attachment.mediaId === mediaId)),
+    );
+
+  // Its retry is the message's from here on: another send would make a second one.
+  const known = findMessage();
+  if (known) return finish(known);
   try {
     validateResource(work, resource);
     store.update(clientUploadId, { phase: "sending" });
@@ -38,6 +49,8 @@ export async function sendDraft(
       return undefined;
     }
 
+    // A new connection begins with an empty list of chats.
+    await session.loadConversationById(conversation.id);
     const target = { conversationId: conversation.id, recipient: conversation.recipient };
     const message = await (resource.kind === "image"
       ? session.sendImage({ ...target, image: resource.value })
@@ -45,12 +58,7 @@ export async function sendDraft(
     clock("im-send");
     return finish(message);
   } catch (cause) {
-    const carries = (message: ChatMessage) =>
-      message.conversationId === conversation.id &&
-      ((message.kind === "image" && message.image.mediaId === mediaId) ||
-        (message.kind === "attachment" && message.attachment.mediaId === mediaId));
-    const created = session.snapshot.messages.findLast(carries);
-    // Its retry is the message's from here on: another send would make a second one.
+    const created = findMessage();
     if (created) return finish(created);
     const error = productErrorMessage(cause);
     store.update(clientUploadId, { phase: "ready", error, failure: { cause } });

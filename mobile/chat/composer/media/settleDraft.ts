@@ -4,7 +4,7 @@ import { CoreError } from "../../../../core/kernel/CoreError";
 import type { DraftWork } from "./DraftWork";
 import { isGone, mediaCalls, storedResource } from "./mediaResource";
 
-const NO_FAILURE = { error: undefined, failure: undefined };
+export const NO_FAILURE = { error: undefined, failure: undefined };
 
 /** Asks the server what became of an upload whose answer was lost. */
 export async function inspectDraft(
@@ -61,7 +61,7 @@ export async function cancelDraft(work: DraftWork): Promise<void> {
   device.disposeSelection(draft.selection);
   store.complete(draft.clientUploadId);
   const next = store.getSnapshot();
-  if (next) store.update(next.clientUploadId, { phase: "retryable" });
+  if (next) store.update(next.clientUploadId, { waits: true });
 }
 
 async function cancelMedia(work: DraftWork, kind: string, mediaId: string): Promise<void> {

@@ -17,12 +17,9 @@ type UploadTarget = ReturnType<typeof uploadTarget>;
 
 /**
  * Brings the active draft to the server. Answers whether the server keeps it already, as it does with its own
- * stickers. `onRenamed` hears of an upload that starts over under another id.
+ * stickers.
  */
-export async function uploadDraft(
-  work: DraftWork,
-  onRenamed: (clientUploadId: string) => void,
-): Promise<boolean> {
+export async function uploadDraft(work: DraftWork): Promise<boolean> {
   const { store, canSend } = work;
   const draft = store.getSnapshot();
   if (!draft || !canSend()) return false;
@@ -31,7 +28,6 @@ export async function uploadDraft(
   try {
     if (await retainBuiltin(work, draft)) return true;
     await uploadFile(work, draft, (renamed) => {
-      onRenamed(renamed);
       store.update(id, {
         clientUploadId: renamed,
         mediaId: undefined,

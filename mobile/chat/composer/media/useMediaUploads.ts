@@ -70,17 +70,12 @@ export function useMediaUploads(options: MediaUploadsOptions): MediaUploads {
   });
   const { uploads } = entry;
   const draft = useStore(store, store.getTimelineSnapshot);
-  const inFront = useStore(appState, appState.isActive);
-  const isLookedAt = active && inFront;
 
   useEffect(() => {
     if (!active) return;
     entry.latest = latest;
     return uploads.leavePicker;
   }, [entry, uploads, latest, active]);
-  useEffect(() => {
-    if (isLookedAt) uploads.reopen();
-  }, [uploads, isLookedAt]);
   // Either may let the next draft go out.
   useEffect(() => {
     uploads.resume();
