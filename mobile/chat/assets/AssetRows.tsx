@@ -54,6 +54,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
   const { byteLength } = message.attachment;
   const fileName = shownFileName(message.attachment.fileName);
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
+  const details = [formatFileSize(byteLength, language), date.format(message.sentAtMs)];
   return (
     <Pressable
       role="button"
@@ -72,7 +73,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
           {fileName}
         </Text>
         <Text style={[styles.detail, { color: theme.secondary, textAlign }]}>
-          {isolate(formatFileSize(byteLength, language))} · {isolate(date.format(message.sentAtMs))}
+          {details.map(isolate).join(" · ")}
         </Text>
       </View>
     </Pressable>

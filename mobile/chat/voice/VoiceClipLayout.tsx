@@ -31,8 +31,7 @@ export function VoiceClipLayout(props: VoiceClipLayoutProps) {
         minimumFontScale={0.8}
         style={[voiceClipStyles.time, { color }]}
       >
-        {time.join(" / ")}
-        {loading ? "…" : ""}
+        {time.join(" / ") + (loading ? "…" : "")}
       </Text>
       {footer}
     </View>

@@ -76,7 +76,8 @@ export const FluentEmojiText = memo(function FluentEmojiText({
 const drawn = (parts: readonly EmojiTextPart[], size: number, place?: ViewStyle) =>
   parts.map((part, index) =>
     part.kind === "text" ? (
-      part.value
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
+      <Text key={index}>{part.value}</Text>
     ) : (
       <NativeImage
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
