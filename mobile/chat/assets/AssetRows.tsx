@@ -14,6 +14,7 @@ import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { FileName } from "../media/view/FileName";
 import { MediaBubble } from "../media/view/MediaBubble";
 import type { MediaMessage } from "./assetRowList";
 
@@ -65,13 +66,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
     >
       <FileTypeBadge fileName={fileName} />
       <View style={styles.texts}>
-        <Text
-          numberOfLines={1}
-          ellipsizeMode="middle"
-          style={[styles.title, { color: theme.text, textAlign }]}
-        >
-          {fileName}
-        </Text>
+        <FileName fileName={fileName} style={[styles.title, { color: theme.text }]} />
         <Text style={[styles.detail, { color: theme.secondary, textAlign }]}>
           {details.map(isolate).join(" · ")}
         </Text>
