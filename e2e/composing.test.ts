@@ -64,31 +64,6 @@ it('the second tap of a double one on "send" presses nothing else', async () => 
   expect(await page.getByRole("group", { name: "Sent once" }).count()).toBe(1);
 });
 
-it("one sees what one types on a narrow screen, and the newest message after the phone was turned", async () => {
-  for (let count = 1; count <= 12; count += 1) {
-    await carla.write(ann, `Turn ${count}, in words that take a line more on a narrow screen`);
-  }
-  const page = await enter({ viewport: { width: 195, height: 422 } });
-  await openChat(page, "Carla");
-  await expect.poll(async () => (await composer(page).boundingBox())?.width).toBeGreaterThan(100);
-
-  const below = async () => {
-    const [last, field] = [bubble(page, "Turn 12,"), composer(page)];
-    const [box, fieldBox] = [await last.boundingBox(), await field.boundingBox()];
-    return box && fieldBox ? fieldBox.y - box.y - box.height : Number.NaN;
-  };
-  await page.getByRole("button", { name: "Attachment" }).click();
-  for (const [width, height] of [
-    [844, 390],
-    [390, 844],
-  ] as const) {
-    await page.setViewportSize({ width, height });
-    const gap = await settled(below);
-    expect(gap).toBeGreaterThan(0);
-    expect(gap).toBeLessThan(40);
-  }
-});
-
 it("with a mouse and keys one types at once, and Enter sends", async () => {
   const page = await enter({ hasTouch: false, isMobile: false });
   await openChat(page, "Carla");
@@ -191,4 +166,29 @@ it("a fast scroll goes on to the first message, and a pin leads there after send
   expect(await other.getByRole("group", { name: "No. 1," }).isVisible()).toBe(true);
   await other.getByRole("button", { name: "Latest Messages" }).click();
   await bubble(other, "Something new").waitFor();
+});
+
+it("one sees what one types on a narrow screen, and the newest message after the phone was turned", async () => {
+  for (let count = 1; count <= 12; count += 1) {
+    await carla.write(ann, `Turn ${count}, in words that take a line more on a narrow screen`);
+  }
+  const page = await enter({ viewport: { width: 195, height: 422 } });
+  await openChat(page, "Carla");
+  await expect.poll(async () => (await composer(page).boundingBox())?.width).toBeGreaterThan(100);
+
+  const below = async () => {
+    const [last, field] = [bubble(page, "Turn 12,"), composer(page)];
+    const [box, fieldBox] = [await last.boundingBox(), await field.boundingBox()];
+    return box && fieldBox ? fieldBox.y - box.y - box.height : Number.NaN;
+  };
+  await page.getByRole("button", { name: "Attachment" }).click();
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    const gap = await settled(below);
+    expect(gap).toBeGreaterThan(0);
+    expect(gap).toBeLessThan(40);
+  }
 });

@@ -218,7 +218,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
               {isNarrow ? attachmentsButton : null}
               {isBlank ? (
                 <HoldVoiceButton
-                  width={Math.max(44, rowWidth - 48)}
+                  width={isNarrow ? rowWidth : Math.max(44, rowWidth - 48)}
                   height={fieldHeight(preferences.messageSize)}
                   allowed={
                     maySendMedia &&

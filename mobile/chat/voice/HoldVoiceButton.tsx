@@ -134,7 +134,7 @@ const heldInBrowser = { touchAction: "none", userSelect: "none" } as ViewStyle;
 const styles = StyleSheet.create({
   slot: { width: SIZE, height: SIZE, zIndex: 1 },
   disabled: { opacity: 0.4 },
-  touch: { position: "absolute", bottom: 0, ...heldInBrowser },
+  touch: { position: "absolute", bottom: 0, borderRadius: SIZE / 2, ...heldInBrowser },
   round: { width: SIZE, height: SIZE },
   left: { left: 0 },
   right: { right: 0 },
