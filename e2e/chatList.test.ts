@@ -75,7 +75,10 @@ test("by keyboard, chats and messages come from top to bottom, and back leads to
   for (let count = 10; count < 50; count += 1) await writer.write(own, `Line ${count}`);
   const page = await open(await app.openPhone({ isMobile: false, hasTouch: false }));
   const focused = () => page.evaluate("document.activeElement.getAttribute('aria-label')");
-  await row(page, writer.name).waitFor();
+  await row(page, writer.name).click({ button: "right" });
+  await button(page, "Delete chat").waitFor();
+  await page.keyboard.press("Escape");
+  await button(page, "Delete chat").waitFor({ state: "detached" });
   const others = names.toReversed().filter((name) => name !== writer.name);
   const expected = [writer.name, ...others];
   await row(page, writer.name).focus();

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -165,4 +166,29 @@ it("a fast scroll goes on to the first message, and a pin leads there after send
   expect(await other.getByRole("group", { name: "No. 1," }).isVisible()).toBe(true);
   await other.getByRole("button", { name: "Latest Messages" }).click();
   await bubble(other, "Something new").waitFor();
+});
+
+it("one sees what one types on a narrow screen, and the newest message after the phone was turned", async () => {
+  for (let count = 1; count <= 12; count += 1) {
+    await carla.write(ann, `Turn ${count}, in words that take a line more on a narrow screen`);
+  }
+  const page = await enter({ viewport: { width: 195, height: 422 } });
+  await openChat(page, "Carla");
+  await expect.poll(async () => (await composer(page).boundingBox())?.width).toBeGreaterThan(100);
+
+  const below = async () => {
+    const [last, field] = [bubble(page, "Turn 12,"), composer(page)];
+    const [box, fieldBox] = [await last.boundingBox(), await field.boundingBox()];
+    return box && fieldBox ? fieldBox.y - box.y - box.height : Number.NaN;
+  };
+  await page.getByRole("button", { name: "Attachment" }).click();
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    const gap = await settled(below);
+    expect(gap).toBeGreaterThan(0);
+    expect(gap).toBeLessThan(40);
+  }
 });

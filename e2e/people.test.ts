@@ -144,6 +144,10 @@ test("a request that was swiped off the list stays away", async () => {
   };
   await openRequests();
   await swipe(page, page.getByText("Dan Wood here"), -120);
+  await button(page, "Delete request").waitFor();
+  await page.keyboard.press("Escape");
+  await button(page, "Delete request").waitFor({ state: "detached" });
+  await swipe(page, page.getByText("Dan Wood here"), -120);
   await button(page, "Delete request").click();
   await expect.poll(() => page.getByText("Dan Wood here").count()).toBe(0);
 

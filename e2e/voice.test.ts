@@ -61,3 +61,44 @@ it("speaks to the other while the button is held", async () => {
   // Back at rest after the end.
   await button(ben, "Play voice").waitFor();
 });
+
+it("speaks while a key is held", async () => {
+  const page = await open("Ann", "Ben");
+  const said = page.getByRole("slider", { name: "Voice playback position" });
+  await said.first().waitFor();
+  const before = await said.count();
+  const atRest = button(page, /^Hold to record/);
+  const isRecording = button(page, "Release to send, slide up to cancel").getByText("0:01");
+
+  await atRest.focus();
+  await page.keyboard.down("Space");
+  await isRecording.waitFor();
+  await page.keyboard.press("Escape");
+  await atRest.waitFor();
+  await page.keyboard.up("Space");
+
+  await page.keyboard.down("Enter");
+  await page.keyboard.down("Enter");
+  await isRecording.waitFor();
+  await page.evaluate("document.activeElement.blur()");
+  await atRest.waitFor();
+  await page.keyboard.up("Enter");
+
+  await atRest.focus();
+  await page.keyboard.down("Space");
+  await page.keyboard.down("Space");
+  await isRecording.waitFor();
+  await page.keyboard.up("Space");
+  await expect.poll(() => said.count()).toBe(before + 1);
+});
+
+it("says what helps where a browser gives no microphone", async () => {
+  const page = await open("Ann", "Ben");
+  // As over plain HTTP at any address but this machine's.
+  await page.context().clearPermissions();
+  await page.evaluate("Object.defineProperty(navigator, 'mediaDevices', { value: undefined })");
+  const finger = await Finger.on(page);
+  await finger.press(button(page, /^Hold to record/));
+  await page.getByText("Recording could not start. Check your microphone").waitFor();
+  await finger.lift();
+});

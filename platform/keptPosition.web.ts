@@ -57,7 +57,7 @@ class PositionKeeper<Row> implements KeptPosition {
   readonly #source: () => KeptPositionSource<Row>;
   #place: Place | undefined;
   /** The list as it was last looked at. */
-  #seen = { scrollTop: 0, scrollHeight: 0 };
+  #seen = { scrollTop: 0, scrollHeight: 0, clientHeight: 0 };
   #hasOpened = false;
   #isDragged = false;
   #heldUntil = 0;
@@ -112,7 +112,9 @@ class PositionKeeper<Row> implements KeptPosition {
     this.#show(this.#row(index, position, offset));
 
   readonly scrolled = (): void => {
-    if (performance.now() < this.#heldUntil) this.#settle();
+    // Nobody scrolled a list that has another height now: the browser brought it back within its content.
+    const isResized = this.#source().scroller()?.clientHeight !== this.#seen.clientHeight;
+    if (isResized || performance.now() < this.#heldUntil) this.#settle();
     else this.#remember();
   };
 
@@ -173,8 +175,8 @@ class PositionKeeper<Row> implements KeptPosition {
     else this.#place = { ...place, distance: Math.max(0, place.distance - distance) };
   }
 
-  #look({ scrollTop, scrollHeight }: Scroller): void {
-    this.#seen = { scrollTop, scrollHeight };
+  #look({ scrollTop, scrollHeight, clientHeight }: Scroller): void {
+    this.#seen = { scrollTop, scrollHeight, clientHeight };
   }
 
   #remember(): void {

@@ -15,8 +15,9 @@ export const microphone: MicrophoneDoor = {
       const sound = await navigator.mediaDevices.getUserMedia({ audio: true });
       for (const track of sound.getTracks()) track.stop();
       return true;
-    } catch {
-      return false;
+    } catch (failure) {
+      // Where there is none, or a browser gives none over plain HTTP, nobody refused: no recording will start.
+      return (failure as Error).name !== "NotAllowedError";
     }
   },
 };

@@ -40,12 +40,27 @@ test.each([
       "new Intl.DateTimeFormat(language);",
     ],
   },
+  {
+    rule: "texts.grit",
+    refuses: "a text beside others",
+    refused: [
+      "<Text>@{name}</Text>;",
+      '<Text style={small}>{time}{loading ? "…" : ""}</Text>;',
+      "<Animated.Text>{name}<Text>{time}</Text></Animated.Text>;",
+    ],
+    allowed: [
+      '<Text>{"@" + name}</Text>;',
+      "<Text>Words in one piece</Text>;",
+      "<Text><Text>{name}</Text>{isSeen ? <Tick /> : null}</Text>;",
+      "<View>{name}{time}</View>;",
+    ],
+  },
 ])("the lint step refuses $refuses", async ({ rule, refused, allowed }) => {
   const folder = mkdtempSync(join(tmpdir(), "lint-"));
   try {
     const plugins = [join(root, "scripts", rule)];
     writeFileSync(join(folder, "biome.json"), JSON.stringify({ plugins }));
-    writeFileSync(join(folder, "sample.ts"), [...refused, ...allowed].join("\n"));
+    writeFileSync(join(folder, "sample.tsx"), [...refused, ...allowed].join("\n"));
     const { output } = await runPackage(
       "@biomejs/biome/bin/biome",
       ["lint", "--reporter=github", `--config-path=${folder}`, folder],

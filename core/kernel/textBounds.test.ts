@@ -1,5 +1,10 @@
 import { describe, expect, it } from "vitest";
-import { boundedUnicodePreview, isWithinUnicodeLength, isWithinUtf8ByteLimit } from "./textBounds";
+import {
+  boundedUnicodePreview,
+  isWithinUnicodeLength,
+  isWithinUtf8ByteLimit,
+  joinLines,
+} from "./textBounds";
 
 const HIGH = "\ud83d";
 const LOW = "\ude00";
@@ -35,5 +40,12 @@ describe("text bounds", () => {
     [`${HIGH}😀`, 2, "\ufffd😀", true],
   ])("previews (case %#)", (text, max, preview, truncated) => {
     expect(boundedUnicodePreview(text, max)).toEqual({ text: preview, truncated });
+  });
+
+  it.each([
+    [0, "a b c  d"],
+    [2, "a\nb\r\nc  d"],
+  ])("keeps %i line breaks", (keptBreaks, joined) => {
+    expect(joinLines("a\nb\r\nc\n\u2028d", keptBreaks)).toBe(joined);
   });
 });

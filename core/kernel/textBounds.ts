@@ -60,6 +60,15 @@ export function boundedUnicodePreview(text: string, maxCodePoints: number): Unic
 /** Marks on one letter beyond the eighth are in no language, and thousands of them take seconds to draw. */
 export const withoutPiledMarks = (text: string): string => text.replace(/(\p{M}{8})\p{M}+/gu, "$1");
 
+/** With blanks for the line breaks after the first ones: a text of nothing else would be as tall as a book. */
+export function joinLines(text: string, keptBreaks = 0): string {
+  let count = 0;
+  return text.replace(/\r\n|[\n\r\v\f\u0085\u2028\u2029]/g, (lineBreak) => {
+    count += 1;
+    return count > keptBreaks ? " " : lineBreak;
+  });
+}
+
 function isSurrogate(unit: number): boolean {
   return unit >= 0xd800 && unit <= 0xdfff;
 }

@@ -9,9 +9,22 @@ const COLORS: readonly (readonly [color: string, extensions: readonly string[]])
   ],
 ];
 
-/** A file's name as it is drawn. With a mark that turns writing around, "fdp.exe" would read "exe.pdf". */
+/**
+ * A file's name as it is drawn. With a mark that turns writing around, "fdp.exe" would read "exe.pdf"; many blanks
+ * would push an ending out of sight.
+ */
 export const shownFileName = (fileName: string): string =>
-  fileName.replace(/\p{Bidi_Control}/gu, "");
+  fileName.replace(/\p{Bidi_Control}/gu, "").replace(/\s+/gu, " ");
+
+/** Of a long name the last letters, which are always shown, and what may be cut before them. */
+export function splitFileName(name: string): { readonly start: string; readonly ending: string } {
+  const [ending = ""] = WORDS_AT_END.exec(name) ?? LETTERS_AT_END.exec(name) ?? [];
+  return { start: name.slice(0, name.length - ending.length), ending };
+}
+
+/** From the first mark on: the letters of some scripts change where they are parted. */
+const WORDS_AT_END = /(?:^|[._()-]).{0,15}$/u;
+const LETTERS_AT_END = /.{0,12}$/u;
 
 /** The text and background colour of a file's badge; a name without an extension has no text. */
 export function fileTypeBadgeMeta(fileName: string): { ext: string; color: string } {

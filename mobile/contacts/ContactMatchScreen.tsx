@@ -102,7 +102,7 @@ function Identity({ user }: { readonly user: User }) {
         {user.displayName}
       </Text>
       <Text selectable style={[styles.username, { color: theme.secondary }]}>
-        @{user.username}
+        {`@${user.username}`}
       </Text>
     </View>
   );

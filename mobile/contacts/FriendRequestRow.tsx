@@ -1,5 +1,6 @@
 import { memo, type RefObject } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
+import { joinLines } from "../../core/kernel/textBounds";
 import type {
   FriendApplication,
   FriendApplicationsRequest,
@@ -82,7 +83,7 @@ export const FriendRequestRow = memo(function FriendRequestRow({
       <Row
         title={person.displayName}
         literalTitle
-        subtitle={item.message || request}
+        subtitle={joinLines(item.message ?? "") || request}
         literalSubtitle
         dividerBefore={divider}
         leading={

@@ -28,7 +28,7 @@ export function AccountBlock({ user, onPress }: AccountBlockProps) {
         {user.displayName}
       </Text>
       <Text numberOfLines={1} style={[styles.username, { color: theme.secondary }]}>
-        @{user.username}
+        {`@${user.username}`}
       </Text>
     </Pressable>
   );

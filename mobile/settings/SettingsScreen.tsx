@@ -154,8 +154,7 @@ export const SettingsContent = memo(function SettingsContent({
           />
         </Section>
         <Text style={[styles.version, { color: theme.secondary }]}>
-          {choose("栎聊 Pelio Chat", "Pelio Chat")}
-          {version ? ` ${version}` : ""}
+          {choose("栎聊 Pelio Chat", "Pelio Chat") + (version ? ` ${version}` : "")}
         </Text>
       </ScrollView>
       <AboutDialog visible={active && showsAbout} onClose={() => setShowsAbout(false)} />

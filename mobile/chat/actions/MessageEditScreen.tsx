@@ -45,7 +45,8 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
   const isEditable = nativeMessageCanEdit(current, user.openImUserId, protocol);
   const canAct = active && ready && isEditable && !busy;
   const state = editState({ receipt, current, baseline, text });
-  const { unconfirmed, alreadySaved, conflict, invalid } = state;
+  const { saving, unconfirmed, alreadySaved, conflict, invalid } = state;
+  const isLocked = saving || unconfirmed || alreadySaved;
 
   const leave = () => {
     Keyboard.dismiss();
@@ -113,11 +114,7 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
             )}
           </Notice>
         )}
-        <EditField
-          text={text}
-          editable={!busy && !unconfirmed && !alreadySaved && active}
-          onChange={setText}
-        />
+        <EditField text={text} editable={!busy && !isLocked && active} onChange={setText} />
         <Text style={[styles.note, note, invalid && { color: theme.danger }]}>
           {choose(
             "{value0} / 20000 字符；不能只包含空白。",
@@ -183,12 +180,10 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
             />
           </View>
         ) : null}
-        <Feedback {...action} />
+        <Feedback {...action} busy={busy || saving} />
         <Action
           title={choose("保存修改", "Save Changes")}
-          disabled={
-            !canAct || unconfirmed || alreadySaved || conflict || invalid || text === baseline.text
-          }
+          disabled={!canAct || isLocked || conflict || invalid || text === baseline.text}
           onPress={save}
         />
         <Action

@@ -14,7 +14,9 @@ export interface EditInput {
 }
 
 export interface EditState {
-  /** Nobody knows yet whether the earlier edit took effect. */
+  /** The earlier edit is on its way. */
+  readonly saving: boolean;
+  /** The earlier edit was sent, and no answer came: nobody knows whether it took effect. */
   readonly unconfirmed: boolean;
   /** The earlier edit took effect, and the page still shows the version before it. */
   readonly alreadySaved: boolean;
@@ -26,7 +28,8 @@ export interface EditState {
 const revisionOf = ({ editRevision = 0 }: TextMessage) => editRevision;
 
 export function editState({ receipt, current, baseline, text }: EditInput): EditState {
-  const unconfirmed = isOutcomeOpen(receipt?.state);
+  const isOpen = isOutcomeOpen(receipt?.state);
+  const saving = receipt?.state === "pending" && receipt.running;
   const request = receipt?.state === "confirmed" ? receipt.request : undefined;
   const applied =
     request !== undefined &&
@@ -37,9 +40,10 @@ export function editState({ receipt, current, baseline, text }: EditInput): Edit
     current !== undefined &&
     (revisionOf(current) !== revisionOf(baseline) || current.text !== baseline.text);
   return {
-    unconfirmed,
+    saving,
+    unconfirmed: isOpen && !saving,
     alreadySaved: applied && revisionOf(baseline) <= request.expectedRevision,
-    conflict: !unconfirmed && !applied && differs,
+    conflict: !isOpen && !applied && differs,
     invalid: text.trim() === "" || text.length > MAX_TEXT_LENGTH,
   };
 }

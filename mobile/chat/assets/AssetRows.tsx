@@ -14,6 +14,7 @@ import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { FileName } from "../media/view/FileName";
 import { MediaBubble } from "../media/view/MediaBubble";
 import type { MediaMessage } from "./assetRowList";
 
@@ -54,6 +55,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
   const { byteLength } = message.attachment;
   const fileName = shownFileName(message.attachment.fileName);
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
+  const details = [formatFileSize(byteLength, language), date.format(message.sentAtMs)];
   return (
     <Pressable
       role="button"
@@ -64,15 +66,9 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
     >
       <FileTypeBadge fileName={fileName} />
       <View style={styles.texts}>
-        <Text
-          numberOfLines={1}
-          ellipsizeMode="middle"
-          style={[styles.title, { color: theme.text, textAlign }]}
-        >
-          {fileName}
-        </Text>
+        <FileName fileName={fileName} style={[styles.title, { color: theme.text }]} />
         <Text style={[styles.detail, { color: theme.secondary, textAlign }]}>
-          {isolate(formatFileSize(byteLength, language))} · {isolate(date.format(message.sentAtMs))}
+          {details.map(isolate).join(" · ")}
         </Text>
       </View>
     </Pressable>

@@ -3,7 +3,6 @@ import {
   type ReactNode,
   type RefObject,
   useCallback,
-  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -12,9 +11,9 @@ import { Keyboard, StyleSheet, type TextInput, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { draftGroupMentions } from "../../../core/messages/mentionSpans";
 import type { GroupDetails } from "../../../core/social/groupRecords";
-import { backButton } from "../../../platform/backButton";
 import { useHeight } from "../../../platform/useHeight";
 import { useLocale } from "../../i18n/LocaleContext";
+import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useChatPage } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
@@ -70,6 +69,8 @@ export interface ChatComposerProps {
 }
 
 const MOST_RECOVERIES = 20;
+/** A narrower row has the field above its buttons: beside them one would not see what one types. */
+const ROOM_BESIDE_BUTTONS = 260;
 
 /** The dock at the foot of a chat. It edits the draft; sending is the page's. */
 export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps) {
@@ -121,16 +122,13 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   useLayoutEffect(() => {
     closePickers.current = (force) => latestPanels.current.close(force);
   }, [closePickers, latestPanels]);
-  const closesOnBack =
-    props.panelBackEnabled && active && !isSelecting && !mediaDraft && panels.isOpen;
-  useEffect(() => {
-    if (!closesOnBack) return;
-    return backButton.subscribe(() => {
-      latestPanels.current.close();
+  useCloseOnBack(
+    () => {
+      panels.close();
       Keyboard.dismiss();
-      return true;
-    });
-  }, [closesOnBack, latestPanels]);
+    },
+    props.panelBackEnabled && active && !isSelecting && !mediaDraft && panels.isOpen,
+  );
   const keyboardMoved = useCallback(
     (height: number, settled: boolean) => latestPanels.current.keyboardMoved(height, settled),
     [latestPanels],
@@ -146,6 +144,11 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     mode: panels.mediaMode,
     events,
   });
+
+  const isNarrow = rowWidth > 0 && rowWidth < ROOM_BESIDE_BUTTONS;
+  const attachmentsButton = (
+    <AttachmentsButton disabled={!canSendMedia} onPress={panels.toggleAttachments} />
+  );
 
   // What is held up is told of, whatever panel is open.
   const panel = panels.isEmojiOpen && openPanel !== "draft" ? "emoji" : openPanel;
@@ -196,9 +199,10 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
             {draft.mentionSpans ? (
               <NativeMentionTargets mentions={draftGroupMentions(draft.text, draft.mentionSpans)} />
             ) : null}
-            <InputRow onWidth={setRowWidth}>
-              <AttachmentsButton disabled={!canSendMedia} onPress={panels.toggleAttachments} />
+            <InputRow onWidth={setRowWidth} wraps={isNarrow}>
+              {isNarrow ? null : attachmentsButton}
               <TextFieldPill
+                fillsLine={isNarrow}
                 text={draft.text}
                 field={field}
                 emojiOpen={panels.isEmojiOpen}
@@ -211,9 +215,10 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                 onSubmit={send}
                 onToggleEmoji={panels.toggleEmoji}
               />
+              {isNarrow ? attachmentsButton : null}
               {isBlank ? (
                 <HoldVoiceButton
-                  width={Math.max(44, rowWidth - 48)}
+                  width={isNarrow ? rowWidth : Math.max(44, rowWidth - 48)}
                   height={fieldHeight(preferences.messageSize)}
                   allowed={
                     maySendMedia &&
@@ -242,15 +247,16 @@ const canNotifyAll = (group: GroupDetails | undefined) => {
 
 interface InputRowProps {
   readonly onWidth: (width: number) => void;
+  readonly wraps: boolean;
   readonly children: ReactNode;
 }
 
-function InputRow({ onWidth, children }: InputRowProps) {
+function InputRow({ onWidth, wraps, children }: InputRowProps) {
   const { rowDirection } = useLocale();
   return (
     <View
       onLayout={({ nativeEvent }) => onWidth(nativeEvent.layout.width)}
-      style={[styles.row, { flexDirection: rowDirection }]}
+      style={[styles.row, wraps && styles.wrapping, { flexDirection: rowDirection }]}
     >
       {children}
     </View>
@@ -261,4 +267,5 @@ const styles = StyleSheet.create({
   body: { paddingTop: 6 },
   writing: { paddingHorizontal: 12, gap: 8 },
   row: { alignItems: "flex-end", gap: 10 },
+  wrapping: { flexWrap: "wrap", justifyContent: "space-between" },
 });

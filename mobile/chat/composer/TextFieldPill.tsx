@@ -15,6 +15,8 @@ export interface TextFieldPillProps {
   readonly text: string;
   readonly field: RefObject<TextInput | null>;
   readonly emojiOpen: boolean;
+  /** Nothing stands beside it. */
+  readonly fillsLine: boolean;
   readonly onChange: (text: string) => void;
   readonly onSelect: (range: TextRange) => void;
   readonly onFocus: () => void;
@@ -25,7 +27,7 @@ export interface TextFieldPillProps {
 
 /** The field that messages are written in; it grows with its text. */
 export function TextFieldPill(props: TextFieldPillProps) {
-  const { text, field, emojiOpen } = props;
+  const { text, field, emojiOpen, fillsLine } = props;
   const theme = useTheme();
   const { choose, t, rowDirection, textAlign, rtl } = useLocale();
   const { ready, preferences } = useChatPage();
@@ -34,10 +36,15 @@ export function TextFieldPill(props: TextFieldPillProps) {
   // Its height follows the text, its size and the room for it.
   useLayoutEffect(() => {
     if (field.current) textField.fitHeight(field.current);
-  }, [field, text, messageSize, windowWidth]);
+  }, [field, text, messageSize, windowWidth, fillsLine]);
   return (
     <View
-      style={[styles.pill, rtl ? styles.mirrored : styles.padded, { flexDirection: rowDirection }]}
+      style={[
+        styles.pill,
+        fillsLine && styles.line,
+        rtl ? styles.mirrored : styles.padded,
+        { flexDirection: rowDirection },
+      ]}
     >
       <View style={styles.glass}>
         <GlassMaterial liquid radius={22} />
@@ -91,6 +98,7 @@ const styles = StyleSheet.create({
     borderRadius: 22,
     alignItems: "flex-end",
   },
+  line: { flexBasis: "100%" },
   padded: { paddingLeft: 15, paddingRight: 4 },
   mirrored: { paddingLeft: 4, paddingRight: 15 },
   glass: {

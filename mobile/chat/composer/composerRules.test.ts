@@ -35,12 +35,12 @@ it("gives panels the height of the keyboard, or a usual one", () => {
 });
 
 const message = text({ text: "old" });
-const receiptOf = (state: TextEditReceipt["state"]): TextEditReceipt =>
+const receiptOf = (state: TextEditReceipt["state"], running = false): TextEditReceipt =>
   ({
     baseline: message,
     request: { text: "new", expectedRevision: 0 },
     state,
-    running: false,
+    running,
     checking: false,
   }) as TextEditReceipt;
 const now = text({ text: "new", editRevision: 1 });
@@ -48,12 +48,15 @@ const now = text({ text: "new", editRevision: 1 });
 it.each([
   ["an open message", { current: message }, {}],
   ["one changed elsewhere", { current: now }, { conflict: true }],
-  ["an open edit", { current: now, receipt: receiptOf("uncertain") }, { unconfirmed: true }],
+  ["an edit on its way", { current: now, receipt: receiptOf("pending", true) }, { saving: true }],
+  ["an open edit", { current: now, receipt: receiptOf("uncertain", true) }, { unconfirmed: true }],
+  ["one of an earlier run", { current: now, receipt: receiptOf("pending") }, { unconfirmed: true }],
   ["a saved edit", { current: now, receipt: receiptOf("confirmed") }, { alreadySaved: true }],
   ["a blank text", { current: message, text: " \n" }, { invalid: true }],
 ])("knows where the editing of %s stands", (_, given, expected) => {
   const state = editState({ receipt: undefined, baseline: message, text: "mine", ...given });
   expect(state).toEqual({
+    saving: false,
     unconfirmed: false,
     alreadySaved: false,
     conflict: false,

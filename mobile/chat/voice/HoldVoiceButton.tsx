@@ -2,10 +2,12 @@ import { useEffect, useState } from "react";
 import { type GestureResponderEvent, StyleSheet, View, type ViewStyle } from "react-native";
 import { appState } from "../../../platform/appState";
 import { onContextMenu } from "../../../platform/contextMenu";
+import { heldWithKeys } from "../../../platform/heldKey";
 import { openSoundRecorder } from "../../../platform/soundRecorder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { mediaSendTiming, recordingBoundary } from "../../shell/device/deviceGates";
 import { Feedback } from "../../ui/feedback/feedback";
+import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
@@ -39,7 +41,10 @@ const device = {
   mediaSendTiming,
 };
 
-/** Records while it is held, sends when it is let go, and throws away when the finger has slid up. */
+/**
+ * Records while it is held, sends when it is let go, and throws away when the finger has slid up. Without a finger
+ * a key holds it, and Escape throws away.
+ */
 export function HoldVoiceButton({ allowed, onRecorded, ...props }: HoldVoiceButtonProps) {
   const { width, height } = props;
   const { choose, language, rtl } = useLocale();
@@ -62,6 +67,8 @@ export function HoldVoiceButton({ allowed, onRecorded, ...props }: HoldVoiceButt
   }, [isStarting, playback]);
 
   const active = isStarting || phase === "recording" || phase === "held";
+  const isHeld = active || phase === "pressing";
+  useCloseOnBack(() => hold.cancel(), isHeld);
   const disabled = !allowed || (props.disabled && !active);
   const hint = choose(...hintOf(state));
   const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
@@ -87,6 +94,11 @@ export function HoldVoiceButton({ allowed, onRecorded, ...props }: HoldVoiceButt
         onResponderMove={(event) => hold.move(at(event))}
         onResponderRelease={() => hold.release()}
         onResponderTerminate={() => hold.terminate()}
+        {...heldWithKeys({
+          press: () => !disabled && hold.press(0),
+          release: () => hold.release(),
+          lose: () => isHeld && hold.terminate(),
+        })}
         // A browser would open its own menu under the finger.
         {...onContextMenu(() => undefined)}
         style={[
@@ -122,7 +134,7 @@ const heldInBrowser = { touchAction: "none", userSelect: "none" } as ViewStyle;
 const styles = StyleSheet.create({
   slot: { width: SIZE, height: SIZE, zIndex: 1 },
   disabled: { opacity: 0.4 },
-  touch: { position: "absolute", bottom: 0, ...heldInBrowser },
+  touch: { position: "absolute", bottom: 0, borderRadius: SIZE / 2, ...heldInBrowser },
   round: { width: SIZE, height: SIZE },
   left: { left: 0 },
   right: { right: 0 },

@@ -31,8 +31,7 @@ export function VoiceClipLayout(props: VoiceClipLayoutProps) {
         minimumFontScale={0.8}
         style={[voiceClipStyles.time, { color }]}
       >
-        {time.join(" / ")}
-        {loading ? "…" : ""}
+        {time.join(" / ") + (loading ? "…" : "")}
       </Text>
       {footer}
     </View>
@@ -58,7 +57,13 @@ export const voiceClipStyles = StyleSheet.create({
   clip: { minHeight: 50, alignItems: "center", gap: 10 },
   column: { flex: 1, minWidth: 0, gap: 4 },
   waveform: { height: 22 },
-  details: { alignItems: "center", justifyContent: "space-between", gap: 8 },
+  // A narrow bubble has them below each other.
+  details: {
+    flexWrap: "wrap",
+    alignItems: "center",
+    justifyContent: "space-between",
+    columnGap: 8,
+  },
   time: {
     flexShrink: 1,
     fontSize: 13,

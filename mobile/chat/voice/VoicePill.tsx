@@ -94,6 +94,6 @@ const styles = StyleSheet.create({
     alignItems: "center",
     gap: 8,
   },
-  hint: { maxWidth: "62%", fontSize: 13, lineHeight: 16 },
-  timer: { fontSize: 14, fontVariant: ["tabular-nums"] },
+  hint: { flexShrink: 1, maxWidth: "62%", fontSize: 13, lineHeight: 16 },
+  timer: { flexShrink: 0, fontSize: 14, fontVariant: ["tabular-nums"] },
 });

@@ -54,7 +54,7 @@ export function MyQrScreen() {
           {user.displayName}
         </Text>
         <Text selectable style={[styles.username, { color: theme.secondary }]}>
-          @{username}
+          {`@${username}`}
         </Text>
         {image ? (
           <View

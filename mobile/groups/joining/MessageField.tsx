@@ -35,7 +35,7 @@ export function MessageField({ label, value, onChange, editable }: MessageFieldP
           { color: isValid ? theme.secondary : theme.danger, textAlign: rtl ? "left" : "right" },
         ]}
       >
-        {value.length} / {MAX_MESSAGE_LENGTH}
+        {`${value.length} / ${MAX_MESSAGE_LENGTH}`}
       </Text>
       {isValid ? null : (
         <Feedback

@@ -18,7 +18,7 @@ export function AccountHead({ user }: { readonly user: User }) {
         {user.displayName}
       </Text>
       <Text selectable style={[styles.username, { color: theme.secondary }]}>
-        @{user.username}
+        {`@${user.username}`}
       </Text>
     </View>
   );

@@ -54,7 +54,8 @@ function BackgroundOnlineSection({ disabled, ensureAllowed }: BackgroundOnlineSe
             : choose("锁屏保障（后台在线）", "Lock-screen fallback (Background Online)")
         }
         literalTitle
-        value={onlineState}
+        subtitle={onlineState}
+        literalSubtitle
         leading={<IconBadge name="bell" glass />}
         trailing={
           usesFcm ? undefined : (

@@ -162,8 +162,7 @@ function Receipt({ report, showHistory }: ReceiptProps) {
         )}
       </Text>
       <Text selectable style={[styles.text, { color: theme.secondary, textAlign }]}>
-        {choose("编号：", "Reference: ")}
-        {report.id}
+        {choose("编号：", "Reference: ") + report.id}
       </Text>
       <Action
         title={choose("查看举报记录", "View report history")}

@@ -126,8 +126,7 @@ function Report({ report }: { readonly report: SafetyReport }) {
         {report.response || choose("等待管理员审核。", "Awaiting administrator review.")}
       </Text>
       <Text selectable style={small}>
-        {choose("编号：", "Reference: ")}
-        {report.id}
+        {choose("编号：", "Reference: ") + report.id}
       </Text>
     </View>
   );

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from "react";
 import { Gesture, type PanGesture } from "react-native-gesture-handler";
 import { type SharedValue, useSharedValue, withSpring } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { useCloseOnBack } from "../feedback/useCloseOnBack";
 import { useLatest } from "../page/useLatest";
 import { useReducedEffects } from "../theme/reducedEffects";
 import { draggedOffset, opensOnRelease, type RowSwipeRules } from "./rowSwipeRules";
@@ -30,6 +31,7 @@ export function useRowSwipe({ rules, spring, open, enabled, onOpen, onClose }: R
   const start = useSharedValue(0);
   const dragging = useSharedValue(false);
   const latest = useLatest({ onOpen, onClose });
+  useCloseOnBack(onClose, open && enabled);
 
   useEffect(() => {
     const target = open && enabled ? -rules.width : 0;

@@ -7,7 +7,7 @@ import {
   View,
   type ViewStyle,
 } from "react-native";
-import { withoutPiledMarks } from "../../../../core/kernel/textBounds";
+import { joinLines, withoutPiledMarks } from "../../../../core/kernel/textBounds";
 import type { BundledPicture } from "../../../../platform/doors";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { NativeImage } from "../../../ui/icons/NativeImage";
@@ -46,13 +46,14 @@ export interface FluentEmojiTextProps {
 
 const DEFAULT_SIZE = 17;
 const JUMBO_SIZE = 38;
+const MOST_LINE_BREAKS = 200;
 
 /** A text whose emoji look the same on every device. */
 export const FluentEmojiText = memo(function FluentEmojiText({
   text: whole,
   style,
 }: FluentEmojiTextProps) {
-  const text = withoutPiledMarks(whole);
+  const text = joinLines(withoutPiledMarks(whole), MOST_LINE_BREAKS);
   const parts = useContext(EmojiTextReader)(text);
   const { rowDirection } = useLocale();
   if (!parts) return <Text style={style}>{text}</Text>;
@@ -76,7 +77,8 @@ export const FluentEmojiText = memo(function FluentEmojiText({
 const drawn = (parts: readonly EmojiTextPart[], size: number, place?: ViewStyle) =>
   parts.map((part, index) =>
     part.kind === "text" ? (
-      part.value
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
+      <Text key={index}>{part.value}</Text>
     ) : (
       <NativeImage
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move

@@ -15,6 +15,7 @@ import { s } from "../../../ui/theme/styles";
 import type { CaptureRequest } from "../../media/CaptureRequests";
 import { captureRequests } from "../../media/nativeMedia";
 import { NativeVideo } from "../../media/view/NativeVideo";
+import { clockText } from "../../voice/voiceClock";
 
 /** The camera, where the device has no app for it: opens when somebody waits for a picture. */
 export function CameraSheet() {
@@ -107,7 +108,7 @@ function Viewfinder({ request: { kind, fail }, onTaken }: ViewfinderProps) {
         onFail={fail}
         style={styles.picture}
       />
-      <Text style={styles.time}>{isFilming ? <Elapsed since={startedAt} /> : " "}</Text>
+      {isFilming ? <Elapsed since={startedAt} /> : <Text style={styles.time} />}
       <Pressable
         role="button"
         aria-label={label}
@@ -127,7 +128,7 @@ function Elapsed({ since }: { readonly since: number }) {
     const timer = setInterval(() => setSeconds(Math.floor((Date.now() - since) / 1000)), 250);
     return () => clearInterval(timer);
   }, [since]);
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+  return <Text style={styles.time}>{clockText(seconds)}</Text>;
 }
 
 const styles = StyleSheet.create({

@@ -1,11 +1,12 @@
 import { StyleSheet, Text, View } from "react-native";
 import type { AttachmentMessage } from "../../../../core/messages/chatMessage";
-import { formatFileSize, shownFileName } from "../../../../core/messages/fileDisplay";
+import { formatFileSize } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { IconBadge } from "../../../ui/icons/IconBadge";
 import { useBubbleWindowMetric } from "../../../ui/lists/windowMetric";
 import { useChatPage } from "../../../ui/page/productContext";
 import { useTheme } from "../../../ui/theme/ThemeContext";
+import { FileName } from "./FileName";
 
 export interface FileCardProps {
   readonly message: AttachmentMessage;
@@ -27,9 +28,13 @@ export function FileCard({ message }: FileCardProps) {
     <View style={[styles.card, { width, flexDirection: rowDirection }]}>
       <IconBadge name={isVoice ? "play" : "file"} />
       <View style={styles.texts}>
-        <Text numberOfLines={2} style={[styles.title, { color, textAlign }]}>
-          {isVoice ? t("语音消息") : shownFileName(attachment.fileName)}
-        </Text>
+        {isVoice ? (
+          <Text numberOfLines={2} style={[styles.title, { color, textAlign }]}>
+            {t("语音消息")}
+          </Text>
+        ) : (
+          <FileName fileName={attachment.fileName} style={[styles.title, { color }]} />
+        )}
         <Text numberOfLines={1} style={[styles.detail, { color: secondary, textAlign }]}>
           {isVoice ? duration(message) : formatFileSize(attachment.byteLength, language)}
         </Text>
@@ -46,9 +51,11 @@ export function FileTile({ message }: FileCardProps) {
   return (
     <View style={[styles.tile, { backgroundColor: theme.field }]}>
       <IconBadge name={isVoice ? "play" : "file"} />
-      <Text numberOfLines={1} style={[styles.detail, { color: theme.text }]}>
-        {isVoice ? duration(message) : shownFileName(attachment.fileName)}
-      </Text>
+      {isVoice ? (
+        <Text style={[styles.detail, { color: theme.text }]}>{duration(message)}</Text>
+      ) : (
+        <FileName fileName={attachment.fileName} style={[styles.detail, { color: theme.text }]} />
+      )}
     </View>
   );
 }
