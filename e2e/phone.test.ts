@@ -89,7 +89,7 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
 
   phone.leave();
-  phone.breakLine();
+  phone.changeNetwork();
   await ben.write(ann, "Where are you?");
   await tellsOf("Where are you?");
   // More than a phone shows of one app.

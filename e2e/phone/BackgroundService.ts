@@ -24,13 +24,14 @@ export class BackgroundService {
   }
 
   tellOfNetwork(available: boolean): void {
-    if (this.#watcher === undefined) return;
-    this.#phone.emit("VelmarBackgroundNetwork", { owner: this.#watcher, available });
+    const owner = this.#watcher;
+    if (owner !== undefined) this.#phone.emit("VelmarBackgroundNetwork", { owner, available });
   }
 
   /** What the app calls. */
   readonly module = {
     start: async (owner: string, title: string, body: string) => {
+      if (!this.#phone.mayNotify()) return false;
       this.#running?.end();
       this.#running = { owner, title, body, end: this.#phone.startTask(NAME) };
       return true;
@@ -47,6 +48,7 @@ export class BackgroundService {
     },
     watchNetwork: async (owner: string) => {
       this.#watcher = owner;
+      this.tellOfNetwork(true);
     },
     unwatchNetwork: async (owner: string) => {
       if (this.#watcher === owner) this.#watcher = undefined;

@@ -68,8 +68,10 @@ export class RunningApp {
     this.#emit("appStateDidChange", { app_state: isInFront ? "active" : "background" });
   }
 
-  breakLine(): void {
+  changeNetwork(): void {
+    this.service.tellOfNetwork(false);
     this.#line.break();
+    this.service.tellOfNetwork(true);
   }
 
   end(): void {

@@ -85,8 +85,9 @@ export class TestPhone {
     this.comeBack();
   }
 
-  breakLine(): void {
-    this.#app.breakLine();
+  /** The phone loses its network, and every connection with it, and finds another one. */
+  changeNetwork(): void {
+    this.#app.changeNetwork();
   }
 
   /** The system has ended the app; the person starts it anew, or does so with a tap on this notification. */
