@@ -142,15 +142,20 @@ export class RunningApp {
       ...notifications.modules(app, tap),
       VelmarBackgroundOnline: this.service.module,
     };
-    const none = { functions: [], classes: [] };
-    const unknown = Object.keys(written).map((name) => [name, none] as const);
-    for (const [name, { functions, classes }] of new Map([...unknown, ...nativeModules()])) {
+    const native = nativeModules();
+    for (const [name, module] of Object.entries(written)) {
+      if (!native.has(name)) native.set(name, { functions: Object.keys(module), classes: [] });
+    }
+    for (const [name, { functions, classes }] of native) {
+      const isThere = ([member, value]: [string, unknown]) =>
+        typeof value !== "function" || functions.includes(member);
+      const members = Object.entries(written[name] ?? {}).filter(isThere);
       expo.modules[name] = Object.assign(
         new expo.EventEmitter(),
         { __expo_module_name__: name },
         Object.fromEntries(functions.map((it) => [it, nothing])),
         Object.fromEntries(classes.map((it) => [it, class extends expo.SharedObject {}])),
-        this.#engine.lend(written[name] ?? {}),
+        this.#engine.lend(Object.fromEntries(members)),
       );
     }
     Object.assign(expo.modules["ExpoFetchModule"] ?? {}, expoFetch(expo.SharedObject));
