@@ -192,8 +192,8 @@ export class BackgroundOnlineControl {
       }
       return service.disable();
     }
-    const isReady = this.#input?.session.snapshot.phase === "ready";
-    if (!isReady || !this.#device.appState.isActive()) {
+    // The app need not be in front yet: the system's question may have covered it just now.
+    if (this.#input?.session.snapshot.phase !== "ready") {
       throw new Error("请等待连接恢复后，在应用内开启后台在线。（MOBILE-BG-06）");
     }
     const { title, body } = this.#texts();

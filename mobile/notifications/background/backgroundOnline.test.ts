@@ -50,7 +50,7 @@ class FakeService {
 }
 
 /** The signed-in app on such a phone. */
-function signedIn({ service = true, backgroundOnly = true } = {}) {
+function signedIn({ service = true, backgroundOnly = true, allowed = true } = {}) {
   const phone = new FakeService();
   const appState = new FakeAppState();
   const session = new FakeSession();
@@ -62,7 +62,7 @@ function signedIn({ service = true, backgroundOnly = true } = {}) {
     onNetworkEvent: phone.onNetworkEvent,
     appState,
     backgroundOnly,
-    isDeliveryAllowed: async () => true,
+    isDeliveryAllowed: async () => allowed,
     randomUuid: () => names.shift() ?? "",
     random: () => 0,
   });
@@ -167,6 +167,14 @@ describe("the service", () => {
     refuse(false);
     await settled();
     expect([phone.running, issues]).toEqual(["owner-1", []]);
+  });
+
+  it("can be started by hand while the system's question still covers the app", async () => {
+    const { phone, appState, control } = signedIn({ allowed: false });
+    await settled();
+    appState.turn(false);
+    await control.getSnapshot().setEnabled(true);
+    expect(phone.running).toBe("owner-1");
   });
 
   it("has another owner after another sign-in", async () => {
