@@ -1,5 +1,8 @@
 import { registerRootComponent } from "expo";
 import { App } from "./mobile/shell/VelmarApplication";
+import { registerBackgroundTask } from "./platform/backgroundTask";
+
+registerBackgroundTask();
 
 const start = () => registerRootComponent(App);
 

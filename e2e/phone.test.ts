@@ -14,12 +14,12 @@ beforeAll(async () => {
   script = readFileSync(await buildAndroidScript(), "utf8");
 }, BUILD_MS);
 
-test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
+/** Ann has registered on a phone, and has a friend. */
+async function annAndBen() {
   const server = await TestServer.start();
   onTestFinished(() => server.close());
   const phone = await TestPhone.start(script);
   onTestFinished(() => phone.end());
-  const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
 
   await phone.type("Server Address", server.origin);
   await phone.press("Allow local HTTP (test environment)");
@@ -29,7 +29,8 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   await phone.type("Display name", "Ann Lee");
   await phone.type("Password", PASSWORD);
   await phone.press("Register and sign in");
-  await sees("No Chats");
+  await phone.letNotify(true);
+  await expect.poll(() => phone.texts).toContain("No Chats");
 
   const ben = await Correspondent.register(server.origin, "Ben Ode");
   const ann = { id: (await ben.api.findUser("ann_lee")).openImUserId };
@@ -37,8 +38,14 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   await phone.press("Contacts");
   await phone.press(/^Friend Requests/);
   await phone.press("Accept");
-  await sees("Accepted");
+  await expect.poll(() => phone.texts).toContain("Accepted");
   await phone.press("Back");
+  return { phone, ben, ann };
+}
+
+test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
+  const { phone, ben, ann } = await annAndBen();
+  const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
   await phone.press(/^Chats/);
 
   await phone.press(/^Ben Ode/);
@@ -68,5 +75,29 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   // The other app may take its time.
   const [copy = ""] = phone.shared;
   expect(existsSync(copy) && readFileSync(copy, "utf8")).toBe("The plan");
+  expect(phone.faults).toEqual([]);
+});
+
+test("tells of messages from a pocket, also after a lost connection, and starts with their chat", async () => {
+  const { phone, ben, ann } = await annAndBen();
+  const tellsOf = (text: string) =>
+    expect.poll(() => phone.notifications).toContain(`Ben Ode: ${text}`);
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Message Preview");
+  await phone.press("Keep Device Signed In for Notifications");
+  await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
+
+  phone.leave();
+  phone.changeNetwork();
+  await ben.write(ann, "Where are you?");
+  await tellsOf("Where are you?");
+  // More than a phone shows of one app.
+  for (let count = 1; count <= 30; count += 1) await ben.write(ann, `Call ${count}`);
+  await tellsOf("Call 30");
+
+  phone.restart("Ben Ode: Call 30");
+  await phone.type("Message", "On my way");
+  await expect.poll(() => phone.texts).toContain("Call 30");
   expect(phone.faults).toEqual([]);
 });

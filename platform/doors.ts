@@ -162,7 +162,7 @@ export interface PrivateTextsDoor {
 
 /** Absent where the device does not say how its network is. */
 export interface NetworkDoor {
-  /** Tells of each change: whether the device has a network now. */
+  /** Tells of each change: whether the device still has the network that open connections use. */
   readonly subscribe: (listener: (isConnected: boolean) => void) => Unsubscribe;
 }
 

@@ -1,10 +1,16 @@
 import * as Notifications from "expo-notifications";
+import { type TurboModule, TurboModuleRegistry } from "react-native";
 import type { ChannelSettings, NotificationsDoor } from "./notificationsDoor";
 
 const { AndroidImportance, AndroidNotificationVisibility } = Notifications;
 
 export const notifications: NotificationsDoor = {
-  permission: () => Notifications.getPermissionsAsync(),
+  async permission() {
+    const answer = await Notifications.getPermissionsAsync();
+    // Android shows nothing before the person has allowed it, which the package calls "denied" as well.
+    const isOpen = answer.status === "denied" && answer.canAskAgain && !(await wasRefused());
+    return isOpen ? { ...answer, status: "undetermined" } : answer;
+  },
   requestPermission: () =>
     Notifications.requestPermissionsAsync({
       ios: { allowAlert: true, allowSound: true, allowBadge: true, allowProvisional: false },
@@ -28,12 +34,15 @@ export const notifications: NotificationsDoor = {
     };
   },
 
-  schedule: ({ identifier, title, body, badge, sound, data, channelId }) =>
-    Notifications.scheduleNotificationAsync({
+  async schedule({ identifier, title, body, badge, sound, data, channelId }) {
+    // The notification counts, whatever becomes of the older ones.
+    await makeRoom().catch(() => undefined);
+    return Notifications.scheduleNotificationAsync({
       ...(identifier !== undefined && { identifier }),
       content: { title, body, sound, data: { ...data }, ...(badge !== undefined && { badge }) },
       trigger: { channelId },
-    }),
+    });
+  },
   presented: () => Notifications.getPresentedNotificationsAsync(),
   scheduled: () => Notifications.getAllScheduledNotificationsAsync(),
   dismiss: (identifier) => Notifications.dismissNotificationAsync(identifier),
@@ -66,6 +75,37 @@ export const notifications: NotificationsDoor = {
   lastTap: async () => Notifications.getLastNotificationResponse() ?? undefined,
   clearLastTap: async () => Notifications.clearLastNotificationResponse(),
 };
+
+/** Android shows 25 of an app, its service's included, and silently drops every further one. */
+const MOST_SHOWN = 20;
+
+/** The oldest go before Android drops the newest. */
+async function makeRoom(): Promise<void> {
+  const shown = await Notifications.getPresentedNotificationsAsync();
+  // The package names those of others, such as the service's, by an address.
+  const own = shown.filter(({ request }) => !request.identifier.startsWith("expo-notifications:"));
+  const oldest = own.sort((one, other) => one.date - other.date);
+  const surplus = oldest.slice(0, Math.max(0, own.length + 1 - MOST_SHOWN));
+  await Promise.all(
+    surplus.map(({ request }) => Notifications.dismissNotificationAsync(request.identifier)),
+  );
+}
+
+interface AndroidPermissions extends TurboModule {
+  /** Android's way to say that the person has refused before. */
+  readonly shouldShowRequestPermissionRationale: (permission: string) => Promise<boolean>;
+}
+
+async function wasRefused(): Promise<boolean> {
+  const permissions = TurboModuleRegistry.get<AndroidPermissions>("PermissionsAndroid");
+  const name = "android.permission.POST_NOTIFICATIONS";
+  try {
+    return (await permissions?.shouldShowRequestPermissionRationale(name)) ?? true;
+  } catch {
+    // Nobody can be asked while the app has no screen.
+    return true;
+  }
+}
 
 const LEVELS: ReadonlyMap<Notifications.AndroidImportance, ChannelSettings["importance"]> = new Map(
   [

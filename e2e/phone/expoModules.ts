@@ -35,6 +35,7 @@ export function expoModules(folder: string, outside: Outside) {
         createHash("sha256").update(text).digest("hex"),
     },
     ExpoLocalization: { getLocales: () => [{ languageTag: "en-US" }] },
+    ExpoNetwork: { getNetworkStateAsync: async () => ({ type: "WIFI", isConnected: true }) },
     ExpoSecureStore: {
       getValueWithKeyAsync: async (key: string) => secrets.get(key) ?? null,
       setValueWithKeyAsync: async (text: string, key: string) => void secrets.set(key, text),

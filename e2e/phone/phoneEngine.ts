@@ -7,22 +7,18 @@ type Lend = (call: Lent) => Lent;
 export class PhoneEngine {
   readonly globals: Record<string, unknown>;
   readonly #lend: Lend;
+  #isOver = false;
 
-  constructor() {
+  /** `timers` are the functions for them. */
+  constructor(timers: object) {
     const methods = ["assert", "debug", "error", "info", "log", "warn"];
     this.globals = {
       // React Native hears of errors by itself.
       console: Object.fromEntries(methods.map((name) => [name, () => undefined])),
-      setTimeout: (...given: Parameters<typeof setTimeout>) => Number(setTimeout(...given)),
-      setInterval: (...given: Parameters<typeof setTimeout>) => Number(setInterval(...given)),
-      clearTimeout,
-      clearInterval,
+      ...timers,
       setImmediate,
       clearImmediate,
       queueMicrotask,
-      requestAnimationFrame: (draw: (now: number) => void) =>
-        Number(setTimeout(() => draw(performance.now()), 16)),
-      cancelAnimationFrame: clearTimeout,
       nativePerformanceNow: () => performance.now(),
       // By this the app knows that promises are the engine's own.
       HermesInternal: { hasPromise: () => true },
@@ -41,13 +37,22 @@ export class PhoneEngine {
     return vm.runInContext(source, this.globals, { filename: name });
   }
 
+  /** Scripts can't be ended: from now on nothing answers them. */
+  stop(): void {
+    this.#isOver = true;
+  }
+
   /** Makes a module of this side one that the scripts can call: what it throws is an error to them too. */
   lend(module: object): Record<string, unknown> {
     const lent = Object.entries(module).map(([name, value]) => [
       name,
-      typeof value === "function" ? this.#lend(value as Lent) : value,
+      typeof value === "function" ? this.#lend(this.#whileRunning(value as Lent)) : value,
     ]);
     return Object.fromEntries(lent);
+  }
+
+  #whileRunning(call: Lent): Lent {
+    return (...given) => (this.#isOver ? new Promise(() => undefined) : call(...given));
   }
 }
 

@@ -1,7 +1,3 @@
-import { WebSocket } from "ws";
-
-type Emit = (event: string, value: unknown) => void;
-
 const screen = { width: 390, height: 844, scale: 3, fontScale: 1 };
 /** Nothing is laid out: whatever the app measures is a row of the screen. */
 const ROW = [0, 0, screen.width, 60] as const;
@@ -10,10 +6,7 @@ const ROW = [0, 0, screen.width, 60] as const;
  * React Native's modules, as far as the app waits for an answer of theirs; all their other functions do nothing.
  * `report` hears of the errors that the app would show.
  */
-export function reactModules(
-  emit: Emit,
-  report: (message: string) => void,
-): Record<string, object> {
+export function reactModules(report: (message: string) => void): Record<string, object> {
   return {
     AccessibilityInfo: {
       isReduceMotionEnabled: (answer: (on: boolean) => void) => answer(true),
@@ -66,27 +59,6 @@ export function reactModules(
     ReanimatedModule: {},
     SourceCode: { getConstants: () => ({ scriptURL: "file:///android.js" }) },
     StatusBarManager: { getConstants: () => ({ HEIGHT: 24 }) },
-    WebSocketModule: webSockets(emit),
     WorkletsModule: {},
-  };
-}
-
-function webSockets(emit: Emit) {
-  const sockets = new Map<number, WebSocket>();
-  return {
-    connect(url: string, protocols: string[] | null, _options: object, id: number) {
-      const socket = new WebSocket(url, protocols ?? []);
-      sockets.set(id, socket);
-      socket.on("open", () => emit("websocketOpen", { id, protocol: socket.protocol }));
-      socket.on("message", (data) =>
-        emit("websocketMessage", { id, type: "text", data: data.toString() }),
-      );
-      socket.on("error", ({ message }) => emit("websocketFailed", { id, message }));
-      socket.on("close", (code, reason) =>
-        emit("websocketClosed", { id, code, reason: reason.toString(), clean: true }),
-      );
-    },
-    send: (text: string, id: number) => sockets.get(id)?.send(text),
-    close: (code: number, reason: string, id: number) => sockets.get(id)?.close(code, reason),
   };
 }

@@ -351,6 +351,24 @@ describe("a tap", () => {
   });
 });
 
+it("hands over a tap whose chat is not listed yet, once", async () => {
+  const phone = new FakePhone();
+  const before = new SignedIn(phone);
+  before.receive({});
+  await settled();
+  phone.startingTap = phone.tapOf("Hello");
+  before.leave();
+  const app = new SignedIn(phone);
+  app.session.change({ phase: "syncing", conversations: [] });
+  await settled();
+  app.session.change({ phase: "ready" });
+  await settled();
+  app.session.change({ phase: "syncing" });
+  app.session.change({ phase: "ready" });
+  await settled();
+  expect(app.opened).toEqual(["unlisted ann"]);
+});
+
 describe("requests", () => {
   const group = { kind: "group-requests", groupId: "g" } as const;
 

@@ -39,7 +39,10 @@ import {
   type NativeNotificationContext,
   receivedNotificationMessage,
 } from "./messages/notificationContext";
-import type { NativeNotificationTarget } from "./messages/notificationTarget";
+import {
+  type NativeNotificationTarget,
+  parseNativeNotificationTarget,
+} from "./messages/notificationTarget";
 import {
   hasPresentedAndroidFcmNotification,
   isNativeRemoteNotification,
@@ -261,14 +264,31 @@ export class MessageNotifications {
   }
 
   #openOwn(request: NotificationRequest): void {
-    const { session, preferences } = this.#input ?? {};
+    const input = this.#input;
+    if (!input) return;
     const { data } = request.content;
     const isOpened = isRequestNotification(data)
       ? this.#requests.open(request)
       : this.#lifecycle.open(data);
+    const isSettled = input.session.snapshot.phase === "ready" && input.preferences !== undefined;
+    if (!isOpened && !isSettled) return;
     // One that leads nowhere must not open anything much later.
-    const isOver = isOpened || (session?.snapshot.phase === "ready" && preferences !== undefined);
-    if (isOver) void this.#forgetTap(request.identifier);
+    void this.#forgetTap(request.identifier);
+    if (!isOpened) this.#openUnlisted(request, input);
+  }
+
+  /** After a start of the app the chats are still on their way: one of them is looked for by itself. */
+  #openUnlisted(
+    { identifier, content }: NotificationRequest,
+    { session, preferences, onUnlistedChat }: MessageNotificationsInput,
+  ): void {
+    const target = parseNativeNotificationTarget(content.data);
+    const { scope, generation, conversations } = session.snapshot;
+    if (!target || target.scopeKey !== scope?.scopeKey) return;
+    const { scopeKey, conversationId } = target;
+    const isListed = findSnapshotConversation(conversations, conversationId) !== undefined;
+    if (isListed || !preferences?.notifications.enabled) return;
+    onUnlistedChat({ key: identifier, scopeKey, generation, conversationId, local: true });
   }
 
   async #forgetTap(identifier: string): Promise<void> {

@@ -5,6 +5,7 @@ import type {
   ApplicationReceipt,
   MessageReceptionSource,
 } from "../im/state/MessageReceptionSource";
+import type { NotificationChat } from "../ui/page/contracts";
 import type { SystemNotificationPort } from "./messages/clearNotifications";
 import type { NativeMessageNotificationPort } from "./messages/messageNotificationPort";
 import type { NativeNotificationContext } from "./messages/notificationContext";
@@ -19,6 +20,8 @@ export interface MessageNotificationsInput extends NativeNotificationContext {
   readonly relay?: RelayNotifications | undefined;
   /** A tap on a pushed notification waits for the sign-in. */
   readonly remoteClickPending?: boolean;
+  /** A tapped notification is about a chat that the session has not loaded. */
+  readonly onUnlistedChat: (chat: NotificationChat) => void;
   readonly onFriendRequests: () => void;
   readonly onGroupRequests: (groupId: string) => void;
 }

@@ -253,6 +253,7 @@ export class SignedIn {
       suppressedUserIds: new Set(),
       activeApplication: undefined,
       onConversation: (id) => this.opened.push(id),
+      onUnlistedChat: ({ conversationId }) => this.opened.push(`unlisted ${conversationId}`),
       onFriendRequests: () => this.opened.push("friend requests"),
       onGroupRequests: (groupId) => this.opened.push(`requests of ${groupId}`),
       onError: (issue) => this.issues.push(issue),

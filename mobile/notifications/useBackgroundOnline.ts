@@ -10,7 +10,10 @@ import {
   type BackgroundOnlineInput,
 } from "./background/BackgroundOnlineControl";
 import { backgroundOnlineModule, NETWORK_EVENT } from "./device/backgroundOnlineModule";
-import { refreshNotificationPermission } from "./device/notificationDevice";
+import {
+  refreshNotificationPermission,
+  requestNotificationPermission,
+} from "./device/notificationDevice";
 import { notificationPermissionAllowsDelivery } from "./device/permissionRecord";
 import { backgroundOnlyNotifications } from "./notificationBuild";
 
@@ -18,8 +21,14 @@ const device: BackgroundOnlineDevice = {
   module: backgroundOnlineModule,
   onNetworkEvent: (listener) => onDeviceEvent(NETWORK_EVENT, listener),
   appState,
-  isDeliveryAllowed: async (signal) =>
-    notificationPermissionAllowsDelivery(await refreshNotificationPermission(signal)),
+  async isDeliveryAllowed(signal) {
+    const permission = await refreshNotificationPermission(signal);
+    const mayAsk = backgroundOnlyNotifications && appState.isActive();
+    const isOpen = mayAsk && permission.status === "not-requested";
+    return notificationPermissionAllowsDelivery(
+      isOpen ? await requestNotificationPermission(signal) : permission,
+    );
+  },
   backgroundOnly: backgroundOnlyNotifications,
   randomUuid: digest.randomUuid,
 };

@@ -4,7 +4,12 @@ import type { MessageNotificationsInput } from "../notifications/MessageNotifica
 import type { RelayNotifications } from "../notifications/relay/RemoteNotifications";
 import { useBackgroundOnline } from "../notifications/useBackgroundOnline";
 import { useNativeMessageNotifications } from "../notifications/useNativeMessageNotifications";
-import type { NavigationState, ProductAppProps, ProductRoute } from "../ui/page/contracts";
+import type {
+  NavigationState,
+  NotificationChat,
+  ProductAppProps,
+  ProductRoute,
+} from "../ui/page/contracts";
 import type { useAccountState } from "./accountState";
 import { notificationTargets } from "./backNavigation";
 import type { NavigationStore } from "./NavigationStore";
@@ -26,7 +31,9 @@ export function useProductNotifications(
   const { session, snapshot, messageReceptions, user, retryFailedChat } = props;
   const { language, unread, shared, reportIssue } = account;
   const preferences = shared.accountPreferences;
-  useNotificationOpening(props, account, navigation);
+  const [unlistedChat, setUnlistedChat] = useState<NotificationChat>();
+  useNotificationOpening(props, account, navigation, props.notificationChat);
+  useNotificationOpening(props, account, navigation, unlistedChat);
   const targets = useMemo(() => notificationTargets(navigation, session), [navigation, session]);
   const route = frontPage(state)?.route;
   useNativeMessageNotifications({
@@ -42,6 +49,7 @@ export function useProductNotifications(
     relay: props.relayNotifications,
     remoteClickPending: props.remoteClickPending,
     ...targets,
+    onUnlistedChat: setUnlistedChat,
     onError: reportIssue,
   });
   return useBackgroundOnline({
@@ -55,9 +63,10 @@ export function useProductNotifications(
 }
 
 function useNotificationOpening(
-  { session, snapshot, notificationChat: target }: ProductAppProps,
+  { session, snapshot }: ProductAppProps,
   { shared, reportIssue }: ReturnType<typeof useAccountState>,
   navigation: NavigationStore,
+  target: NotificationChat | undefined,
 ): void {
   const [opening] = useState(() => new NotificationOpening(navigation, reportIssue));
   const conversation = target?.conversationId

@@ -128,6 +128,7 @@ async function start(): Promise<RunningRoot> {
       relay: relayed && { ...relayed, authorization: relayView?.authorization },
       remoteClickPending: taps?.getSnapshot().pending ?? false,
       onConversation: () => undefined,
+      onUnlistedChat: () => undefined,
       onFriendRequests: () => undefined,
       onGroupRequests: () => undefined,
       onError: root.showNotice,

@@ -19,7 +19,7 @@ export interface BackgroundOnlineInput {
 }
 
 export interface BackgroundOnlineDevice extends ConnectionKeeperDevice {
-  /** Reads afresh whether notifications may be shown. */
+  /** Reads afresh whether notifications may be shown; a person who was never asked is asked now. */
   readonly isDeliveryAllowed: (signal: AbortSignal) => Promise<boolean>;
   /** The build has no push service: the connection is held in the background too. */
   readonly backgroundOnly: boolean;
@@ -127,26 +127,33 @@ export class BackgroundOnlineControl {
     });
   }
 
-  /** Begins with every change that may let the service run, and whenever the person comes back to the app. */
+  /**
+   * Begins with every change that may let the service run, and whenever the person comes back to the app. Android
+   * allows it for some seconds after they have left: later it refuses, and the next visit tries again.
+   */
   #startByItself(): (() => void) | undefined {
     const service = this.#service;
     if (!service) return undefined;
     const abort = new AbortController();
     const { signal } = abort;
+    const { appState } = this.#device;
     let isRunning = false;
+    let isDueAgain = false;
     const run = async () => {
+      isDueAgain = isRunning;
       if (isRunning) return;
       isRunning = true;
-      try {
-        await this.#start(service, signal);
-      } catch {
-        if (!signal.aborted) this.#report();
-      } finally {
-        isRunning = false;
-      }
+      const hasFailed = await this.#start(service, signal).then(
+        () => false,
+        () => true,
+      );
+      isRunning = false;
+      if (signal.aborted) return;
+      if (isDueAgain) void run();
+      else if (hasFailed && appState.isActive()) this.#report();
     };
     void run();
-    const unsubscribe = this.#device.appState.subscribe((active) => {
+    const unsubscribe = appState.subscribe((active) => {
       if (active) void run();
     });
     return () => {
@@ -157,11 +164,10 @@ export class BackgroundOnlineControl {
 
   async #start(service: BackgroundOnlineSession, signal: AbortSignal): Promise<void> {
     await service.refresh(this.#texts().body, true);
-    const mayStart = () => !signal.aborted && this.#device.appState.isActive();
     const { snapshot, notificationsEnabled } = this.#input ?? {};
     const isWanted = notificationsEnabled && snapshot?.phase === "ready" && !service.enabled;
-    if (!isWanted || !mayStart()) return;
-    if (!(await this.#device.isDeliveryAllowed(signal)) || !mayStart()) return;
+    if (!isWanted || signal.aborted) return;
+    if (!(await this.#device.isDeliveryAllowed(signal)) || signal.aborted) return;
     const { title, body } = this.#texts();
     await service.enable(title, body, signal);
   }
@@ -186,8 +192,8 @@ export class BackgroundOnlineControl {
       }
       return service.disable();
     }
-    const isReady = this.#input?.session.snapshot.phase === "ready";
-    if (!isReady || !this.#device.appState.isActive()) {
+    // The app need not be in front yet: the system's question may have covered it just now.
+    if (this.#input?.session.snapshot.phase !== "ready") {
       throw new Error("请等待连接恢复后，在应用内开启后台在线。（MOBILE-BG-06）");
     }
     const { title, body } = this.#texts();

@@ -50,7 +50,7 @@ class FakeService {
 }
 
 /** The signed-in app on such a phone. */
-function signedIn({ service = true, backgroundOnly = true } = {}) {
+function signedIn({ service = true, backgroundOnly = true, allowed = true } = {}) {
   const phone = new FakeService();
   const appState = new FakeAppState();
   const session = new FakeSession();
@@ -62,7 +62,7 @@ function signedIn({ service = true, backgroundOnly = true } = {}) {
     onNetworkEvent: phone.onNetworkEvent,
     appState,
     backgroundOnly,
-    isDeliveryAllowed: async () => true,
+    isDeliveryAllowed: async () => allowed,
     randomUuid: () => names.shift() ?? "",
     random: () => 0,
   });
@@ -125,6 +125,56 @@ describe("the service", () => {
     await settled();
     expect(phone.running).toBe("owner-1");
     expect(phone.calls).not.toContain("stop");
+  });
+
+  it("starts also when the person has left before the chats were there", async () => {
+    const { phone, appState, session, issues, draw } = signedIn();
+    await settled();
+    draw({ notificationsEnabled: false });
+    session.change({ phase: "connecting" });
+    await settled();
+    appState.turn(false);
+    draw({ notificationsEnabled: true });
+    phone.answer = false;
+    session.change({ phase: "ready" });
+    await settled();
+    // Android allows it for some seconds only.
+    expect([phone.running, issues]).toEqual([undefined, []]);
+    session.change({ phase: "syncing" });
+    phone.answer = true;
+    session.change({ phase: "ready" });
+    await settled();
+    expect(phone.running).toBe("owner-1");
+  });
+
+  it("is tried again when the person comes back while a start is refused", async () => {
+    const { phone, appState, issues, draw } = signedIn();
+    await settled();
+    draw({ notificationsEnabled: false });
+    await settled();
+    appState.turn(false);
+    const { start } = phone;
+    let refuse = (_: boolean) => {};
+    phone.start = () => {
+      phone.start = start;
+      return new Promise((resolve) => {
+        refuse = resolve;
+      });
+    };
+    draw({ notificationsEnabled: true });
+    await settled();
+    appState.turn(true);
+    refuse(false);
+    await settled();
+    expect([phone.running, issues]).toEqual(["owner-1", []]);
+  });
+
+  it("can be started by hand while the system's question still covers the app", async () => {
+    const { phone, appState, control } = signedIn({ allowed: false });
+    await settled();
+    appState.turn(false);
+    await control.getSnapshot().setEnabled(true);
+    expect(phone.running).toBe("owner-1");
   });
 
   it("has another owner after another sign-in", async () => {

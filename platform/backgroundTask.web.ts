@@ -1,0 +1,2 @@
+/** In a browser timers go on behind other pages. */
+export function registerBackgroundTask(): void {}
