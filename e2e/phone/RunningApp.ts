@@ -143,9 +143,6 @@ export class RunningApp {
       VelmarBackgroundOnline: this.service.module,
     };
     const native = nativeModules();
-    for (const [name, module] of Object.entries(written)) {
-      if (!native.has(name)) native.set(name, { functions: Object.keys(module), classes: [] });
-    }
     for (const [name, { functions, classes }] of native) {
       const isThere = ([member, value]: [string, unknown]) =>
         typeof value !== "function" || functions.includes(member);
