@@ -1,6 +1,9 @@
 import { join } from "node:path";
 import { StartError } from "../failures";
+import { KEY_NAME } from "../secrets";
+import { checkFile, hasContent } from "./checkFile";
 import { Database } from "./Database";
+import { damaged, isDamage } from "./damage";
 import { holdFolder } from "./holdFolder";
 import { Store } from "./Store";
 import { takeOver } from "./takeOver";
@@ -19,6 +22,8 @@ export function openStore(dataDir?: string, onChange = () => {}): Store {
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
+    if (!hasContent(path)) assertNew(path, join(dataDir, KEY_NAME), `${path}-wal`);
+    else if (!checkFile(path)) assertNew(path, join(dataDir, KEY_NAME));
     const database = new Database(path, onChange);
     const store = new Store(database, letGo);
     // It could be read, so that it may be written to.
@@ -40,14 +45,12 @@ function skipLost(database: Database): void {
   }
 }
 
-function isDamage(error: unknown): boolean {
-  const { code = "" } = error as { code?: string };
-  return error instanceof SyntaxError || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
-}
-
-function damaged(path: string): StartError {
-  return new StartError(
-    `${path} is damaged, so the server can't start. Nothing in it was changed. ` +
-      `Put a copy from before in its place, and remove the files beside it that end in -wal and -shm.`,
+/** SQLite would throw away what lies beside a main file that is gone. */
+function assertNew(path: string, ...others: string[]): void {
+  const left = others.find(hasContent);
+  if (!left) return;
+  throw new StartError(
+    `${path} is missing or empty, but ${left} is there, so the server can't start. Nothing was changed. ` +
+      `Put the data or a copy of it back. To begin anew, set DATA_DIR to another folder, or remove ${left}.`,
   );
 }

@@ -1,0 +1,87 @@
+import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
+import { pathToFileURL } from "node:url";
+import Sqlite from "libsql";
+import { StartError } from "../failures";
+import { damaged } from "./damage";
+import { VERSIONS } from "./versions";
+
+interface Position {
+  last: number;
+  whole?: number;
+}
+
+/**
+ * Refuses a data file that this server can't go on with, and returns whether it holds anything. It is only read, through connections that can't write:
+ * any other one copies what lies in the file beside it into the main one as it closes, be it right or wrong.
+ */
+export function checkFile(path: string): boolean {
+  const file = open(path, "mode=ro");
+  try {
+    if (hasContent(`${path}-wal`)) checkTogether(path, file);
+    const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
+    if (version > VERSIONS.length) throw tooNew(path);
+    return first(file, "SELECT 1 FROM sqlite_master LIMIT 1") !== undefined;
+  } finally {
+    file.close();
+  }
+}
+
+export function hasContent(path: string): boolean {
+  return existsSync(path) && statSync(path).size > 0;
+}
+
+/** After a sudden stop the keeper may have put back a copy of the main file alone. */
+function checkTogether(path: string, file: Sqlite.Database): void {
+  if (isFreshCopy(path)) throw notTogether(path);
+  const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
+  if (found?.quick_check !== "ok") throw damaged(path);
+  // What came later may also fit an earlier copy by chance, with some rows old and some new.
+  const main = open(path, "immutable=1");
+  const [both, alone] = [positionIn(file), positionIn(main)];
+  main.close();
+  if (!both || !alone) return;
+  if (alone.last < (both.whole ?? 0) || alone.last > both.last) throw notTogether(path);
+}
+
+/** A copy that SQLite made says that it never had a file beside it. */
+function isFreshCopy(path: string): boolean {
+  const header = Buffer.alloc(20);
+  const file = openSync(path, "r");
+  readSync(file, header);
+  closeSync(file);
+  return header[18] === 1;
+}
+
+function positionIn(file: Sqlite.Database): Position | undefined {
+  try {
+    return first<Position>(file, "SELECT * FROM position");
+  } catch {
+    // A server that was stopped at its first start, or while it brought the main file up to date.
+    return undefined;
+  }
+}
+
+/** Read to its end: what is half read keeps the file locked. */
+function first<Row>(file: Sqlite.Database, sql: string): Row | undefined {
+  return file.prepare(sql).all([])[0] as Row | undefined;
+}
+
+/** The second way leaves out the file beside it. */
+function open(path: string, how: "mode=ro" | "immutable=1"): Sqlite.Database {
+  return new Sqlite(`${pathToFileURL(path).href}?${how}`);
+}
+
+function notTogether(path: string): StartError {
+  return new StartError(
+    `${path} and the file beside it that ends in -wal do not belong together, so the server can't start. ` +
+      "Nothing in them was changed. If you have put back a copy, remove the files that end in -wal and -shm: " +
+      "what came after the copy is lost then.",
+  );
+}
+
+function tooNew(path: string): StartError {
+  return new StartError(
+    `${path} was written by a newer version of this server, so this one can't start with it. ` +
+      "Nothing in it was changed. Start the newer version, or put back a copy from before.",
+  );
+}
