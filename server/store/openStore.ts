@@ -1,3 +1,4 @@
+import { accessSync, constants, existsSync } from "node:fs";
 import { join } from "node:path";
 import { StartError } from "../failures";
 import { KEY_NAME } from "../secrets";
@@ -22,6 +23,10 @@ export function openStore(dataDir?: string, onChange = () => {}): Store {
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
+    // A server that was started once by another user leaves files that this one can't use.
+    for (const file of [path, `${path}-wal`, `${path}-shm`]) {
+      if (existsSync(file)) accessSync(file, constants.R_OK | constants.W_OK);
+    }
     if (!hasContent(path)) assertNew(path, join(dataDir, KEY_NAME), `${path}-wal`);
     else if (!checkFile(path)) assertNew(path, join(dataDir, KEY_NAME));
     const database = new Database(path, onChange);
