@@ -41,8 +41,8 @@ export function sourceOf(
     if (headers["x-forwarded-for"] && !toldOfProxy.has(settings)) {
       toldOfProxy.add(settings);
       console.error(
-        `${address} says for whom it asks, and is not believed: all who come through it count as one. ` +
-          "If it is your proxy, name it in TRUSTED_PROXY.",
+        `${address} sends X-Forwarded-For, but is no proxy that the server knows: all who come through it ` +
+          "count as one visitor. If it is yours, name it in TRUSTED_PROXY.",
       );
     }
     return { address, isEncrypted: false };
