@@ -15,11 +15,18 @@ interface Position {
  * any other one copies what lies in the file beside it into the main one as it closes, be it right or wrong.
  */
 export function checkFile(path: string): boolean {
+  // Only a sudden stop leaves something there, and the keeper may have put back a copy of the main file alone.
+  const isAlone = !hasContent(`${path}-wal`);
+  if (!isAlone && isFreshCopy(path)) throw notTogether(path);
   const file = open(path, "mode=ro");
   try {
-    if (hasContent(`${path}-wal`)) checkTogether(path, file);
     const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
     if (version > VERSIONS.length) throw tooNew(path);
+    if (!isAlone) {
+      if (!isTogether(path, file)) throw notTogether(path);
+      const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
+      if (found?.quick_check !== "ok") throw damaged(path);
+    }
     return first(file, "SELECT 1 FROM sqlite_master LIMIT 1") !== undefined;
   } finally {
     file.close();
@@ -30,17 +37,16 @@ export function hasContent(path: string): boolean {
   return existsSync(path) && statSync(path).size > 0;
 }
 
-/** After a sudden stop the keeper may have put back a copy of the main file alone. */
-function checkTogether(path: string, file: Sqlite.Database): void {
-  if (isFreshCopy(path)) throw notTogether(path);
-  const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
-  if (found?.quick_check !== "ok") throw damaged(path);
-  // What came later may also fit an earlier copy by chance, with some rows old and some new.
+/**
+ * SQLite takes whatever fits by its form, and some rows would be old and some new. True where the positions can't
+ * tell: then it is left to the look at the whole file.
+ */
+function isTogether(path: string, file: Sqlite.Database): boolean {
   const main = open(path, "immutable=1");
   const [both, alone] = [positionIn(file), positionIn(main)];
   main.close();
-  if (!both || !alone) return;
-  if (alone.last < (both.whole ?? 0) || alone.last > both.last) throw notTogether(path);
+  if (!both || !alone) return true;
+  return alone.last >= (both.whole ?? 0) && alone.last <= both.last;
 }
 
 /** A copy that SQLite made says that it never had a file beside it. */
