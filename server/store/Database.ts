@@ -173,7 +173,7 @@ export class Database {
   #noteWhole(): void {
     if (!this.#beside?.hasBegunAnew()) return;
     try {
-      this.prepare("UPDATE position SET whole = ?").run([this.#savedOrder]);
+      this.prepare("UPDATE whole SET last = ?").run([this.#savedOrder]);
     } catch {
       // An earlier position is true as well, and only tells less.
     }

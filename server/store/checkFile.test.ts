@@ -85,7 +85,7 @@ test("a folder of an earlier version goes on in a newer one, which the earlier o
   write(store, 1, 3);
   store.close();
   // As servers wrote it before there were versions.
-  change(path, "ALTER TABLE position DROP COLUMN whole; PRAGMA user_version = 0");
+  change(path, "DROP TABLE whole; PRAGMA user_version = 0");
 
   VERSIONS.push("ALTER TABLE message ADD COLUMN colour TEXT NOT NULL DEFAULT 'blue'");
   try {

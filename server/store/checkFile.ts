@@ -5,11 +5,6 @@ import { StartError } from "../failures";
 import { damaged } from "./damage";
 import { VERSIONS } from "./versions";
 
-interface Position {
-  last: number;
-  whole?: number;
-}
-
 /**
  * Refuses a data file that this server can't go on with, and returns whether it holds anything. It is only read, through connections that can't write:
  * any other one copies what lies in the file beside it into the main one as it closes, be it right or wrong.
@@ -43,10 +38,11 @@ export function hasContent(path: string): boolean {
  */
 function isTogether(path: string, file: Sqlite.Database): boolean {
   const main = open(path, "immutable=1");
-  const [both, alone] = [positionIn(file), positionIn(main)];
+  const reached = lastIn(main, "position");
   main.close();
-  if (!both || !alone) return true;
-  return alone.last >= (both.whole ?? 0) && alone.last <= both.last;
+  if (reached === undefined) return true;
+  const [begun = 0, last = reached] = [lastIn(file, "whole"), lastIn(file, "position")];
+  return reached >= begun && reached <= last;
 }
 
 /** A copy that SQLite made says that it never had a file beside it. */
@@ -58,11 +54,11 @@ function isFreshCopy(path: string): boolean {
   return header[18] === 1;
 }
 
-function positionIn(file: Sqlite.Database): Position | undefined {
+function lastIn(file: Sqlite.Database, table: "position" | "whole"): number | undefined {
   try {
-    return first<Position>(file, "SELECT * FROM position");
+    return first<{ last: number }>(file, `SELECT last FROM ${table}`)?.last;
   } catch {
-    // A server that was stopped at its first start, or while it brought the main file up to date.
+    // An earlier version, or a stop at the first start, or while SQLite brought the main file up to date.
     return undefined;
   }
 }

@@ -9,6 +9,7 @@ export const VERSIONS: string[] = [
   `${MESSAGE_SCHEMA}
   CREATE TABLE IF NOT EXISTS position (last INTEGER NOT NULL);
   INSERT INTO position (last) SELECT 0 WHERE NOT EXISTS (SELECT * FROM position);
-  -- The last position that the main file had when the one beside it began.
-  ALTER TABLE position ADD COLUMN whole INTEGER NOT NULL DEFAULT 0`,
+  -- The position that the main file had reached when the one beside it began.
+  CREATE TABLE whole (last INTEGER NOT NULL);
+  INSERT INTO whole (last) VALUES (0)`,
 ];
