@@ -61,7 +61,12 @@ export class Hub {
       this.store.close();
       throw error;
     }
-    tidy(this);
+    try {
+      tidy(this);
+    } catch (error) {
+      // Where the data is damaged, the rest still serves.
+      logFailure(error, "Not tidied up:");
+    }
   }
 
   get tables(): Store["tables"] {

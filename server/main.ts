@@ -51,7 +51,9 @@ function explain(error: unknown): string {
       "Change that, or set DATA_DIR to another folder."
     );
   }
-  if (code === "EEXIST" || code === "ENOTDIR") return `DATA_DIR must be a folder: ${message}.`;
+  if (code === "EEXIST" || code === "ENOTDIR") {
+    return `DATA_DIR must be a folder, and ${path} can't be one: there is a file in its way.`;
+  }
   if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) {
     return (
       `The disk with the data folder is full or fails (${message}), so the server can't start. ` +

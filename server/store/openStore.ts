@@ -46,7 +46,10 @@ function skipLost(database: Database): void {
     database.skip(MOST_LOST);
   } catch (error) {
     // A full disk can still be read.
-    console.error("Devices may miss something after a power cut:", error);
+    const { message } = error as Error;
+    console.error(
+      `Nothing can be saved now (${message}). After a power cut devices may miss something.`,
+    );
   }
 }
 
