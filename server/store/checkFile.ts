@@ -6,8 +6,9 @@ import { damaged } from "./damage";
 import { VERSIONS } from "./versions";
 
 /**
- * Refuses a data file that this server can't go on with, and returns whether it holds anything. It is only read, through connections that can't write:
- * any other one copies what lies in the file beside it into the main one as it closes, be it right or wrong.
+ * Refuses a data file that this server can't go on with, and returns whether it holds anything. It is only read,
+ * through connections that can't write: any other one copies what lies in the file beside it into the main one as
+ * it closes, be it right or wrong.
  */
 export function checkFile(path: string): boolean {
   // Only a sudden stop leaves something there, and the keeper may have put back a copy of the main file alone.

@@ -2,7 +2,7 @@ import { StartError } from "../failures";
 
 /** Whether a failure comes from a data file that was changed from outside, or by a failing disk. */
 export function isDamage(error: unknown): boolean {
-  const { code = "" } = error as { code?: string };
+  const code = (error as { code?: string } | undefined)?.code ?? "";
   // Rows are JSON; whatever people send is parsed elsewhere, without failures.
   return error instanceof SyntaxError || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
 }

@@ -1,6 +1,7 @@
 import { closeSync, existsSync, fsyncSync, openSync, readSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { StartError } from "../failures";
+import { hasContent } from "./checkFile";
 import { Database } from "./Database";
 import type { MessageRow, TableName, Tables, ViewRow } from "./records";
 import { Store } from "./Store";
@@ -31,7 +32,7 @@ interface Line {
 export function takeOver(dataDir: string, path: string): void {
   const log = OLD_NAMES.map((name) => join(dataDir, name)).find((name) => existsSync(name));
   if (!log) return;
-  const isRead = !existsSync(path);
+  const isRead = !hasContent(path);
   if (isRead) {
     console.log(`Taking over ${log}. This happens once, and may take some minutes.`);
     const made = `${path}.new`;
