@@ -1,4 +1,5 @@
 import type { CDPSession, Locator, Page } from "playwright-core";
+import { settled } from "./settled";
 
 /** One finger on the screen, for what a mouse can't show: holding, sliding and letting go. */
 export class Finger {
@@ -15,7 +16,8 @@ export class Finger {
 
   /** At a share of its width. */
   async press(target: Locator, share = 0.5): Promise<void> {
-    const box = await target.boundingBox();
+    // The page may still slide in.
+    const box = await settled(() => target.boundingBox());
     if (!box) throw new Error("There is nothing to press");
     this.#at = { x: box.x + box.width * share, y: box.y + box.height / 2 };
     await this.#touch("touchStart");

@@ -3,7 +3,6 @@ import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble } from "./chatSteps";
 import { Finger } from "./finger";
-import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -42,7 +41,6 @@ test("a finger on a row meets that row, whatever comes in while it rests there",
   // The list would move up, and take the message from under the finger.
   const last = bubble(page, "Stroke 20");
   await last.waitFor();
-  await settled(() => last.boundingBox());
   await finger.press(last);
   await bob.write(ada, "Stroke 21");
   const reply = page.getByRole("button", { name: "Reply", exact: true });

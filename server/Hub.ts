@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { Allowance } from "./Allowance";
 import { Connections } from "./Connections";
+import { logFailure } from "./failureLog";
 import { MediaFolder } from "./home/MediaFolder";
 import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
@@ -31,6 +32,8 @@ export class Hub {
   readonly allowance: Allowance;
   readonly now: () => number;
   readonly dataDir: string | undefined;
+  /** Whether there was no data before this start. */
+  readonly isNew: boolean;
   isClosed = false;
   /** What is told when the changes of this turn of the event loop are saved, or can't be. */
   #kept: { tell(): void; refuse?: ((error: unknown) => void) | undefined }[] = [];
@@ -49,7 +52,8 @@ export class Hub {
     try {
       this.signer = new Signer(dataDir);
       this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
-      if (!this.tables.instance.get("")) {
+      this.isNew = !this.tables.instance.get("");
+      if (this.isNew) {
         this.store.put("instance", "", "", { instanceId: randomUUID(), name });
         this.save();
       }
@@ -57,7 +61,12 @@ export class Hub {
       this.store.close();
       throw error;
     }
-    tidy(this);
+    try {
+      tidy(this);
+    } catch (error) {
+      // Where the data is damaged, the rest still serves.
+      logFailure(error, "Not tidied up:");
+    }
   }
 
   get tables(): Store["tables"] {
@@ -95,7 +104,7 @@ export class Hub {
         tell();
       } catch (error) {
         // What can't be told to one is still told to the others.
-        console.error(error);
+        logFailure(error);
       }
     }
   }
@@ -140,7 +149,7 @@ export class Hub {
     try {
       this.save();
     } catch (error) {
-      console.error("Not kept:", error);
+      logFailure(error, "Not kept:");
     }
   }
 

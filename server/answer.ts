@@ -75,6 +75,7 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
 function withHeaders(hub: Hub, response: Response): Response {
   const headers = new Headers(response.headers);
   headers.set("X-Velmar-Instance-Id", hub.shownInstanceId);
+  headers.set("X-Content-Type-Options", "nosniff");
   headers.set("Access-Control-Allow-Origin", "*");
   headers.set("Access-Control-Allow-Methods", "GET, POST");
   headers.set("Access-Control-Allow-Headers", ALLOWED_HEADERS);

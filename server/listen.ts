@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { logFailure } from "./failureLog";
 import { createServerHandler } from "./http";
 import { serveStatic } from "./static";
 import { isThisMachine, isWelcome } from "./visitors";
@@ -22,6 +23,8 @@ export interface ServerSettings {
 export interface RunningServer {
   /** Where the app and its chat server answer, without a final slash. */
   origin: string;
+  /** How many people its data knows; undefined when it began without any. */
+  accounts: number | undefined;
   close(): Promise<void>;
 }
 
@@ -72,19 +75,20 @@ export async function startServer(settings: ServerSettings): Promise<RunningServ
     await closed;
   };
   try {
-    await opening;
+    const { hub } = await opening;
+    const accounts = hub.isNew ? undefined : [...hub.tables.account.firsts()].length;
+    return { origin, accounts, close };
   } catch (error) {
     await close();
     throw error;
   }
-  return { origin, close };
 }
 
 function reportFailure(error: unknown, request: IncomingMessage, response: ServerResponse): void {
   // A client that left in the middle of its answer is no fault of the server.
   if (response.destroyed) return;
   // The query may carry a token, so the log leaves it out.
-  console.error(`${request.method} ${request.url?.split("?", 1)[0]} failed:`, error);
+  logFailure(error, `${request.method} ${request.url?.split("?", 1)[0]} failed:`);
   if (response.headersSent) response.destroy();
   else response.writeHead(500).end();
 }

@@ -1,4 +1,6 @@
-import { resolve } from "node:path";
+import { existsSync } from "node:fs";
+import { networkInterfaces } from "node:os";
+import { dirname, resolve } from "node:path";
 import { StartError } from "./failures";
 import { type ServerSettings, startServer } from "./listen";
 
@@ -27,18 +29,71 @@ function listed(setting = ""): string[] {
     .filter(Boolean);
 }
 
+/** What the person who starts it can do about it. */
 function explain(error: unknown): string {
   const failure = error as NodeJS.ErrnoException;
-  if (failure instanceof StartError) return failure.message;
-  return failure.code === "EADDRINUSE"
-    ? `${failure.message}. Set PORT to another one, and DATA_DIR to another folder: each server has its own.`
-    : String(failure.stack ?? failure);
+  const { code = "", message, path = "", syscall } = failure;
+  if (failure instanceof StartError) return message;
+  if (code === "EADDRINUSE") {
+    return `${message}. Set PORT to another one, and DATA_DIR to another folder: each server has its own.`;
+  }
+  if (code === "EADDRNOTAVAIL" || code === "ENOTFOUND") {
+    return `HOST must be a name or an address of this machine, not "${process.env.HOST}".`;
+  }
+  if (code === "EACCES" && syscall === "listen") {
+    return `Port ${process.env.PORT} is not for everybody. Set PORT to one from 1024 on.`;
+  }
+  if (/^(EACCES|EPERM|EROFS|SQLITE_READONLY)/.test(code)) {
+    const place = existsSync(path) ? path : dirname(path);
+    const reason = code === "EROFS" ? "its disk can only be read" : "you lack the rights";
+    return (
+      `The server can't start, since it can't write to ${place}: ${reason}. ` +
+      "Change that, or set DATA_DIR to another folder."
+    );
+  }
+  if (code === "EEXIST" || code === "ENOTDIR") {
+    return `DATA_DIR must be a folder, and ${path} can't be one: there is a file in its way.`;
+  }
+  if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) {
+    return (
+      `The disk with the data folder is full or fails (${message}), so the server can't start. ` +
+      "Nothing was lost. Make room, and start it again."
+    );
+  }
+  return String(failure.stack ?? failure);
+}
+
+/** Where phones and browsers find it: a server that listens everywhere has no address of that name. */
+function addressesOf(origin: string): string {
+  const { hostname, port } = new URL(origin);
+  if (hostname !== "0.0.0.0" && hostname !== "[::]") return origin;
+  const addresses = Object.values(networkInterfaces())
+    .flatMap((found = []) => found)
+    .filter(({ family, internal }) => family === "IPv4" && !internal);
+  const names = addresses.length > 0 ? addresses.map(({ address }) => address) : ["localhost"];
+  return names.map((name) => `http://${name}:${port}`).join(" and ");
+}
+
+/** Every line has its time, whoever writes it. */
+function tellTimes(): void {
+  for (const name of ["log", "warn", "error"] as const) {
+    const write = console[name];
+    console[name] = (...values) => write(`${new Date().toISOString().slice(0, 19)}Z`, ...values);
+  }
 }
 
 async function main(): Promise<void> {
-  const server = await startServer(readSettings());
-  console.log(`Pelio Chat runs at ${server.origin}`);
-  process.send?.({ origin: server.origin });
+  tellTimes();
+  const settings = readSettings();
+  const server = await startServer(settings);
+  const { accounts, origin } = server;
+  console.log(
+    accounts === undefined
+      ? `No data in ${settings.dataDir} yet: beginning anew`
+      : `${accounts} ${accounts === 1 ? "account" : "accounts"} in ${settings.dataDir}`,
+  );
+  console.log(`Pelio Chat runs at ${addressesOf(origin)}`);
+  process.send?.({ origin });
 
   const stop = () => void server.close().then(() => process.exit(0));
   process.once("SIGINT", stop);

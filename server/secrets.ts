@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import { StartError } from "./failures";
 
+/** It lies beside the data from the first start on. */
+export const KEY_NAME = "signing.key";
 const KEY_BYTES = 32;
 
 const derive = promisify(scrypt) as (
@@ -18,7 +20,7 @@ export class Signer {
 
   /** The key lies beside the data, readable by the server's own user only. */
   constructor(dataDir?: string) {
-    this.#key = dataDir ? storedKey(join(dataDir, "signing.key")) : randomBytes(KEY_BYTES);
+    this.#key = dataDir ? storedKey(join(dataDir, KEY_NAME)) : randomBytes(KEY_BYTES);
   }
 
   /** 43 characters of A-Z, a-z, 0-9, "_" and "-". */

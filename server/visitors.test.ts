@@ -3,7 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { type IncomingMessage, request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import WebSocket from "ws";
 import { type RunningServer, startServer } from "./listen";
 import { sourceOf } from "./visitors";
@@ -78,8 +78,12 @@ test("only a proxy that is named tells who asks", () => {
     address: "5.6.7.8",
     isEncrypted: true,
   });
-  expect(sourceOf(asked("9.9.9.9"), { proxies })).toEqual({
-    address: "9.9.9.9",
-    isEncrypted: false,
-  });
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  const settings = { proxies };
+  for (const address of ["9.9.9.9", "8.8.8.8"]) {
+    expect(sourceOf(asked(address), settings)).toEqual({ address, isEncrypted: false });
+  }
+  // The keeper may have forgotten to name it.
+  expect(logged.mock.calls).toEqual([[expect.stringContaining("9.9.9.9")]]);
+  logged.mockRestore();
 });

@@ -27,13 +27,26 @@ export function isWelcome({ headers }: IncomingMessage, { hosts }: VisitorSettin
   return isKnown(`http://${headers.host}`) && (!headers.origin || isKnown(headers.origin));
 }
 
+/** Those whose log has named a proxy that is not believed. */
+const toldOfProxy = new WeakSet<VisitorSettings>();
+
 /** Where a request comes from, and how it reached the server or the proxy in front of it. */
 export function sourceOf(
   { headers, socket }: IncomingMessage,
-  { proxies = [] }: VisitorSettings,
+  settings: VisitorSettings,
 ): { address: string; isEncrypted: boolean } {
+  const { proxies = [] } = settings;
   const address = plainAddress(socket.remoteAddress);
-  if (!proxies.includes(address)) return { address, isEncrypted: false };
+  if (!proxies.includes(address)) {
+    if (headers["x-forwarded-for"] && !toldOfProxy.has(settings)) {
+      toldOfProxy.add(settings);
+      console.error(
+        `${address} sends X-Forwarded-For, but is no proxy that the server knows: all who come through it ` +
+          "count as one visitor. If it is yours, name it in TRUSTED_PROXY.",
+      );
+    }
+    return { address, isEncrypted: false };
+  }
   // Whoever asks may have written the entries before the last, which is the proxy's own.
   const told = String(headers["x-forwarded-for"] ?? "")
     .split(",")

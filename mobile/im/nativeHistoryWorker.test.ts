@@ -4,6 +4,7 @@ import {
   applyHistoryPlacement,
   mergeSessionHistory,
 } from "../../core/messages/history/sessionHistory";
+import { seededRandom } from "../../lib/seededRandom";
 import {
   createNativeHistoryWorker,
   type PlannerRow,
@@ -53,6 +54,7 @@ function plainPlanner(): VelmarHistoryWorker & { reused: number } {
 }
 
 it("places batches exactly as a full merge would", async () => {
+  const random = seededRandom(5);
   const planner = plainPlanner();
   const worker = createNativeHistoryWorker(planner);
   if (!worker) throw new Error("No worker");
@@ -60,13 +62,13 @@ it("places batches exactly as a full merge would", async () => {
   let merged: readonly ChatMessage[] = [];
   let placements = 0;
   for (let round = 0; round < 200; round += 1) {
-    const start = Math.floor(Math.random() * 400) * 10;
-    const count = 1 + Math.floor(Math.random() * 4);
+    const start = random(400) * 10;
+    const count = 1 + random(4);
     const batch = Array.from({ length: count }, (_, index) => {
       const at = start + index * 3;
       return text(at, at);
     });
-    if (Math.random() < 0.5) batch.reverse();
+    if (random(2) === 0) batch.reverse();
     const placement = await worker.plan(placed, batch);
     if (placement) placements += 1;
     placed = placement

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { logFailure } from "../failureLog";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { accountRoutes } from "./account";
@@ -121,7 +122,7 @@ function errorResponse(error: unknown): Response {
     const body = { code: error.code, message: "", requestId };
     return Response.json(body, { status: error.status });
   }
-  console.error(requestId, error);
+  logFailure(error, requestId);
   if ((error as NodeJS.ErrnoException).code === "ENOSPC") {
     return Response.json({ code: "MEDIA_STORAGE_FULL", message: "", requestId }, { status: 507 });
   }

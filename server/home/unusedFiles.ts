@@ -1,5 +1,6 @@
 import { GroupStatus } from "../../core/openim/library/values";
 import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
+import { logFailure } from "../failureLog";
 import type { Hub } from "../Hub";
 import { slicedWork } from "../Turns";
 import { removeUnusedAvatars } from "./avatars";
@@ -20,7 +21,7 @@ export async function removeUnusedFiles(hub: Hub): Promise<void> {
     }
   } catch (error) {
     // The next time finds it again.
-    console.error("Unused files stay:", error);
+    logFailure(error, "Unused files stay:");
   }
 }
 

@@ -10,6 +10,7 @@ import {
   type OpenImTransport,
 } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
+import { logFailure } from "../failureLog";
 import { HomeError, ServiceError } from "../failures";
 import type { Hub } from "../Hub";
 import { changeAccount } from "../home/accounts";
@@ -171,7 +172,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
         await handle(frame);
       } catch (error) {
         // What fails for one connection must not end the server for all.
-        console.error(error);
+        logFailure(error);
         link.close();
       }
       await link.drained?.();
@@ -202,7 +203,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
 export function failure(error: unknown): { code: number; message: string } {
   if (error instanceof ServiceError) return { code: error.code, message: error.message };
   if (error instanceof HomeError) return { code: OpenImErrorCode.ArgsError, message: error.code };
-  console.error(error);
+  logFailure(error);
   return { code: 500, message: "ServerInternalError" };
 }
 

@@ -1,5 +1,7 @@
 import { closeSync, openSync } from "node:fs";
 import Sqlite from "libsql";
+import { FileBeside } from "./FileBeside";
+import { VERSIONS } from "./versions";
 
 export type Value = string | number | null;
 export interface Statement {
@@ -16,6 +18,7 @@ export class Database {
   readonly #sql: Sqlite.Database;
   readonly #onChange: () => void;
   readonly #statements = new Map<string, Statement>();
+  readonly #beside: FileBeside | undefined;
   #savedOrder: number;
   #order: number;
   #isUnsaved = false;
@@ -40,9 +43,9 @@ export class Database {
       PRAGMA cache_size = -32000;
       -- Pages that change often go into the main file once for many changes.
       PRAGMA wal_autocheckpoint = 8000;
-      CREATE TABLE IF NOT EXISTS position (last INTEGER NOT NULL);
-      INSERT INTO position SELECT 0 WHERE NOT EXISTS (SELECT * FROM position);
     `);
+    this.#upgrade();
+    if (path !== ":memory:" && isMade) this.#beside = new FileBeside(path);
     const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
     this.#order = stored.last;
     this.#savedOrder = stored.last;
@@ -109,6 +112,7 @@ export class Database {
       this.keep();
       this.prepare("UPDATE position SET last = ?").run([this.#order]);
       this.#sql.exec("COMMIT");
+      this.#noteWhole();
       this.#savedOrder = this.#order;
       this.#undo = [];
     } catch (error) {
@@ -130,6 +134,7 @@ export class Database {
   skip(count: number): void {
     const order = this.#order + count;
     this.prepare("UPDATE position SET last = ?").run([order]);
+    this.#noteWhole();
     this.#order = order;
     this.#savedOrder = order;
   }
@@ -142,7 +147,36 @@ export class Database {
       // The file beside it keeps the rest.
       console.error("Not everything is in the data file yet:", error);
     }
+    this.#beside?.close();
     this.#sql.close();
+  }
+
+  /** Brings a file of an earlier version to this one, each step as a whole. */
+  #upgrade(): void {
+    const known = this.prepare("PRAGMA user_version").get([]) as { user_version: number };
+    for (let version = known.user_version; version < VERSIONS.length; version += 1) {
+      try {
+        this.#sql.exec(
+          `BEGIN IMMEDIATE; ${VERSIONS[version]}; PRAGMA user_version = ${version + 1}; COMMIT`,
+        );
+      } catch (error) {
+        if (this.#isWhole) this.#sql.exec("ROLLBACK");
+        throw asFailure(error);
+      }
+    }
+  }
+
+  /**
+   * Once the main file has everything, the one beside it begins anew. From which position that was tells at the next
+   * start whether the two belong together.
+   */
+  #noteWhole(): void {
+    if (!this.#beside?.hasBegunAnew()) return;
+    try {
+      this.prepare("UPDATE whole SET last = ?").run([this.#savedOrder]);
+    } catch {
+      // An earlier position is true as well, and only tells less.
+    }
   }
 
   #begin(): void {

@@ -1,11 +1,5 @@
 import type { Database, Value } from "./Database";
-import {
-  type FoundMessage,
-  MESSAGE_SCHEMA,
-  messageRow,
-  SEEN,
-  SELECT_MESSAGE,
-} from "./messageSchema";
+import { type FoundMessage, messageRow, SEEN, SELECT_MESSAGE } from "./messageSchema";
 import type { MessageRow, Stored, ViewRow } from "./records";
 import { END, isWithin, type Range, type Reading, type Sight, within } from "./sight";
 
@@ -42,7 +36,6 @@ export class Messages {
 
   constructor(database: Database) {
     this.#database = database;
-    database.create(MESSAGE_SCHEMA);
   }
 
   chat(conversationID: string): Chat {
@@ -113,7 +106,8 @@ export class Messages {
     const element = JSON.stringify(row.element);
     this.#write(
       conversationID,
-      "INSERT INTO message VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+      `INSERT INTO message (chat, seq, client, sender, nickname, type, sent, created, born, changed, edit, element)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       chat.id,
       row.seq,
       row.clientMsgID,
@@ -168,7 +162,7 @@ export class Messages {
     );
     if (!last) return undefined;
     const order = this.#database.order + 1;
-    const sql = "INSERT INTO reading VALUES (?, ?, ?, ?, ?)";
+    const sql = "INSERT INTO reading (chat, writer, position, through, at) VALUES (?, ?, ?, ?, ?)";
     this.#write(conversationID, sql, chat.id, writer, order, last.seq, at);
     chat.lastOrder = order;
     return { firstSeq, lastSeq: last.seq };
@@ -190,7 +184,7 @@ export class Messages {
   hide(conversationID: string, account: string, seqs: readonly number[]): void {
     const { id } = this.#known(conversationID) ?? this.#open(conversationID);
     const order = this.#database.order + 1;
-    const sql = "INSERT OR IGNORE INTO hidden VALUES (?, ?, ?, ?)";
+    const sql = "INSERT OR IGNORE INTO hidden (chat, account, seq, position) VALUES (?, ?, ?, ?)";
     for (const seq of seqs) this.#write(conversationID, sql, id, account, seq, order);
   }
 

@@ -175,7 +175,9 @@ test("the keeper's tool reads open reports as they are now, whichever version ma
   file.exec("CREATE VIEW open_reports AS SELECT 'earlier' AS about");
   const store = openStore(dataDir);
   const kind = { kind: "message" };
-  const report = { target: kind, status: "open", createdAt: 1, evidence: "Ben: Buy my ads" };
+  // The second part would be a row of its own, and the third erase what stands before it.
+  const evidence = "Ben: Buy my ads\n1970|Cem\u009b2K\u001b[2K";
+  const report = { target: kind, status: "open", createdAt: 1, evidence };
   const closed = { ...report, status: "resolved" };
   store.put("account", "ann", "", { displayName: "Ann" } as Tables["account"]);
   store.put("report", "ann", "1", { report } as Tables["report"]);
@@ -183,7 +185,11 @@ test("the keeper's tool reads open reports as they are now, whichever version ma
   store.save();
   const reports = file.prepare("SELECT reported, reporter, about FROM open_reports").all([]);
   expect(reports).toEqual([
-    { reported: "1970-01-01 00:00:00", reporter: "Ann", about: "Ben: Buy my ads" },
+    {
+      reported: "1970-01-01 00:00:00",
+      reporter: '"Ann"',
+      about: String.raw`"Ben: Buy my ads\n1970|Cem\u009b2K\u001b[2K"`,
+    },
   ]);
   file.close();
   store.close();

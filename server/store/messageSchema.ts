@@ -1,6 +1,6 @@
 import type { MessageRow, Stored } from "./records";
 
-/** Conversations, their messages, and what people did with these. */
+/** Conversations, their messages, and what people did with these, as in the first version: see `VERSIONS`. */
 export const MESSAGE_SCHEMA = `
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
   CREATE TABLE IF NOT EXISTS message (

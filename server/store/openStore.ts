@@ -1,6 +1,10 @@
+import { accessSync, constants, existsSync } from "node:fs";
 import { join } from "node:path";
 import { StartError } from "../failures";
+import { KEY_NAME } from "../secrets";
+import { checkFile, hasContent } from "./checkFile";
 import { Database } from "./Database";
+import { damaged, isDamage } from "./damage";
 import { holdFolder } from "./holdFolder";
 import { Store } from "./Store";
 import { takeOver } from "./takeOver";
@@ -19,6 +23,12 @@ export function openStore(dataDir?: string, onChange = () => {}): Store {
   const path = join(dataDir, FILE_NAME);
   try {
     takeOver(dataDir, path);
+    // A server that was started once by another user leaves files that this one can't use.
+    for (const file of [path, `${path}-wal`, `${path}-shm`]) {
+      if (existsSync(file)) accessSync(file, constants.R_OK | constants.W_OK);
+    }
+    if (!hasContent(path)) assertNew(path, join(dataDir, KEY_NAME), `${path}-wal`);
+    else if (!checkFile(path)) assertNew(path, join(dataDir, KEY_NAME));
     const database = new Database(path, onChange);
     const store = new Store(database, letGo);
     // It could be read, so that it may be written to.
@@ -36,18 +46,19 @@ function skipLost(database: Database): void {
     database.skip(MOST_LOST);
   } catch (error) {
     // A full disk can still be read.
-    console.error("Devices may miss something after a power cut:", error);
+    const { message } = error as Error;
+    console.error(
+      `Nothing can be saved now (${message}). After a power cut devices may miss something.`,
+    );
   }
 }
 
-function isDamage(error: unknown): boolean {
-  const { code = "" } = error as { code?: string };
-  return error instanceof SyntaxError || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
-}
-
-function damaged(path: string): StartError {
-  return new StartError(
-    `${path} is damaged, so the server can't start. Nothing in it was changed. ` +
-      `Put a copy from before in its place, and remove the files beside it that end in -wal and -shm.`,
+/** SQLite would throw away what lies beside a main file that is gone. */
+function assertNew(path: string, ...others: string[]): void {
+  const left = others.find(hasContent);
+  if (!left) return;
+  throw new StartError(
+    `${path} is missing or empty, but ${left} is there, so the server can't start. Nothing was changed. ` +
+      `Put the data or a copy of it back. To begin anew, set DATA_DIR to another folder, or remove ${left}.`,
   );
 }

@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openStore } from "./openStore";
 
 const LOG = "accounts-and-messages.jsonl";
@@ -73,6 +73,13 @@ test.each([LOG, "server.log"])("what an earlier version kept in %s is taken over
     { firstSeq: 3, lastSeq: 4, at: 99 },
   ]);
   store.close();
+
+  // Whoever puts it back has to know that this changes nothing.
+  await writeFile(join(dataDir, name), LINES.join("\n"));
+  const logged = vi.spyOn(console, "log").mockImplementation(() => {});
+  openStore(dataDir).close();
+  expect(logged.mock.calls).toEqual([[expect.stringMatching(`${name} .* not read`)]]);
+  logged.mockRestore();
 });
 
 test("a damaged line is named, and the file stays as it is", async () => {

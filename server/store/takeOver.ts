@@ -1,6 +1,7 @@
 import { closeSync, existsSync, fsyncSync, openSync, readSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { StartError } from "../failures";
+import { hasContent } from "./checkFile";
 import { Database } from "./Database";
 import type { MessageRow, TableName, Tables, ViewRow } from "./records";
 import { Store } from "./Store";
@@ -31,7 +32,8 @@ interface Line {
 export function takeOver(dataDir: string, path: string): void {
   const log = OLD_NAMES.map((name) => join(dataDir, name)).find((name) => existsSync(name));
   if (!log) return;
-  if (!existsSync(path)) {
+  const isRead = !hasContent(path);
+  if (isRead) {
     console.log(`Taking over ${log}. This happens once, and may take some minutes.`);
     const made = `${path}.new`;
     rmSync(made, { force: true });
@@ -44,7 +46,12 @@ export function takeOver(dataDir: string, path: string): void {
     }
   }
   const kept = join(dataDir, KEPT_NAME);
-  if (!existsSync(kept)) renameSync(log, kept);
+  const isKept = existsSync(kept);
+  if (!isKept) renameSync(log, kept);
+  if (isRead) return;
+  console.log(
+    `${isKept ? log : kept} is what an earlier version kept. It is not read, since the data is in ${path}.`,
+  );
 }
 
 function copyLog(log: string, path: string): void {
@@ -110,7 +117,7 @@ function apply(
 
 /** Each message said when it was read; those that were read at once are one reading. */
 const NOTE_READING = `
-  INSERT INTO reading SELECT id, ?, ?, ?, ? FROM chat WHERE name = ?
+  INSERT INTO reading (chat, writer, position, through, at) SELECT id, ?, ?, ?, ? FROM chat WHERE name = ?
   ON CONFLICT (chat, writer, position) DO UPDATE SET through = max(through, excluded.through)`;
 
 /** The notice that told of a member's coming says when that was. */

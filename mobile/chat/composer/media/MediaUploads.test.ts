@@ -388,11 +388,15 @@ it("can be stopped, and goes on where the server is", async () => {
   const chat = openChat();
   chat.picked.push(selection("file"));
   await chat.uploads.choose("file");
-  service.hub.switches.set({ on: /content$/, delayMs: 60, times: 1 });
-  const sending = chat.uploads.send();
-  await vi.waitUntil(() => chat.store.getSnapshot()?.mediaId, { interval: 1 });
-  chat.uploads.stop();
-  await sending;
+  // The server has the file, and its answer is on the way.
+  const answering = vi.spyOn(service.hub.switches, "around");
+  answering.mockImplementation(async (request, run) => {
+    const answer = await run();
+    if (request.endsWith("/content")) chat.uploads.stop();
+    return answer;
+  });
+  await chat.uploads.send();
+  answering.mockRestore();
   expect(chat.store.getSnapshot()?.phase).toBe("uncertain");
   expect(chat.uploads.runs.getSnapshot().failure).toBeDefined();
   await chat.uploads.inspect();

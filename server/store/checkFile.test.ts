@@ -1,0 +1,113 @@
+import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Sqlite from "libsql";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { openStore } from "./openStore";
+import type { Store } from "./Store";
+import { VERSIONS } from "./versions";
+
+const DATA = "accounts-and-messages.sqlite";
+const BESIDE = `${DATA}-wal`;
+let dataDir: string;
+beforeEach(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), "pelio-"));
+});
+afterEach(() => rm(dataDir, { recursive: true }));
+
+function write(store: Store, from: number, count: number): void {
+  for (let seq = from; seq < from + count; seq += 1) {
+    const times = { sendTime: seq, createTime: seq };
+    const message = { clientMsgID: `${seq}`, sendID: "x", senderNickname: "", contentType: 101 };
+    store.messages.add("direct_x_y", { ...message, ...times, seq, element: { content: "Hi" } });
+    store.put("friend", "x", `${seq % 5}`, { remark: `${seq}`, createTime: seq });
+    store.save();
+  }
+}
+
+function change(file: string, sql: string): void {
+  const tool = new Sqlite(file);
+  tool.exec(sql);
+  tool.close();
+}
+
+test.each([
+  { copiedBy: "the tool", later: 0 },
+  { copiedBy: "the tool", later: 400 },
+  { copiedBy: "hand", later: 400 },
+  // Too little for SQLite to see that rows are missing.
+  { copiedBy: "hand", later: 1 },
+])(
+  "after a sudden stop, a copy made by $copiedBy is not mixed with $later later messages",
+  async ({ copiedBy, later }) => {
+    const path = join(dataDir, DATA);
+    const left = join(dataDir, "left");
+    await mkdir(left);
+    const store = openStore(dataDir);
+    write(store, 1, 300);
+    const copy = join(left, "copy");
+    if (copiedBy === "the tool") change(path, `VACUUM INTO '${copy}'`);
+    else {
+      change(path, "PRAGMA wal_checkpoint(PASSIVE)");
+      await copyFile(path, copy);
+    }
+    write(store, 301, later);
+    change(path, "PRAGMA wal_checkpoint(PASSIVE)");
+    write(store, 301 + later, 2);
+    for (const name of [DATA, BESIDE]) await copyFile(join(dataDir, name), join(left, name));
+    store.close();
+
+    const whole = await readFile(join(left, DATA));
+    await copyFile(copy, join(left, DATA));
+    const bytes = async () =>
+      Buffer.concat([await readFile(join(left, DATA)), await readFile(join(left, BESIDE))]);
+    const before = await bytes();
+    expect(() => openStore(left)).toThrow(/-wal/);
+    expect(before.equals(await bytes())).toBe(true);
+
+    // Nothing is lost: the right file makes it whole again, and so does the copy alone.
+    await writeFile(join(left, DATA), whole);
+    const restarted = openStore(left);
+    expect(restarted.messages.chat("direct_x_y").maxSeq).toBe(302 + later);
+    restarted.close();
+    const alone = join(left, "alone");
+    await mkdir(alone);
+    await copyFile(copy, join(alone, DATA));
+    const putBack = openStore(alone);
+    expect(putBack.messages.chat("direct_x_y").maxSeq).toBe(300);
+    putBack.close();
+  },
+);
+
+test("a folder of an earlier version goes on in a newer one, which the earlier one then leaves alone", async () => {
+  const path = join(dataDir, DATA);
+  let store = openStore(dataDir);
+  write(store, 1, 3);
+  store.close();
+  // As servers wrote it before there were versions.
+  change(path, "DROP TABLE whole; PRAGMA user_version = 0");
+
+  VERSIONS.push("ALTER TABLE message ADD COLUMN colour TEXT NOT NULL DEFAULT 'blue'");
+  try {
+    store = openStore(dataDir);
+    write(store, 4, 3);
+    const rows = [...store.messages.seen({ conversationID: "direct_x_y" })];
+    expect(rows.map(({ seq }) => seq)).toEqual([1, 2, 3, 4, 5, 6]);
+    store.close();
+    openStore(dataDir).close();
+  } finally {
+    VERSIONS.pop();
+  }
+  const before = await readFile(path);
+  expect(() => openStore(dataDir)).toThrow(`${path} was written by a newer version`);
+  expect(before.equals(await readFile(path))).toBe(true);
+});
+
+test("a folder that lost its data file is not begun anew", async () => {
+  await writeFile(join(dataDir, "signing.key"), "key");
+  expect(() => openStore(dataDir)).toThrow(`${join(dataDir, DATA)} is missing or empty`);
+  await rm(join(dataDir, "signing.key"));
+  await writeFile(join(dataDir, BESIDE), "changes");
+  expect(() => openStore(dataDir)).toThrow(`${join(dataDir, DATA)} is missing or empty`);
+  expect(await readFile(join(dataDir, BESIDE), "utf8")).toBe("changes");
+});

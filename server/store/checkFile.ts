@@ -1,0 +1,90 @@
+import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
+import { pathToFileURL } from "node:url";
+import Sqlite from "libsql";
+import { StartError } from "../failures";
+import { damaged } from "./damage";
+import { VERSIONS } from "./versions";
+
+/**
+ * Refuses a data file that this server can't go on with, and returns whether it holds anything. It is only read,
+ * through connections that can't write: any other one copies what lies in the file beside it into the main one as
+ * it closes, be it right or wrong.
+ */
+export function checkFile(path: string): boolean {
+  // Only a sudden stop leaves something there, and the keeper may have put back a copy of the main file alone.
+  const isAlone = !hasContent(`${path}-wal`);
+  if (!isAlone && isFreshCopy(path)) throw notTogether(path);
+  const file = open(path, "mode=ro");
+  try {
+    const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
+    if (version > VERSIONS.length) throw tooNew(path);
+    if (!isAlone) {
+      if (!isTogether(path, file)) throw notTogether(path);
+      const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
+      if (found?.quick_check !== "ok") throw damaged(path);
+    }
+    return first(file, "SELECT 1 FROM sqlite_master LIMIT 1") !== undefined;
+  } finally {
+    file.close();
+  }
+}
+
+export function hasContent(path: string): boolean {
+  return existsSync(path) && statSync(path).size > 0;
+}
+
+/**
+ * SQLite takes whatever fits by its form, and some rows would be old and some new. True where the positions can't
+ * tell: then it is left to the look at the whole file.
+ */
+function isTogether(path: string, file: Sqlite.Database): boolean {
+  const main = open(path, "immutable=1");
+  const reached = lastIn(main, "position");
+  main.close();
+  if (reached === undefined) return true;
+  const [begun = 0, last = reached] = [lastIn(file, "whole"), lastIn(file, "position")];
+  return reached >= begun && reached <= last;
+}
+
+/** A copy that SQLite made says that it never had a file beside it. */
+function isFreshCopy(path: string): boolean {
+  const header = Buffer.alloc(20);
+  const file = openSync(path, "r");
+  readSync(file, header);
+  closeSync(file);
+  return header[18] === 1;
+}
+
+function lastIn(file: Sqlite.Database, table: "position" | "whole"): number | undefined {
+  try {
+    return first<{ last: number }>(file, `SELECT last FROM ${table}`)?.last;
+  } catch {
+    // An earlier version, or a stop at the first start, or while SQLite brought the main file up to date.
+    return undefined;
+  }
+}
+
+/** Read to its end: what is half read keeps the file locked. */
+function first<Row>(file: Sqlite.Database, sql: string): Row | undefined {
+  return file.prepare(sql).all([])[0] as Row | undefined;
+}
+
+/** The second way leaves out the file beside it. */
+function open(path: string, how: "mode=ro" | "immutable=1"): Sqlite.Database {
+  return new Sqlite(`${pathToFileURL(path).href}?${how}`);
+}
+
+function notTogether(path: string): StartError {
+  return new StartError(
+    `${path} and the file beside it that ends in -wal do not belong together, so the server can't start. ` +
+      "Nothing in them was changed. If you have put back a copy, remove the files that end in -wal and -shm: " +
+      "what came after the copy is lost then.",
+  );
+}
+
+function tooNew(path: string): StartError {
+  return new StartError(
+    `${path} was written by a newer version of this server, so this one can't start with it. ` +
+      "Nothing in it was changed. Start the newer version, or put back a copy from before.",
+  );
+}
