@@ -2,6 +2,8 @@ import { useCallback, useEffect, useState } from "react";
 import type { AccountPreferences } from "../../core/api/accountRecords";
 import type { ApiClient } from "../../core/api/contract";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
+import { appState } from "../../platform/appState";
+import { otherWindows } from "../../platform/otherWindows";
 import { useLatest } from "../ui/page/useLatest";
 
 interface LoadedPreferences {
@@ -9,26 +11,49 @@ interface LoadedPreferences {
   readonly value: AccountPreferences;
 }
 
-/** The preferences of the signed-in account; none until they were read in this session. */
+/**
+ * The preferences of the signed-in account; none until they were read in this session. Other windows hear of a change
+ * at once; one made on another device is found when the app comes to the front.
+ */
 export function useAccountPreferences(
   api: ApiClient,
   { phase, scope, generation }: SessionSnapshot,
   report: (issue: string) => void,
 ) {
-  const login = JSON.stringify([scope?.scopeKey, generation]);
+  const scopeKey = scope?.scopeKey;
+  const login = JSON.stringify([scopeKey, generation]);
   const [loaded, setLoaded] = useState<LoadedPreferences>();
-  const newestLogin = useLatest(login);
+  const latest = useLatest({ login, scopeKey, value: loaded?.value });
 
   const updateAccountPreferences = useCallback(
     (value: AccountPreferences) => {
-      setLoaded({ login: newestLogin.current, value });
+      const { login, scopeKey, value: previous } = latest.current;
+      setLoaded({ login, value });
       report("");
+      if (scopeKey === undefined || JSON.stringify(value) === JSON.stringify(previous)) return;
+      otherWindows.tell({ kind: "preferences", scopeKey, preferences: value });
     },
-    [newestLogin, report],
+    [latest, report],
   );
 
   const [reloads, setReloads] = useState(0);
   const reloadAccountPreferences = useCallback(() => setReloads((count) => count + 1), []);
+
+  useEffect(() => {
+    const unhear = otherWindows.subscribe((news) => {
+      if (news.kind !== "preferences" || news.scopeKey !== latest.current.scopeKey) return;
+      setLoaded({ login: latest.current.login, value: news.preferences });
+      // Two windows may have changed them at the same time: the server knows what came of it.
+      reloadAccountPreferences();
+    });
+    const unlisten = appState.subscribe((active) => {
+      if (active) reloadAccountPreferences();
+    });
+    return () => {
+      unhear();
+      unlisten();
+    };
+  }, [latest, reloadAccountPreferences]);
 
   const isReady = phase === "ready";
   // Every reload reads anew.

@@ -12,13 +12,14 @@ import { selectServer } from "./selection";
 
 /** Leaves the account: nothing on this device or on the server may go on for it. */
 export async function logout(core: RootCore): Promise<void> {
-  const { selected, user, busy } = core.state;
-  if (!selected || busy) return;
+  const { selected, user, signingOut } = core.state;
+  // Whatever else is running ends: a connection that does not come about must not hold a person.
+  if (!selected || signingOut) return;
   const { relay } = core;
   relay?.taps?.clear();
   const operation = core.beginOperation();
   try {
-    await core.clearSavedLogin(operation.signal);
+    await core.clearSavedLogin(operation.signal, selected.revocation?.scope);
   } catch {
     if (!core.isCurrent(operation)) return;
     const cause = new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
@@ -29,6 +30,7 @@ export async function logout(core: RootCore): Promise<void> {
 
   const { api, session, revocation } = selected;
   const scopeKey = session.snapshot.scope?.scopeKey ?? revocation?.scope.scopeKey;
+  if (user && scopeKey) core.device.otherWindows.tell({ kind: "signed-out", scopeKey });
   const { pushSession } = core.device;
   const relayRelease = releaseRelay(relay?.session);
   const release = beginNativePushSessionCleanup(
@@ -100,8 +102,10 @@ function releaseNotice(
 }
 
 /** Nobody comes back to the sign-in of a closed page, unless it was saved: it must not live on at the server. */
-export function endWithPage({ state: { selected }, savedLogin }: RootCore): void {
-  if (!selected || retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
+export function endWithPage({ state: { selected }, savedLogin, sharedSignIn }: RootCore): void {
+  const isLast = sharedSignIn.leave();
+  if (!selected || !isLast) return;
+  if (retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
   selected.revocation?.revoke().catch(() => undefined);
 }
 

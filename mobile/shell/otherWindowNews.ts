@@ -1,0 +1,17 @@
+import type { WindowNews } from "../../platform/otherWindowsDoor";
+import { followKeptSignIn } from "./keepSignedIn";
+import { logout } from "./logout";
+import type { RootCore } from "./RootCore";
+
+/** Does here what another window of this browser has done to the account or to the sign-in that the device keeps. */
+export function followOtherWindow(core: RootCore, news: WindowNews): void {
+  core.sharedSignIn.hear(news);
+  if (news.kind === "kept-sign-in") void followKeptSignIn(core);
+  if (news.kind !== "signed-out") return;
+  const { user, selected } = core.state;
+  if (user && selected?.revocation?.scope.scopeKey === news.scopeKey) void logout(core);
+  if (core.restoringScopeKey !== news.scopeKey) return;
+  core.restoringScopeKey = undefined;
+  core.supersede();
+  core.change({ restoring: undefined, busy: false });
+}
