@@ -19,6 +19,7 @@ async function openWindow({ page }: Phone): Promise<Phone> {
 }
 
 async function openNotificationSettings({ page }: Phone): Promise<void> {
+  await page.bringToFront();
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await page.getByRole("button", { name: /^Notifications/ }).click();
 }
@@ -75,8 +76,17 @@ test("signing out ends the account in every window, and no other", async () => {
   await signIn(same, "Dee Reed");
   await untilSignedIn(same);
   await registerAccount(different, "Dan Reed");
+  await keepSignedIn(phone);
+  const restored = await openWindow(phone);
+  await untilSignedIn(restored);
+
+  await phone.page.bringToFront();
+  await phone.page.getByRole("button", { name: "Back" }).click();
   await signOut(phone);
-  await picker(same.page).waitFor({ timeout: 1000 });
+  for (const { page } of [same, restored]) {
+    await picker(page).waitFor({ timeout: 1000 });
+    expect(await page.getByText(/expired|unconfirmed/).count()).toBe(0);
+  }
   await untilSignedIn(different);
 });
 

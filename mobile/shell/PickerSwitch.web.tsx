@@ -50,7 +50,7 @@ export function PickerSwitch({
       onPress={change}
       // The enter key presses by itself.
       {...onKeys({ " ": change })}
-      style={switchStyles.box}
+      style={[switchStyles.box, styles.box]}
     >
       {({ pressed }) => (
         <View style={[switchStyles.track, { backgroundColor: switchTrackColor(theme, disabled) }]}>
@@ -103,6 +103,7 @@ function move(view: View | null, frames: Keyframe[]): void {
 }
 
 const styles = StyleSheet.create({
+  box: { cursor: "auto" },
   thumb: { position: "absolute", top: 0, left: 0, width: 32, height: 32 },
   press: { transitionProperty: "transform", transitionDuration: "90ms" } as object,
 });
