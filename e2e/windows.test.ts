@@ -117,12 +117,12 @@ test("what is switched off in one window no other one shows, nor another browser
   await turn(phone, "Message preview", false);
   await phone.page.waitForTimeout(500);
   await phone.page.close();
-  const read = elsewhere.page.waitForResponse(/preferences/);
-  await turnTo(elsewhere.page, "visible");
-  await read;
   await ann.write(me, "For your eyes only");
-  const told = ["Pelio Chat: You have a new message"];
-  await Promise.all([second, elsewhere].map(({ page }) => untilShown(page, told)));
+  await untilShown(second.page, ["Pelio Chat: You have a new message"]);
+
+  await untilShown(elsewhere.page, ["Eli Reed: For your eyes only"]);
+  await turnTo(elsewhere.page, "visible");
+  await untilShown(elsewhere.page, []);
 });
 
 test("the notification of a friend request goes with the answer", async () => {

@@ -1,8 +1,8 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { AccountPreferences } from "../../core/api/accountRecords";
 import type { ApiClient } from "../../core/api/contract";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
-import { appState } from "../../platform/appState";
+import { onReturn } from "../../platform/onReturn";
 import { otherWindows } from "../../platform/otherWindows";
 import { useLatest } from "../ui/page/useLatest";
 
@@ -23,11 +23,15 @@ export function useAccountPreferences(
   const scopeKey = scope?.scopeKey;
   const login = JSON.stringify([scopeKey, generation]);
   const [loaded, setLoaded] = useState<LoadedPreferences>();
-  const latest = useLatest({ login, scopeKey, value: loaded?.value });
+  const accountPreferences = loaded?.login === login ? loaded.value : undefined;
+  const latest = useLatest({ login, scopeKey, value: accountPreferences });
 
+  /** A read that began before the last change knows nothing of it. */
+  const changes = useRef(0);
   const updateAccountPreferences = useCallback(
     (value: AccountPreferences) => {
       const { login, scopeKey, value: previous } = latest.current;
+      changes.current += 1;
       setLoaded({ login, value });
       report("");
       if (scopeKey === undefined || JSON.stringify(value) === JSON.stringify(previous)) return;
@@ -36,43 +40,42 @@ export function useAccountPreferences(
     [latest, report],
   );
 
-  const [reloads, setReloads] = useState(0);
-  const reloadAccountPreferences = useCallback(() => setReloads((count) => count + 1), []);
+  /** Replaced to read anew. A quiet one only checks what is known: failing, it changes nothing. */
+  const [reading, setReading] = useState({ quiet: false });
+  const reloadAccountPreferences = useCallback(() => setReading({ quiet: false }), []);
 
   useEffect(() => {
     const unhear = otherWindows.subscribe((news) => {
       if (news.kind !== "preferences" || news.scopeKey !== latest.current.scopeKey) return;
       setLoaded({ login: latest.current.login, value: news.preferences });
       // Two windows may have changed them at the same time: the server knows what came of it.
-      reloadAccountPreferences();
+      setReading({ quiet: true });
     });
-    const unlisten = appState.subscribe((active) => {
-      if (active) reloadAccountPreferences();
-    });
+    const unlisten = onReturn(() => setReading({ quiet: true }));
     return () => {
       unhear();
       unlisten();
     };
-  }, [latest, reloadAccountPreferences]);
+  }, [latest]);
 
   const isReady = phase === "ready";
-  // Every reload reads anew.
   useEffect(() => {
     if (!isReady) return undefined;
     const abort = new AbortController();
+    const known = changes.current;
     api.getAccountPreferences(abort.signal).then(
       (value) => {
-        if (abort.signal.aborted) return;
+        if (abort.signal.aborted || changes.current !== known) return;
         setLoaded({ login, value });
         report("");
       },
       () => {
-        if (!abort.signal.aborted) report("账号偏好加载失败，请在设置中重新加载。");
+        if (abort.signal.aborted || (reading.quiet && latest.current.value)) return;
+        report("账号偏好加载失败，请在设置中重新加载。");
       },
     );
     return () => abort.abort();
-  }, [api, isReady, login, report, reloads]);
+  }, [api, isReady, login, report, reading, latest]);
 
-  const accountPreferences = loaded?.login === login ? loaded.value : undefined;
   return { accountPreferences, updateAccountPreferences, reloadAccountPreferences };
 }
