@@ -17,8 +17,8 @@ import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
 
-/** How long a restored sign-in connects before the app is drawn. */
-const AHEAD_MS = 60;
+/** The longest time that a restored sign-in has to open its connection before the app is drawn. */
+const AHEAD_MS = 300;
 
 /** Signs in with what the last run has saved. */
 export async function restoreSavedLogin(core: RootCore): Promise<void> {
@@ -73,10 +73,10 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
       api.clearSession();
       return;
     }
-    // Drawing the app holds up the first steps of the connection: they get a moment for themselves.
+    // Drawing the app would hold up the first steps of the connection.
     const connected = session.connect({ serverOrigin: api.serverOrigin, instance, auth });
     connected.catch(() => undefined);
-    await new Promise((resolve) => setTimeout(resolve, AHEAD_MS));
+    await firstSteps(session);
     if (!core.isCurrent(operation)) {
       api.clearSession();
       await leaveUnseen(core, session);
@@ -100,6 +100,18 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     api?.clearSession();
     await endFailedRestore(core, operation, failure, saved, api);
   }
+}
+
+/** Until the connection is on its way, or takes its time. */
+async function firstSteps(session: SessionController): Promise<void> {
+  let unsubscribe = () => {};
+  await new Promise<void>((resolve) => {
+    setTimeout(resolve, AHEAD_MS);
+    unsubscribe = session.subscribe(({ phase }) => {
+      if (phase !== "logging-in") resolve();
+    });
+  });
+  unsubscribe();
 }
 
 /** Nobody waits for the restored sign-in any more. Edits and joins of unknown outcome wait for the next one. */
