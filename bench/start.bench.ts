@@ -36,11 +36,11 @@ export async function run(): Promise<Measurement[]> {
     }
     const ratio = median(times.map((time) => time.app)) / median(times.map((time) => time.empty));
     return [
-      { name: "opening the app to a usable first screen, against an empty app", ratio, aim: 1.5 },
+      { name: "opening the app to a usable first screen, against an empty app", ratio, aim: 1 },
       {
         name: "scripts of the first screen, compressed, against an empty app",
         ratio: (await scriptBytes(webDir)) / (await scriptBytes(emptyDir)),
-        aim: 1.5,
+        aim: 0.8,
         isExact: true,
       },
     ];

@@ -36,3 +36,25 @@ test("an error while drawing takes away one page, and neither the tabs nor what 
   await page.getByRole("button", { name: /Friend Requests/ }).waitFor();
   expect(await failure.count()).toBe(0);
 });
+
+test("a notice shows although its badge can't be fetched, and gets it once it can", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await page.route("**/SuccessBadge-*.js", (route) => route.abort());
+  await registerAccount(phone, "Amy Lane");
+  await page.getByRole("tab", { name: "Settings" }).click();
+  await page.getByRole("button", { name: /^Edit Profile/ }).click();
+  const notice = page.getByText("Saved.", { exact: true });
+  const checkMark = notice.locator("..").locator("img");
+  const save = async (name: string) => {
+    await page.getByLabel("Display name", { exact: true }).fill(name);
+    await page.getByRole("button", { name: "Save" }).click();
+    await notice.waitFor();
+  };
+  await save("Amy Lake");
+  expect(await checkMark.count()).toBe(0);
+  await notice.waitFor({ state: "detached" });
+  await page.unroute("**/SuccessBadge-*.js");
+  await save("Amy Land");
+  await checkMark.waitFor();
+});

@@ -201,7 +201,8 @@ test("after a connection that the service refused, the chats are there again", a
   await enter(phone, ada);
   const chat = page.getByRole("button", { name: /^Bob,/ });
   await chat.waitFor();
+  const read = page.waitForResponse(/get_conversations/);
   refuse();
-  await chat.waitFor({ state: "detached" });
+  await read;
   await chat.waitFor();
 });

@@ -17,6 +17,14 @@ export const untilShown = (page: Page, texts: string[]) =>
     .poll(async () => (await shown(page)).sort(), { timeout: 15_000 })
     .toEqual([...texts].sort());
 
+/** Another tab in front of the app, or the app in front again. */
+export async function turnTo(page: Page, state: "hidden" | "visible"): Promise<void> {
+  await page.evaluate((value) => {
+    Object.defineProperty(document, "visibilityState", { value, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, state);
+}
+
 /** A press on the notification, as the browser would report it. */
 export async function tap(page: Page, text: string): Promise<void> {
   const [worker] = page.context().serviceWorkers();

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, composer, openChat } from "./chatSteps";
-import { shown, tap, untilShown } from "./notificationSteps";
+import { shown, tap, turnTo, untilShown } from "./notificationSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -28,14 +28,6 @@ async function signedIn(trip: string) {
   await preferences;
   await phone.page.getByRole("button", { name: /^Ben / }).waitFor();
   return { me, ann, ben, phone, page: phone.page };
-}
-
-/** Another tab in front of the app, or the app in front again. */
-async function turnTo(page: Page, state: "hidden" | "visible"): Promise<void> {
-  await page.evaluate((value) => {
-    Object.defineProperty(document, "visibilityState", { value, configurable: true });
-    document.dispatchEvent(new Event("visibilitychange"));
-  }, state);
 }
 
 test("a notification leads to its chat, and goes when that is read or the person signs out", async () => {

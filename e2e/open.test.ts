@@ -80,5 +80,5 @@ test("the first screen fetches its own part of the app only", async () => {
       .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
   );
   // An empty app of this toolkit has 258 KB; `npm run bench start` measures both.
-  expect(bytes / 1000).toBeLessThan(1.5 * 258);
+  expect(bytes / 1000).toBeLessThan(0.8 * 258);
 });

@@ -257,6 +257,21 @@ test("everything works by keyboard", async () => {
   await untilSignedIn({ page, errors: [] });
 });
 
+test("the switch of the first screen answers a tap, the space bar and the enter key", async () => {
+  const { page } = await app.openPhone();
+  const local = page.getByRole("switch", { name: /^Allow local HTTP/ });
+  const isOn = expect.poll(() => local.isChecked());
+  await isOn.toBe(true);
+  await local.tap();
+  await isOn.toBe(false);
+  await local.focus();
+  await page.keyboard.press("Space");
+  await isOn.toBe(true);
+  await page.keyboard.press("Enter");
+  await isOn.toBe(false);
+  expect(await local.evaluate((node) => node === document.activeElement)).toBe(true);
+});
+
 describe("the screens", () => {
   const looks = [
     { name: "light", colorScheme: "light", locale: "en-US", width: 390, height: 844 },

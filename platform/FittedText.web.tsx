@@ -1,10 +1,12 @@
 import { useLayoutEffect, useRef } from "react";
-import { Text } from "react-native";
+import { StyleSheet, Text } from "react-native";
 import type { FittedTextProps } from "./doors";
 
 /** Browsers shrink no text by themselves: measured at its full size, then set to what fits. */
 export function FittedText({ smallest, wraps = false, ...text }: FittedTextProps) {
   const line = useRef<Text>(null);
+  const { children } = text;
+  const { fontSize, fontWeight } = StyleSheet.flatten(text.style) ?? {};
   useLayoutEffect(() => {
     const element = line.current as unknown as HTMLElement;
     const parent = element.parentElement;
@@ -27,6 +29,6 @@ export function FittedText({ smallest, wraps = false, ...text }: FittedTextProps
     const observer = new ResizeObserver(shrink);
     if (parent) observer.observe(parent);
     return () => observer.disconnect();
-  });
+  }, [children, fontSize, fontWeight, smallest, wraps]);
   return <Text {...text} {...(wraps ? undefined : { numberOfLines: 1 })} ref={line} />;
 }

@@ -142,7 +142,7 @@ export type SecretAccess = "unlocked" | "after-first-unlock";
 
 /** Texts that only this device can read, and only through this app. */
 export interface SecureStoreDoor {
-  /** False where the device can't encrypt: values then last as long as the program runs. */
+  /** False where the device can't encrypt or store: values then last as long as the program runs. */
   readonly lasting: boolean;
   readonly get: (key: string) => Promise<string | null>;
   readonly set: (key: string, text: string, access?: SecretAccess) => Promise<void>;

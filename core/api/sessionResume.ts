@@ -31,11 +31,19 @@ export async function restoreSession(
     throw new CoreError("AUTH_REQUIRED", "服务器身份已变化，请重新选择服务器。");
   }
 
-  const identity = await resume.read({
+  const asked = resume.read({
     method: "GET",
     path: "/v1/auth/me?session=1",
     schema: SessionResumeIdentitySchema,
   });
+  // Under way already; it counts, and fails, only after the identity.
+  const credentials = resume.read({
+    method: "POST",
+    path: "/v1/auth/im-token",
+    schema: ImCredentialsSchema,
+  });
+  credentials.catch(() => undefined);
+  const identity = await asked;
   const user = "user" in identity ? identity.user : identity;
   if (user.id !== ticket.userId) {
     throw new CoreError("AUTH_REQUIRED", "保存的登录不属于当前账号。");
@@ -47,11 +55,7 @@ export async function restoreSession(
     resume.assertSameLogin(device.platform, device.expiresAtMs);
   }
 
-  const im = await resume.read({
-    method: "POST",
-    path: "/v1/auth/im-token",
-    schema: ImCredentialsSchema,
-  });
+  const im = await credentials;
   const { accessToken, expiresAt } = ticket;
   const assembled = AuthSessionSchema.safeParse({ accessToken, expiresAt, user, im });
   if (!assembled.success) {

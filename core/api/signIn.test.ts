@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import {
   auth,
   clientFor,
@@ -115,6 +115,18 @@ describe("restoreSession", () => {
       headers: { Authorization: "Bearer token-1" },
     });
     expect(client.captureSessionResumeTicket()).toEqual(ticket);
+  });
+
+  it("asks for the credentials without waiting for the identity, whose failure comes first", async () => {
+    const identity = heldReply();
+    const { client, requests } = clientFor({
+      [ME]: identity.reply,
+      [IM_TOKEN]: () => refusal(503, "UNAVAILABLE"),
+    });
+    const restored = client.restoreSession(ticket);
+    await vi.waitUntil(() => requests.some(({ route }) => route === IM_TOKEN));
+    identity.give(refusal(401, "AUTH_EXPIRED"));
+    await expect(restored).rejects.toMatchObject({ message: "保存的登录已失效，请重新登录。" });
   });
 
   it("looks the session up where the server does not name it", async () => {

@@ -1,6 +1,7 @@
 import { localize } from "../../core/i18n/localize";
 import { translate } from "../../core/i18n/localizedText";
 import { resolveAccountLanguage } from "../../core/kernel/languages";
+import { isFriendRequestFrom } from "../../core/social/workflows/requestBadge";
 import { jsonKey } from "../../lib/jsonKey";
 import type { NewNotification, NotificationRequest } from "../../platform/notificationsDoor";
 import type { ApplicationReceipt } from "../im/state/MessageReceptionSource";
@@ -8,7 +9,11 @@ import type {
   MessageNotificationsDevice,
   MessageNotificationsInput,
 } from "./MessageNotificationsInput";
-import { scheduleCurrentNativeNotification } from "./messages/clearNotifications";
+import {
+  clearOtherNotifications,
+  type SystemNotificationPort,
+  scheduleCurrentNativeNotification,
+} from "./messages/clearNotifications";
 import { isRecord } from "./messages/notificationTarget";
 
 const MAX_SEEN = 128;
@@ -19,6 +24,21 @@ const KINDS = {
 
 export function isRequestNotification(data: unknown): data is Readonly<Record<string, unknown>> {
   return isRecord(data) && (Object.values(KINDS) as unknown[]).includes(data["kind"]);
+}
+
+/** Takes down the notifications of friend requests that have been answered or deleted, on whatever device. */
+export function clearAnsweredRequests(
+  system: SystemNotificationPort,
+  scopeKey: string,
+  /** The keys of all that still wait. */
+  waiting: readonly string[],
+): Promise<void> {
+  return clearOtherNotifications(system, scopeKey, ({ kind, applicantId }) => {
+    if (kind !== KINDS["friend-requests"]) return false;
+    const isOfRequest = (key: string) =>
+      typeof applicantId !== "string" || isFriendRequestFrom(key, applicantId);
+    return !waiting.some(isOfRequest);
+  });
 }
 
 /** Tells of new friend requests and of new requests to join a group, and leads to them. */
@@ -97,7 +117,7 @@ export class RequestNotifications {
   }
 
   async #show(
-    { target, scopeKey }: ApplicationReceipt,
+    { target, scopeKey, applicantId }: ApplicationReceipt,
     key: string,
     generation: number,
     current: () => MessageNotificationsInput | undefined,
@@ -122,6 +142,7 @@ export class RequestNotifications {
         scopeKey,
         generation,
         kind: KINDS[target.kind],
+        applicantId,
         ...(target.kind === "group-requests" && { groupId: target.groupId }),
       },
     };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { subscribeAndroidSessionView } from "./snapshotFeed";
 
@@ -57,6 +58,15 @@ it("delivers everything else at once, and then not the gathered change again", (
   expect(delivered).toHaveLength(4);
   vi.advanceTimersByTime(1000);
   expect(delivered).toHaveLength(4);
+});
+
+it("delivers the first chats at once, and gathers what happens to them", () => {
+  const chats = () => [{} as ConversationSummary];
+  publish({ conversations: chats() });
+  expect(delivered).toHaveLength(2);
+  publish({ conversations: chats() });
+  publish({ conversations: [] });
+  expect(delivered).toHaveLength(2);
 });
 
 it("delivers nothing after its end", () => {

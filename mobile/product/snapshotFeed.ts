@@ -3,7 +3,10 @@ import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 
 const GATHERING_MS = 200;
 
-/** While messages stream in, screens redraw five times a second for them; any other change shows at once. */
+/**
+ * While messages stream in, screens redraw five times a second for them; any other change shows at once, the first
+ * chats too.
+ */
 export function subscribeAndroidSessionView(
   session: Pick<SessionController, "snapshot" | "subscribe">,
   listener: (snapshot: SessionSnapshot) => void,
@@ -51,6 +54,7 @@ function onlyGrew(previous: SessionSnapshot, next: SessionSnapshot): boolean {
   return (
     next.phase === "ready" &&
     SHOWN_AT_ONCE.every((field) => previous[field] === next[field]) &&
+    (previous.conversations.length > 0 || next.conversations.length === 0) &&
     (previous.messages !== next.messages || previous.conversations !== next.conversations)
   );
 }

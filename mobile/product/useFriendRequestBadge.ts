@@ -8,8 +8,10 @@ import {
   visibleFriendRequestCount,
 } from "../../core/social/workflows/requestBadge";
 import { appState } from "../../platform/appState";
+import { systemNotifications } from "../notifications/messages/systemNotifications";
+import { clearAnsweredRequests } from "../notifications/RequestNotifications";
 
-/** How many friend requests wait for an answer. */
+/** How many friend requests wait for an answer. Notifications of others go. */
 export function useFriendRequestBadge(
   session: SessionController,
   { phase, scope, generation, contactsRevision, recoveryRevision }: SessionSnapshot,
@@ -56,5 +58,11 @@ export function useFriendRequestBadge(
   }, [session, phase, scopeKey, generation, contactsRevision, recoveryRevision]);
 
   const isOwn = badge?.generation === generation && badge.scopeKey === scopeKey;
+  useEffect(() => {
+    if (!badge || !isOwn) return;
+    const waiting = badge.keys.filter((key) => !dismissed.has(key));
+    // What may be left goes with the next change.
+    clearAnsweredRequests(systemNotifications, badge.scopeKey, waiting).catch(() => undefined);
+  }, [badge, isOwn, dismissed]);
   return isOwn ? visibleFriendRequestCount(badge.keys, dismissed) : 0;
 }

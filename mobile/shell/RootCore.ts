@@ -5,17 +5,19 @@ import type { RecentServer } from "../../core/kernel/recentServers";
 import type { SessionController } from "../../core/session/SessionController";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
+import type { OtherWindowsDoor } from "../../platform/otherWindowsDoor";
 import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
 import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { RelaySessionView } from "../notifications/relay/RelaySessionState";
 import type { RelayParts } from "../notifications/relay/relayParts";
 import type { RelayCleanup } from "../notifications/storedRelayCleanup";
-import type { NativeSessionResume } from "./account/nativeSessionResume";
+import type { NativeSessionResume, SavedAccount } from "./account/nativeSessionResume";
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";
 import type { RememberedPasswords } from "./account/rememberedPassword";
 import type { SavedLoginOwner } from "./loginCleanup";
 import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./RootState";
+import { SharedSignIn } from "./SharedSignIn";
 
 /** The longest wait for the device's storage of secrets: one that hangs must not stop the whole app. */
 export const SAVED_LOGIN_MS = 5000;
@@ -63,6 +65,9 @@ export interface RootDevice {
   readonly clearAbandonedPreviews: () => Promise<void>;
   /** Takes down everything that the system shows about an account. */
   readonly clearNotifications: (scopeKey: string) => Promise<void>;
+  readonly otherWindows: OtherWindowsDoor;
+  /** Another window is signed in to the account. */
+  readonly isOpenElsewhere: (scopeKey: string) => Promise<boolean>;
   readonly appState: AppStateDoor;
   readonly onPageEnd: (listener: () => void) => () => void;
   readonly randomUuid: () => string;
@@ -83,7 +88,11 @@ export class RootCore {
   readonly subscribe: (listener: () => void) => () => void;
   #operation = new AbortController();
 
+  readonly sharedSignIn: SharedSignIn;
+
   savedLogin: SavedLoginOwner | undefined;
+  /** The account whose saved sign-in is being restored. */
+  restoringScopeKey: string | undefined;
   /** Its sign-in was restored at launch: the relay binding of the last run may still serve it. */
   resumedApi: ApiClient | undefined;
   relay: RelayParts | undefined;
@@ -95,6 +104,7 @@ export class RootCore {
 
   constructor(device: RootDevice) {
     this.device = device;
+    this.sharedSignIn = new SharedSignIn(device.otherWindows, device.randomUuid());
     this.#state = new Subscribable(initialState(device.initialServerAddress));
     this.subscribe = this.#state.subscribe;
     this.recentServers = new RecentServerHistory(device.recentServers, () =>
@@ -172,10 +182,14 @@ export class RootCore {
     return this.relay;
   }
 
-  clearSavedLogin = (signal?: AbortSignal): Promise<void> => {
+  /** Only what this window has saved or restored; of the given account also what another one has. */
+  clearSavedLogin = async (signal?: AbortSignal, account?: SavedAccount): Promise<void> => {
     this.savedLogin = undefined;
     this.resumedApi = undefined;
-    return withDeadline(this.device.sessionResume.clear, { signal, timeoutMs: SAVED_LOGIN_MS });
+    const { sessionResume, otherWindows } = this.device;
+    const clear = () => sessionResume.clear(account);
+    await withDeadline(clear, { signal, timeoutMs: SAVED_LOGIN_MS });
+    otherWindows.tell({ kind: "kept-sign-in" });
   };
 
   /** Whether a person may choose, remove or look for servers now. */

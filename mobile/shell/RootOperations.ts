@@ -11,6 +11,7 @@ import { SignInWatch } from "./expiredSignIn";
 import { updateKeepSignedIn } from "./keepSignedIn";
 import * as launch from "./launchRestore";
 import { endWithPage, logout, releaseSelectedServer } from "./logout";
+import { followOtherWindow } from "./otherWindowNews";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
 import { RootCore, type RootDevice } from "./RootCore";
 import type { RootState } from "./RootState";
@@ -50,6 +51,7 @@ export class RootOperations {
       if (active && !core.state.busy) void relayCleanup?.retry();
     });
     const unwatch = core.device.onPageEnd(() => endWithPage(core));
+    const unhear = core.device.otherWindows.subscribe((news) => followOtherWindow(core, news));
     void this.#readAppearance();
     core.recentServers.attach();
     void core.recentServers.load();
@@ -58,6 +60,7 @@ export class RootOperations {
       unfollow();
       unlisten();
       unwatch();
+      unhear();
       core.recentServers.detach();
       core.supersede();
       if (core.state.selected) releaseSelectedServer(core, core.state.selected);

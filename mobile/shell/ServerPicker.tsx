@@ -1,11 +1,13 @@
+import type { ComponentType } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Field } from "../ui/Field";
 import { FormNotice } from "../ui/feedback/FormNotice";
-import { PreferenceSwitch } from "../ui/PreferenceSwitch";
+import type { PreferenceSwitchProps } from "../ui/PreferenceSwitch";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { isLeaving } from "./account/recentServersFile";
+import { PickerSwitch } from "./PickerSwitch";
 import { RecentServerList } from "./RecentServerList";
 import type { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
@@ -43,6 +45,7 @@ export function ServerPicker({ root, state, allowInsecureHttp }: ServerPickerPro
       {allowInsecureHttp ? (
         <SwitchRow
           small
+          control={PickerSwitch}
           label={choose("允许本机／局域网 HTTP（测试环境）", "Allow local HTTP (test environment)")}
           value={state.allowLocalHttp}
           onValueChange={root.setAllowLocalHttp}
@@ -101,6 +104,7 @@ function ResumeNotices({ root, state }: RootViewProps) {
 }
 
 export interface SwitchRowProps {
+  readonly control: ComponentType<PreferenceSwitchProps>;
   readonly label: string;
   readonly value: boolean;
   readonly onValueChange: (value: boolean) => void;
@@ -108,14 +112,14 @@ export interface SwitchRowProps {
   readonly small?: boolean;
 }
 
-export function SwitchRow({ label, small = false, ...control }: SwitchRowProps) {
+export function SwitchRow({ control: Control, label, small = false, ...state }: SwitchRowProps) {
   const theme = useTheme();
   const { rowDirection, textAlign } = useLocale();
   const color = small ? theme.secondary : theme.text;
   return (
     <View style={[styles.switchRow, { flexDirection: rowDirection }]}>
       <Text style={[styles.label, small && styles.small, { color, textAlign }]}>{label}</Text>
-      <PreferenceSwitch accessibilityLabel={label} {...control} />
+      <Control accessibilityLabel={label} {...state} />
     </View>
   );
 }

@@ -5,6 +5,7 @@ import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/safety/
 import { Action } from "../ui/Action";
 import { Field } from "../ui/Field";
 import { FormNotice } from "../ui/feedback/FormNotice";
+import { PreferenceSwitch } from "../ui/PreferenceSwitch";
 import type { SelectedServer } from "../ui/page/contracts";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { canSubmit, registrationHint, type SignInRules, signInRules } from "./authenticate";
@@ -136,12 +137,14 @@ function RememberSwitches({ root, state }: RootViewProps) {
   return (
     <View>
       <SwitchRow
+        control={PreferenceSwitch}
         label={choose("记住账号", "Remember account")}
         value={form.rememberAccount}
         onValueChange={root.setRememberAccount}
         disabled={busy}
       />
       <SwitchRow
+        control={PreferenceSwitch}
         label={choose("记住密码", "Remember password")}
         value={form.rememberPassword}
         onValueChange={root.setRememberPassword}

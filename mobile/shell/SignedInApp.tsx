@@ -2,6 +2,7 @@ import { Suspense, useCallback, useEffect, useMemo } from "react";
 import type { User } from "../../core/kernel/signInRecords";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { openWindows } from "../../platform/openWindows";
+import { secureStore } from "../../platform/secureStore";
 import { useLocale } from "../i18n/LocaleContext";
 import type { NotificationLogin } from "../notifications/notificationLogin";
 import type { SignedInProps } from "../product/useProductNotifications";
@@ -63,9 +64,10 @@ export function SignedInApp({
     didSignInInteractively: false,
     notificationChat: notificationLogin.chat,
     remoteClickPending: notificationLogin.pending,
-    backgroundLogin: rootDevice.backgroundOnly
-      ? { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn }
-      : undefined,
+    backgroundLogin:
+      rootDevice.backgroundOnly && secureStore.lasting
+        ? { enabled: state.keepSignedIn, setEnabled: root.updateKeepSignedIn }
+        : undefined,
     ...relay,
     updateUser: root.updateUser,
     logout: root.logout,

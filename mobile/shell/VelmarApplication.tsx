@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { StatusBar, StyleSheet, View } from "react-native";
-import { GestureHandlerRootView } from "react-native-gesture-handler";
 import {
   initialWindowMetrics,
   type Metrics,
@@ -8,6 +7,7 @@ import {
   SafeAreaView,
 } from "react-native-safe-area-context";
 import { appearance as deviceAppearance } from "../../platform/appearance";
+import { GestureRoot } from "../../platform/GestureRoot";
 import { whenIdle } from "../../platform/idle";
 import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
@@ -48,13 +48,13 @@ export interface VelmarApplicationProps {
 
 export function VelmarApplication({ remotePushProvider }: VelmarApplicationProps) {
   return (
-    <GestureHandlerRootView style={styles.fill}>
+    <GestureRoot>
       <LocaleContext value={useLoadedLanguage(useSystemLanguage())}>
         <SafeAreaProvider initialMetrics={initialWindowMetrics ?? UNMEASURED}>
           <VelmarApp remotePushProvider={remotePushProvider} />
         </SafeAreaProvider>
       </LocaleContext>
-    </GestureHandlerRootView>
+    </GestureRoot>
   );
 }
 

@@ -1,9 +1,10 @@
+import { isSameAccount } from "./account/nativeSessionResume";
 import type { RootCore } from "./RootCore";
 
 /** Saves the sign-in for the next launch, or forgets it. Fails with a text for the person. */
 export async function updateKeepSignedIn(core: RootCore, enabled: boolean): Promise<void> {
   if (!enabled) {
-    await core.clearSavedLogin();
+    await core.clearSavedLogin(undefined, core.state.selected?.revocation?.scope);
     core.change({ keepSignedIn: false });
     return;
   }
@@ -27,4 +28,23 @@ export async function updateKeepSignedIn(core: RootCore, enabled: boolean): Prom
   }
   core.savedLogin = { api, session };
   core.change({ keepSignedIn: true });
+  core.device.otherWindows.tell({ kind: "kept-sign-in" });
+}
+
+/** The device keeps one sign-in, and any window of a browser may have changed it. */
+export async function followKeptSignIn(core: RootCore): Promise<void> {
+  const { selected, user } = core.state;
+  const account = selected?.revocation?.scope;
+  if (!user || !account) return;
+  const { api, session } = selected;
+  try {
+    const ticket = await core.device.sessionResume.read("android");
+    if (core.state.selected?.session !== session || !core.state.user) return;
+    const isKept = ticket !== undefined && isSameAccount(ticket, account);
+    const isOwn = isKept && ticket.accessToken === api.captureSessionResumeTicket().accessToken;
+    core.savedLogin = isOwn ? { api, session } : undefined;
+    core.change({ keepSignedIn: isKept });
+  } catch {
+    // The storage does not answer, or the sign-in has ended: whoever needs either says so.
+  }
 }

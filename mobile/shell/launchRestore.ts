@@ -3,16 +3,22 @@ import { createAccountScope } from "../../core/kernel/accountScope";
 import { CoreError } from "../../core/kernel/CoreError";
 import { withDeadline } from "../../core/kernel/deadline";
 import type { User } from "../../core/kernel/signInRecords";
+import type { SessionController } from "../../core/session/SessionController";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
+import { jsonKey } from "../../lib/jsonKey";
 import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
 import { removeAbandonedPreviews, removeAccountTraces } from "./accountTraces";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
+import { followKeptSignIn } from "./keepSignedIn";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
+
+/** The longest time that a restored sign-in has to open its connection before the app is drawn. */
+const AHEAD_MS = 300;
 
 /** Signs in with what the last run has saved. */
 export async function restoreSavedLogin(core: RootCore): Promise<void> {
@@ -21,6 +27,7 @@ export async function restoreSavedLogin(core: RootCore): Promise<void> {
   const relay = await core.startRelay();
   if (core.device.backgroundOnly || relay) await restore(core, operation);
   if (!core.isCurrent(operation)) return;
+  core.restoringScopeKey = undefined;
   core.change({ restoring: undefined, busy: false });
   void removeAbandonedPreviews(core);
 }
@@ -54,6 +61,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     }
     core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
+    core.restoringScopeKey = scope.scopeKey;
     if (!(await mayRestore(core, operation, scope.scopeKey))) return;
     api = await core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {
@@ -65,22 +73,52 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
       api.clearSession();
       return;
     }
+    // Drawing the app would hold up the first steps of the connection.
+    const connected = session.connect({ serverOrigin: api.serverOrigin, instance, auth });
+    connected.catch(() => undefined);
+    await firstSteps(session);
+    if (!core.isCurrent(operation)) {
+      api.clearSession();
+      await leaveUnseen(core, session);
+      return;
+    }
     const revocation = api.captureSessionRevocation(scope);
     core.savedLogin = { api, session };
     core.resumedApi = api;
+    core.restoringScopeKey = undefined;
+    core.sharedSignIn.use(jsonKey(scope.scopeKey, auth.expiresAt));
     selectServer(core, { api, instance, session, revocation });
     core.changeForm({ password: "" });
     core.change({ keepSignedIn: true, remotePushSetting: undefined, user: auth.user });
+    // Another window may have changed its mind meanwhile.
+    void followKeptSignIn(core);
     // The sign-in holds; a connection that fails is a matter of the signed-in app.
-    await session
-      .connect({ serverOrigin: api.serverOrigin, instance, auth })
-      .catch((cause: unknown) => {
-        if (core.isCurrent(operation)) core.change({ failure: { cause } });
-      });
+    await connected.catch((cause: unknown) => {
+      if (core.isCurrent(operation)) core.change({ failure: { cause } });
+    });
   } catch (failure) {
     api?.clearSession();
     await endFailedRestore(core, operation, failure, saved, api);
   }
+}
+
+/** Until the connection is on its way, or takes its time. */
+async function firstSteps(session: SessionController): Promise<void> {
+  let unsubscribe = () => {};
+  await new Promise<void>((resolve) => {
+    setTimeout(resolve, AHEAD_MS);
+    unsubscribe = session.subscribe(({ phase }) => {
+      if (phase !== "logging-in") resolve();
+    });
+  });
+  unsubscribe();
+}
+
+/** Nobody waits for the restored sign-in any more. Edits and joins of unknown outcome wait for the next one. */
+async function leaveUnseen({ device }: RootCore, session: SessionController): Promise<void> {
+  await session
+    .logout({ preserveTextEditIntents: true, preserveGroupJoinIntents: true })
+    .catch(() => device.log("MOBILE-CLEANUP-FAILED: fully restart before reconnecting."));
 }
 
 /** With a relay, a sign-in is kept only for an account that has consented to it. */
@@ -109,6 +147,12 @@ async function endFailedRestore(
   const isCurrent = () => core.isCurrent(operation);
   const outcome = await handleNativeSessionResumeFailure(failure, isCurrent, core.clearSavedLogin);
   if (outcome === "superseded") return;
+  const { restoringScopeKey } = core;
+  if (outcome === "retained" && restoringScopeKey !== undefined) {
+    if (await core.device.isOpenElsewhere(restoringScopeKey)) {
+      core.device.sessionResume.leaveToOthers();
+    }
+  }
   if (outcome === "cleanup-failed") {
     core.change({ notice: CLEANUP_UNCONFIRMED });
     return;

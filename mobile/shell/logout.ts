@@ -10,25 +10,33 @@ import {
 import type { RootCore } from "./RootCore";
 import { selectServer } from "./selection";
 
-/** Leaves the account: nothing on this device or on the server may go on for it. */
+/** The person signs out. */
 export async function logout(core: RootCore): Promise<void> {
-  const { selected, user, busy } = core.state;
-  if (!selected || busy) return;
+  const notice = await leaveAccount(core);
+  if (notice) core.change({ notice });
+}
+
+/** Nothing on this device or on the server may go on for the account. Gives what could not be confirmed. */
+export async function leaveAccount(core: RootCore): Promise<string | undefined> {
+  const { selected, user, signingOut } = core.state;
+  // Whatever else is running ends: a connection that does not come about must not hold a person.
+  if (!selected || signingOut) return undefined;
   const { relay } = core;
   relay?.taps?.clear();
   const operation = core.beginOperation();
   try {
-    await core.clearSavedLogin(operation.signal);
+    await core.clearSavedLogin(operation.signal, selected.revocation?.scope);
   } catch {
-    if (!core.isCurrent(operation)) return;
+    if (!core.isCurrent(operation)) return undefined;
     const cause = new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
     core.change({ failure: { cause }, busy: false });
-    return;
+    return undefined;
   }
-  if (!core.isCurrent(operation)) return;
+  if (!core.isCurrent(operation)) return undefined;
 
   const { api, session, revocation } = selected;
   const scopeKey = session.snapshot.scope?.scopeKey ?? revocation?.scope.scopeKey;
+  if (user && scopeKey) core.device.otherWindows.tell({ kind: "signed-out", scopeKey });
   const { pushSession } = core.device;
   const relayRelease = releaseRelay(relay?.session);
   const release = beginNativePushSessionCleanup(
@@ -58,16 +66,16 @@ export async function logout(core: RootCore): Promise<void> {
   await removeAccountTraces(core, scopeKey);
   const released = await release;
   const relayIsReleased = await relayRelease(released.sessionConfirmed);
-  if (!core.isCurrent(operation)) return;
+  if (!core.isCurrent(operation)) return undefined;
   core.change({ busy: false, signingOut: false });
   if (!hasLoggedOut) {
     const error = "会话未完整退出，暂时无法切换服务器。请重试退出；仍失败时完全关闭应用后再打开。";
     core.change({ error });
-    return;
+    return undefined;
   }
   core.changeForm({ username: "", displayName: "", password: "" });
-  core.change({ notice: releaseNotice(released, relayIsReleased) });
   selectServer(core, undefined);
+  return releaseNotice(released, relayIsReleased);
 }
 
 /** Begins at once. What it gives ends the release, with the grants gone when the server session has ended. */
@@ -100,8 +108,10 @@ function releaseNotice(
 }
 
 /** Nobody comes back to the sign-in of a closed page, unless it was saved: it must not live on at the server. */
-export function endWithPage({ state: { selected }, savedLogin }: RootCore): void {
-  if (!selected || retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
+export function endWithPage({ state: { selected }, savedLogin, sharedSignIn }: RootCore): void {
+  const isLast = sharedSignIn.leave();
+  if (!selected || !isLast) return;
+  if (retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
   selected.revocation?.revoke().catch(() => undefined);
 }
 

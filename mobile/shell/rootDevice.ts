@@ -3,6 +3,7 @@ import { digest } from "../../platform/digest";
 import { files } from "../../platform/files";
 import { whenIdle } from "../../platform/idle";
 import { openWindows } from "../../platform/openWindows";
+import { otherWindows } from "../../platform/otherWindows";
 import { onPageEnd } from "../../platform/pageEnd";
 import { secureStore } from "../../platform/secureStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
@@ -29,8 +30,12 @@ const TICKET_KEY = "velmar.session.notification-resume.v1";
 export const nativeSessionResume = createNativeSessionResume({
   get: () => secureStore.get(TICKET_KEY),
   async set(text, platform) {
-    if (!secureStore.lasting) throw new Error("This device keeps no secrets");
-    await secureStore.set(TICKET_KEY, text, platform === "ios" ? "after-first-unlock" : "unlocked");
+    const access = platform === "ios" ? "after-first-unlock" : "unlocked";
+    if (secureStore.lasting) await secureStore.set(TICKET_KEY, text, access);
+    // A browser may find out only now that it has no room.
+    if (secureStore.lasting) return;
+    await secureStore.remove(TICKET_KEY);
+    throw new Error("This device keeps no secrets");
   },
   remove: () => secureStore.remove(TICKET_KEY),
 });
@@ -83,6 +88,8 @@ export const rootDevice: RootDevice = {
     await (await loadAccountPart()).clearAbandonedPreviews(await openWindows.said());
   },
   clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
+  otherWindows,
+  isOpenElsewhere: async (scopeKey) => (await openWindows.said()).has(scopeKey),
   appState,
   onPageEnd,
   randomUuid,

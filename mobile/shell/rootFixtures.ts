@@ -134,6 +134,8 @@ export function startRoot(
     clearChatPreviewFiles: async () => undefined,
     clearAbandonedPreviews: async () => undefined,
     clearNotifications: async () => undefined,
+    otherWindows: { tell: () => undefined, subscribe: () => () => undefined },
+    isOpenElsewhere: async () => false,
     appState: device.appState,
     onPageEnd: () => () => undefined,
     randomUuid: randomUUID,

@@ -11,6 +11,7 @@ import Animated, {
 import { scheduleOnRN } from "react-native-worklets";
 import { useLatest } from "./page/useLatest";
 import { SWITCH_TRAVEL, switchAfterDrag } from "./switchDrag";
+import { SWITCH_SPRING, switchStyles, switchTrackColor } from "./switchLook";
 import { useReducedEffects } from "./theme/reducedEffects";
 import { useTheme } from "./theme/ThemeContext";
 
@@ -25,7 +26,6 @@ export interface PreferenceSwitchProps {
   readonly onValueChange?: ((value: boolean) => void) | undefined;
 }
 
-const SPRING = { stiffness: 240, damping: 19, mass: 0.65 };
 const SLOP = 7;
 
 export function PreferenceSwitch({
@@ -47,7 +47,7 @@ export function PreferenceSwitch({
   // A switch that is locked during a drag goes back.
   useEffect(() => {
     const end = value ? 1 : 0;
-    position.value = reduceMotion ? end : withSpring(end, SPRING);
+    position.value = reduceMotion ? end : withSpring(end, SWITCH_SPRING);
     press.value = 1;
   }, [value, disabled, reduceMotion, position, press]);
 
@@ -69,7 +69,7 @@ export function PreferenceSwitch({
         if (completed) scheduleOnRN(request, !value);
       })
       .onFinalize(() => {
-        press.value = reduceMotion ? 1 : withSpring(1, SPRING);
+        press.value = reduceMotion ? 1 : withSpring(1, SWITCH_SPRING);
       });
     const drag = Gesture.Pan()
       .enabled(!locked)
@@ -85,13 +85,12 @@ export function PreferenceSwitch({
       .onEnd(({ translationX, velocityX }, completed) => {
         const wanted = completed ? switchAfterDrag(origin.value, translationX, velocityX) : value;
         const end = (confirmBeforeChange ? value : wanted) ? 1 : 0;
-        position.value = reduceMotion ? end : withSpring(end, SPRING);
+        position.value = reduceMotion ? end : withSpring(end, SWITCH_SPRING);
         if (completed) scheduleOnRN(request, wanted);
       });
     return Gesture.Exclusive(drag, tap);
   }, [locked, value, reduceMotion, confirmBeforeChange, position, press, origin, request]);
 
-  const track = theme.dark ? (disabled ? "#373737" : "#444") : disabled ? "#e5e6e9" : "#d9dce2";
   const filled = useAnimatedStyle(() => ({
     opacity: Math.min(1, Math.max(0, position.value)) * (disabled ? 0.55 : 1),
   }));
@@ -117,29 +116,15 @@ export function PreferenceSwitch({
         // Screen readers of phones press without a touch that gestures would see.
         accessibilityActions={[{ name: "activate" }]}
         onAccessibilityAction={() => request(!value)}
-        style={styles.box}
+        style={switchStyles.box}
       >
-        <View style={[styles.track, { backgroundColor: track }]}>
+        <View style={[switchStyles.track, { backgroundColor: switchTrackColor(theme, disabled) }]}>
           <Animated.View
             style={[StyleSheet.absoluteFill, { backgroundColor: theme.accent }, filled]}
           />
-          <Animated.View style={[styles.thumb, thumb]} />
+          <Animated.View style={[switchStyles.thumb, thumb]} />
         </View>
       </View>
     </GestureDetector>
   );
 }
-
-const styles = StyleSheet.create({
-  box: { width: 56, height: 44, justifyContent: "center" },
-  track: { height: 32, borderRadius: 16, overflow: "hidden" },
-  thumb: {
-    position: "absolute",
-    top: 3,
-    left: 3,
-    width: 26,
-    height: 26,
-    borderRadius: 13,
-    backgroundColor: "#fff",
-  },
-});

@@ -75,6 +75,11 @@ export function visibleFriendRequestCount(
   return dismissed?.size ? keys.filter((key) => !dismissed.has(key)).length : keys.length;
 }
 
+/** Whether a key names a request that came from the person. */
+export function isFriendRequestFrom(key: string, userId: string): boolean {
+  return key.startsWith(`incoming:${userId}:`);
+}
+
 export async function countPendingIncomingFriendRequests(
   session: RequestSession,
   isCurrent: () => boolean = () => true,

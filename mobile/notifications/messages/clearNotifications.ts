@@ -45,6 +45,17 @@ export function clearAccountNotifications(
   return clear(port, (listed) => listed.filter(isDue).map(({ identifier }) => identifier));
 }
 
+/** Takes down what the rule accepts, of an account's notifications that are not about messages. */
+export function clearOtherNotifications(
+  port: SystemNotificationPort,
+  scopeKey: string,
+  isOver: (data: Readonly<Record<string, unknown>>) => boolean,
+): Promise<void> {
+  const isDue = ({ data }: ListedNotification) =>
+    isRecord(data) && data["scopeKey"] === scopeKey && isOver(data);
+  return clear(port, (listed) => listed.filter(isDue).map(({ identifier }) => identifier));
+}
+
 /** The same for all that one owner has shown, in every account, while they are still to go. */
 export function clearOwnedNativeNotifications(
   port: SystemNotificationPort,

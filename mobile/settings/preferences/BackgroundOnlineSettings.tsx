@@ -21,9 +21,24 @@ export interface BackgroundOnlineSettingsProps {
   readonly ensureAllowed: BeforeChange;
 }
 
-/** Whether messages reach a locked phone, and what the system has against it. A browser has nothing of the kind. */
+/** Whether messages reach a locked phone, and what the system has against it. A browser only keeps the sign-in. */
 export function BackgroundOnlineSettings(props: BackgroundOnlineSettingsProps) {
-  return deviceFacts.phone ? <BackgroundOnlineSection {...props} /> : null;
+  return deviceFacts.phone ? <BackgroundOnlineSection {...props} /> : <BrowserSection />;
+}
+
+function BrowserSection() {
+  const { active, backgroundLogin } = useProduct();
+  const action = useAction();
+  return backgroundLogin ? (
+    <Section>
+      <KeepSignedInRow
+        value={backgroundLogin.enabled}
+        disabled={!active || action.busy}
+        onChange={(value) => void action.run(() => backgroundLogin.setEnabled(value))}
+      />
+      <Feedback {...action} />
+    </Section>
+  ) : null;
 }
 
 function BackgroundOnlineSection({ disabled, ensureAllowed }: BackgroundOnlineSettingsProps) {

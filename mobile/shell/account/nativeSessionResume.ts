@@ -21,10 +21,10 @@ export interface ResumeConsent {
 
 export type SavedLogin =
   | { readonly kind: "active"; readonly ticket: SessionResumeTicket }
-  | ({ readonly kind: "expired" } & Pick<
-      SessionResumeTicket,
-      "serverOrigin" | "instanceId" | "userId"
-    >);
+  | ({ readonly kind: "expired" } & SavedAccount);
+
+/** Whose sign-in it is. */
+export type SavedAccount = Pick<SessionResumeTicket, "serverOrigin" | "instanceId" | "userId">;
 
 export type NativeSessionResume = ReturnType<typeof createNativeSessionResume>;
 
@@ -35,6 +35,8 @@ export function createNativeSessionResume(storage: TicketStorage, now: () => num
   const queue = new SerialQueue();
   // Raised by every clear at once, so that whatever was asked before ends without effect.
   let generation = 0;
+  /** As it was left here: any other text comes from another window. Unknown until it was read once. */
+  let known: string | null | undefined;
 
   async function remove(): Promise<void> {
     // Only what can be read afterwards counts.
@@ -48,6 +50,7 @@ export function createNativeSessionResume(storage: TicketStorage, now: () => num
     const asked = generation;
     return queue.run(async () => {
       const text = await storage.get();
+      if (atLaunch) known = text;
       if (asked !== generation || text === null) return undefined;
       const record = parseJson(text);
       if (record === undefined) {
@@ -103,17 +106,27 @@ export function createNativeSessionResume(storage: TicketStorage, now: () => num
       await queue.run(async () => {
         if (asked !== generation) throw cancelled();
         await write(ticket);
+        known = JSON.stringify(ticket);
         if (asked === generation) return;
         await remove();
         throw cancelled();
       });
     },
 
-    clear(): Promise<void> {
+    /** Another window's stays, unless it is of the given account. */
+    clear(account?: SavedAccount): Promise<void> {
       generation += 1;
       return queue.run(async () => {
-        if ((await storage.get()) !== null) await remove();
+        const text = await storage.get();
+        if (text === null) return;
+        const isOwn = known === undefined || text === known;
+        if (isOwn || (account && isOfAccount(text, account))) await remove();
       });
+    },
+
+    /** Another window uses what was read here: it is for that one to clear. */
+    leaveToOthers(): void {
+      known = null;
     },
   };
 }
@@ -122,6 +135,19 @@ function allowsKeeping(consent: ResumeConsent | undefined): boolean {
   return (
     consent?.keepSignedInForNotifications === true &&
     (consent.notificationRelay === true || consent.backgroundOnline === true)
+  );
+}
+
+function isOfAccount(text: string, account: SavedAccount): boolean {
+  const { data: ticket } = SessionResumeTicketSchema.safeParse(parseJson(text));
+  return ticket !== undefined && isSameAccount(ticket, account);
+}
+
+export function isSameAccount(one: SavedAccount, other: SavedAccount): boolean {
+  return (
+    one.serverOrigin === other.serverOrigin &&
+    one.instanceId === other.instanceId &&
+    one.userId === other.userId
   );
 }
 

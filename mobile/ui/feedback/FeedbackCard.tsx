@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { SuccessBadge } from "../icons/SuccessBadge";
+import { LazySuccessBadge } from "../icons/LazySuccessBadge";
 import { useTheme } from "../theme/ThemeContext";
 import type { NoticeTone } from "./noticeList";
 
@@ -43,7 +43,7 @@ export function FeedbackCard({
       ]}
     >
       <View style={styles.texts}>
-        {tone === "success" && showIcon ? <SuccessBadge color={theme.iconInk} /> : null}
+        {tone === "success" && showIcon ? <LazySuccessBadge color={theme.iconInk} /> : null}
         {title ? (
           <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
             {title}

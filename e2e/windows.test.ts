@@ -1,0 +1,152 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { type Phone, withApp } from "./app";
+import { Correspondent } from "./Correspondent";
+import { turnTo, untilShown } from "./notificationSteps";
+import { enterServer, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+
+const app = withApp();
+
+const KEEP = "Keep Device Signed In for Notifications";
+const picker = (page: Page) => page.getByRole("button", { name: "Continue", exact: true });
+const toggle = (page: Page, name: string) => page.getByRole("switch", { name });
+
+/** Another window of the same browser. */
+async function openWindow({ page }: Phone): Promise<Phone> {
+  const next = await page.context().newPage();
+  await next.goto(app.server.origin);
+  return { page: next, errors: [] };
+}
+
+async function openNotificationSettings({ page }: Phone): Promise<void> {
+  await page.bringToFront();
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+}
+
+/** From the settings of notifications. */
+async function turn({ page }: Phone, name: string, on: boolean): Promise<void> {
+  await toggle(page, name).click();
+  await expect.poll(() => toggle(page, name).isChecked()).toBe(on);
+}
+
+async function keepSignedIn(phone: Phone): Promise<void> {
+  await openNotificationSettings(phone);
+  await turn(phone, KEEP, true);
+}
+
+test("a browser that keeps the sign-in opens the chats after a reload", async () => {
+  const phone = await app.openPhone();
+  await registerAccount(phone, "Ann Reed");
+  await keepSignedIn(phone);
+  await phone.page.reload();
+  await untilSignedIn(phone);
+  await openNotificationSettings(phone);
+  expect(await toggle(phone.page, KEEP).isChecked()).toBe(true);
+  await turn(phone, KEEP, false);
+  await phone.page.reload();
+  await picker(phone.page).waitFor();
+});
+
+test("whoever signs in beside a kept account leaves it kept", async () => {
+  const phone = await app.openPhone();
+  const other = await openWindow(phone);
+  await picker(other.page).waitFor();
+  await registerAccount(phone, "Bea Reed");
+  await keepSignedIn(phone);
+  await registerAccount(other, "Bob Reed");
+  await phone.page.reload();
+  await untilSignedIn(phone);
+  await phone.page.getByRole("tab", { name: /^Settings/ }).click();
+  await phone.page.getByText("Bea Reed").first().waitFor();
+});
+
+test("signing out works while the app still connects", async () => {
+  const phone = await app.openPhone();
+  await phone.page.routeWebSocket(/./, () => undefined);
+  await registerAccount(phone, "Cal Reed");
+  await signOut(phone);
+});
+
+test("signing out ends the account in every window, and no other", async () => {
+  const phone = await app.openPhone();
+  const [same, different] = [await openWindow(phone), await openWindow(phone)];
+  await registerAccount(phone, "Dee Reed");
+  await enterServer(same);
+  await signIn(same, "Dee Reed");
+  await untilSignedIn(same);
+  await registerAccount(different, "Dan Reed");
+  await keepSignedIn(phone);
+  const restored = await openWindow(phone);
+  await untilSignedIn(restored);
+
+  await phone.page.bringToFront();
+  await phone.page.getByRole("button", { name: "Back" }).click();
+  await signOut(phone);
+  for (const { page } of [same, restored]) {
+    await picker(page).waitFor({ timeout: 1000 });
+    expect(await page.getByText(/expired|unconfirmed/).count()).toBe(0);
+  }
+  await untilSignedIn(different);
+});
+
+test("what is switched off in one window no other one shows, nor another browser in front", async () => {
+  const { origin } = app.server;
+  const [me, ann] = (await Promise.all(
+    ["Eve Reed", "Eli Reed"].map((name) => Correspondent.register(origin, name)),
+  )) as [Correspondent, Correspondent];
+  await me.befriend(ann);
+  await me.api.changeAccountPreference({ section: "notifications", key: "preview", value: true });
+  const enter = async (phone: Phone) => {
+    const preferences = phone.page.waitForResponse(/preferences/);
+    await enterServer(phone);
+    await signIn(phone, me.name);
+    await preferences;
+    await phone.page.getByRole("button", { name: /^Eli / }).waitFor();
+  };
+  const permissions = ["notifications"];
+  const [phone, elsewhere] = [
+    await app.openPhone({ permissions }),
+    await app.openPhone({ permissions }),
+  ];
+  const second = await openWindow(phone);
+  for (const each of [phone, second, elsewhere]) await enter(each);
+  await turnTo(elsewhere.page, "hidden");
+
+  await openNotificationSettings(phone);
+  await turn(phone, "Message preview", false);
+  await phone.page.waitForTimeout(500);
+  await phone.page.close();
+  await ann.write(me, "For your eyes only");
+  await untilShown(second.page, ["Pelio Chat: You have a new message"]);
+
+  await untilShown(elsewhere.page, ["Eli Reed: For your eyes only"]);
+  await turnTo(elsewhere.page, "visible");
+  await untilShown(elsewhere.page, []);
+});
+
+test("the notification of a friend request goes with the answer", async () => {
+  const [me, fin, flo] = (await Promise.all(
+    ["Fay Reed", "Fin Reed", "Flo Reed"].map((name) =>
+      Correspondent.register(app.server.origin, name),
+    ),
+  )) as [Correspondent, Correspondent, Correspondent];
+  const phone = await app.openPhone({ permissions: ["notifications"] });
+  const { page } = phone;
+  const preferences = page.waitForResponse(/preferences/);
+  await enterServer(phone);
+  await signIn(phone, me.name);
+  await preferences;
+  await page.getByText("No Chats").waitFor();
+  const request = "Pelio Chat: You have a new friend request";
+  for (const asker of [fin, flo]) await asker.im.addFriend({ toUserID: me.id, reqMsg: "" });
+  await untilShown(page, [request, request]);
+
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await page.getByRole("button", { name: /^Friend Requests/ }).click();
+  const accept = page.getByRole("button", { name: "Accept" });
+  await accept.first().click();
+  await untilShown(page, [request]);
+  await accept.click();
+  await untilShown(page, []);
+});

@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
+import type { OtherWindowsDoor, WindowNews } from "../../platform/otherWindowsDoor";
+import type { RootDevice } from "./RootCore";
+import { type RunningRoot, startRoot, TestDevice } from "./rootFixtures";
+
+/** Windows of one browser: they share what it stores, and each hears what the others tell. */
+class Windows {
+  readonly #device = new TestDevice();
+  readonly #listeners = new Map<object, (news: WindowNews) => void>();
+  readonly #open: RunningRoot[] = [];
+
+  async open(change: Partial<RootDevice> = {}) {
+    const own = {};
+    const otherWindows: OtherWindowsDoor = {
+      tell: (news) => {
+        for (const [window, hear] of this.#listeners) {
+          if (window !== own) setTimeout(() => hear(news));
+        }
+      },
+      subscribe: (listener) => {
+        this.#listeners.set(own, listener);
+        return () => this.#listeners.delete(own);
+      },
+    };
+    let closePage = () => {};
+    const onPageEnd = (listener: () => void) => {
+      closePage = listener;
+      return () => undefined;
+    };
+    const app = startRoot(service, this.#device, { otherWindows, onPageEnd, ...change });
+    this.#open.push(app);
+    return { ...app, closePage: () => closePage(), state: () => app.root.getSnapshot() };
+  }
+
+  get keepsSignIn(): boolean {
+    return this.#device.secrets.has("ticket");
+  }
+
+  close(): void {
+    for (const app of this.#open) app.close();
+  }
+}
+
+type Window = Awaited<ReturnType<Windows["open"]>>;
+
+let service: TestService;
+let windows: Windows;
+beforeEach(() => {
+  service = createTestService();
+  windows = new Windows();
+});
+afterEach(async () => {
+  windows.close();
+  await service.close();
+});
+
+const isIdle = (app: Window) => app.until((state) => !state.busy && !state.recentServers.loading);
+const isReady = (app: Window) => app.until((state) => state.snapshot?.phase === "ready");
+const signIns = () => [...service.hub.tables.session.entries()].length;
+const settled = () => new Promise((resolve) => setTimeout(resolve, 50));
+
+async function register(app: Window, name: string): Promise<void> {
+  await isIdle(app);
+  await app.root.discover();
+  app.root.switchMode();
+  app.root.editUsername(`${name}_1`);
+  app.root.editDisplayName(name);
+  app.root.editPassword(TEST_PASSWORD);
+  await app.root.authenticate();
+  await isReady(app);
+}
+
+/** Ann's window, which keeps her signed in. */
+async function openKept(): Promise<Window> {
+  const app = await windows.open();
+  await register(app, "Ann");
+  await app.root.updateKeepSignedIn(true);
+  return app;
+}
+
+it("a sign-in that two windows have restored ends with the last of them", async () => {
+  const first = await openKept();
+  const second = await windows.open();
+  await isReady(second);
+  expect(second.state()).toMatchObject({ keepSignedIn: true, user: { displayName: "Ann" } });
+  expect(signIns()).toBe(1);
+
+  await second.root.updateKeepSignedIn(false);
+  await first.until((state) => !state.keepSignedIn);
+  first.closePage();
+  await settled();
+  expect(signIns()).toBe(1);
+  second.closePage();
+  await vi.waitUntil(() => signIns() === 0);
+});
+
+it("the device keeps one account: the last that asked for it", async () => {
+  const other = await windows.open();
+  const ann = await openKept();
+  await register(other, "Bob");
+  expect(windows.keepsSignIn).toBe(true);
+  expect(ann.state().keepSignedIn).toBe(true);
+
+  await other.root.updateKeepSignedIn(true);
+  await ann.until((state) => !state.keepSignedIn);
+  await other.root.logout();
+  await settled();
+  expect(windows.keepsSignIn).toBe(false);
+  expect(ann.state().user).toBeDefined();
+  ann.closePage();
+  await vi.waitUntil(() => signIns() === 0);
+});
+
+it("signing out reaches a window that shares the sign-in, without a word there", async () => {
+  const first = await openKept();
+  const second = await windows.open();
+  await isReady(second);
+  await first.root.logout();
+  const { notice, error } = await second.until((state) => !state.selected && !state.busy);
+  expect({ notice, error }).toEqual({ notice: "", error: "" });
+  expect(signIns()).toBe(0);
+});
+
+it("signing out ends what another window of the account has kept", async () => {
+  const second = await windows.open();
+  await openKept().then((first) => first.close());
+  await isIdle(second);
+  await second.root.discover();
+  second.root.editUsername("Ann");
+  second.root.editPassword(TEST_PASSWORD);
+  await second.root.authenticate();
+  await second.until((state) => state.keepSignedIn);
+  await second.root.logout();
+  expect(windows.keepsSignIn).toBe(false);
+});
+
+it("a window that is still restoring the account gives up", async () => {
+  const first = await openKept();
+  const second = await windows.open({
+    createApi: () => new Promise(() => undefined),
+  });
+  await second.until((state) => state.restoring === "found");
+  await first.root.logout();
+  const { user } = await second.until((state) => !state.busy);
+  expect(user).toBeUndefined();
+});
+
+it("a window that could not restore the account leaves it to the one that uses it", async () => {
+  await openKept();
+  service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+  const second = await windows.open({ isOpenElsewhere: async () => true });
+  await second.until((state) => state.resumeOutcome === "retained" && !state.busy);
+  await second.root.discover();
+  expect(second.state().selected).toBeDefined();
+  expect(windows.keepsSignIn).toBe(true);
+});

@@ -1,0 +1,18 @@
+import type { WindowNews } from "../../platform/otherWindowsDoor";
+import { followKeptSignIn } from "./keepSignedIn";
+import { leaveAccount } from "./logout";
+import type { RootCore } from "./RootCore";
+
+/** Does here what another window of this browser has done to the account or to the sign-in that the device keeps. */
+export function followOtherWindow(core: RootCore, news: WindowNews): void {
+  core.sharedSignIn.hear(news);
+  if (news.kind === "kept-sign-in") void followKeptSignIn(core);
+  if (news.kind !== "signed-out") return;
+  const { user, selected } = core.state;
+  // How it went is told where the person signed out: a sign-in that both windows shared ends only once.
+  if (user && selected?.revocation?.scope.scopeKey === news.scopeKey) void leaveAccount(core);
+  if (core.restoringScopeKey !== news.scopeKey) return;
+  core.restoringScopeKey = undefined;
+  core.supersede();
+  core.change({ restoring: undefined, busy: false });
+}

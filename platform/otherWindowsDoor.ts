@@ -1,0 +1,24 @@
+import type { AccountPreferences } from "../core/api/accountRecords";
+
+/** What one window of the app does and the others of this browser have to follow. */
+export type WindowNews =
+  | { readonly kind: "signed-out"; readonly scopeKey: string }
+  /** Another sign-in is kept on this device, or none any more. */
+  | { readonly kind: "kept-sign-in" }
+  | {
+      readonly kind: "preferences";
+      readonly scopeKey: string;
+      readonly preferences: AccountPreferences;
+    }
+  /** A window uses a sign-in at the server, and wants to hear from those that use the same one; or it closes. */
+  | {
+      readonly kind: "uses" | "also-uses" | "leaves";
+      readonly signIn: string;
+      readonly windowId: string;
+    };
+
+/** The app's other windows in this browser. A phone has none. */
+export interface OtherWindowsDoor {
+  readonly tell: (news: WindowNews) => void;
+  readonly subscribe: (listener: (news: WindowNews) => void) => () => void;
+}
