@@ -60,8 +60,7 @@ class BackgroundOnlineService : Service() {
 
   /** The person has swiped the app away; or a tap on a notification has ended, which is a short task of its own. */
   override fun onTaskRemoved(rootIntent: Intent?) {
-    val app = packageManager.getLaunchIntentForPackage(packageName)
-    if (rootIntent?.component == app?.component) end()
+    if (rootIntent?.component == launchIntent(this)?.component) end()
   }
 
   override fun onDestroy() = end()
