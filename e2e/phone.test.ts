@@ -92,12 +92,17 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   phone.changeNetwork();
   await ben.write(ann, "Where are you?");
   await tellsOf("Where are you?");
+  phone.tap("Ben Ode: Where are you?");
+  await phone.type("Message", "On my way");
+  await expect.poll(() => phone.texts).toContain("Where are you?");
+
+  phone.leave();
   // More than a phone shows of one app.
   for (let count = 1; count <= 30; count += 1) await ben.write(ann, `Call ${count}`);
   await tellsOf("Call 30");
 
   phone.restart("Ben Ode: Call 30");
-  await phone.type("Message", "On my way");
+  await phone.type("Message", "In a minute");
   await expect.poll(() => phone.texts).toContain("Call 30");
   expect(phone.faults).toEqual([]);
 });

@@ -58,8 +58,10 @@ class BackgroundOnlineService : Service() {
     return START_NOT_STICKY
   }
 
-  /** The person has swiped the app away. */
-  override fun onTaskRemoved(rootIntent: Intent?) = end()
+  /** The person has swiped the app away; or a tap on a notification has ended, which is a short task of its own. */
+  override fun onTaskRemoved(rootIntent: Intent?) {
+    if (rootIntent?.component == launchIntent(this)?.component) end()
+  }
 
   override fun onDestroy() = end()
 

@@ -3,10 +3,15 @@ package chat.pelio.platform
 import android.app.Notification
 import android.app.PendingIntent
 import android.content.Context
+import android.content.Intent
 import android.content.pm.PackageManager
 import androidx.core.app.NotificationChannelCompat
 import androidx.core.app.NotificationCompat
 import androidx.core.app.NotificationManagerCompat
+
+/** What the app's icon opens. Some makers' phones throw where others say that there is none. */
+internal fun launchIntent(context: Context): Intent? =
+  runCatching { context.packageManager.getLaunchIntentForPackage(context.packageName) }.getOrNull()
 
 /** What the person sees as long as the app is kept running: a quiet line that opens it. */
 internal class OnlineNotice(private val context: Context, private val title: String) {
@@ -39,10 +44,10 @@ internal class OnlineNotice(private val context: Context, private val title: Str
       .setForegroundServiceBehavior(NotificationCompat.FOREGROUND_SERVICE_IMMEDIATE)
       .build()
 
-  private fun opening(): PendingIntent? {
-    val intent = context.packageManager.getLaunchIntentForPackage(context.packageName)
-    return intent?.let { PendingIntent.getActivity(context, 0, it, PendingIntent.FLAG_IMMUTABLE) }
-  }
+  private fun opening(): PendingIntent? =
+    launchIntent(context)?.let {
+      PendingIntent.getActivity(context, 0, it, PendingIntent.FLAG_IMMUTABLE)
+    }
 
   /** The one of all the app's notifications. */
   private fun icon(): Int {

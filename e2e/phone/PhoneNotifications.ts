@@ -33,6 +33,8 @@ export class PhoneNotifications {
   readonly #shown = new Map<string, DeviceNotification>();
   #permission: "never asked" | "granted" | "refused" = "never asked";
   #question: ((allow: boolean) => void) | undefined;
+  #app: NotifiedApp | undefined;
+  #lastTap: Tap | undefined;
 
   get texts(): string[] {
     return [...this.#shown.values()].map(textOf);
@@ -58,10 +60,19 @@ export class PhoneNotifications {
     return { actionIdentifier: "expo.modules.notifications.actions.DEFAULT", notification };
   }
 
+  /** A tap while the app runs, which comes to the front. */
+  tap(text: string): void {
+    this.#lastTap = this.take(text);
+    const event = "onDidReceiveNotificationResponse";
+    this.#app?.tell("ExpoNotificationsEmitter", event, this.#lastTap);
+    this.#app?.turn(true);
+  }
+
   /** What an app calls. */
   modules(app: NotifiedApp, startingTap: Tap | undefined) {
+    this.#app = app;
+    this.#lastTap = startingTap;
     const asked = new Map<string, DeviceNotification>();
-    let lastTap = startingTap;
     return {
       ExpoNotificationPermissionsModule: {
         getPermissionsAsync: async () => this.#answer,
@@ -100,9 +111,9 @@ export class PhoneNotifications {
         dismissNotificationAsync: async (identifier: string) => void this.#shown.delete(identifier),
       },
       ExpoNotificationsEmitter: {
-        getLastNotificationResponse: () => lastTap ?? null,
+        getLastNotificationResponse: () => this.#lastTap ?? null,
         clearLastNotificationResponse: () => {
-          lastTap = undefined;
+          this.#lastTap = undefined;
         },
       },
     };

@@ -85,6 +85,11 @@ export class TestPhone {
     this.comeBack();
   }
 
+  /** The person taps a notification while the app runs. */
+  tap(notification: string): void {
+    this.#notifications.tap(notification);
+  }
+
   /** The phone loses its network, and every connection with it, and finds another one. */
   changeNetwork(): void {
     this.#app.changeNetwork();

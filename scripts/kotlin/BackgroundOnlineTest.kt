@@ -1,5 +1,6 @@
 package chat.pelio.platform
 
+import android.content.Intent
 import android.net.Network
 import com.facebook.react.jstasks.HeadlessJsTaskContext
 import phone.Phone
@@ -147,7 +148,10 @@ private val tests = mapOf<String, () -> Unit>(
   "ends when the app is swiped away" to {
     start("a")
     Phone.pass()
-    Phone.service!!.service.onTaskRemoved(null)
+    val service = Phone.service!!.service
+    service.onTaskRemoved(Intent(Phone.app, String::class.java))
+    expect("runs after another task", program.call("isRunning", "a"), true)
+    service.onTaskRemoved(Intent(Phone.app, Phone.page))
     expect("runs", program.call("isRunning", "a"), false)
   },
   "ends with the program" to {

@@ -1,5 +1,6 @@
 package phone
 
+import android.app.Activity
 import android.app.Service
 import android.content.BroadcastReceiver
 import android.content.Context
@@ -25,6 +26,8 @@ object Phone {
   /** The settings pages that it has; those that were opened. */
   var pages = setOf<String?>()
   val opened = mutableListOf<String?>()
+  /** What the app's icon opens. */
+  val page: Class<*> = Activity::class.java
   val app: Context = object : ContextWrapper(null) {}
 
   private class Task(val at: Long, val number: Int, val work: Runnable)

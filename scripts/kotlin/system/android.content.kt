@@ -40,7 +40,7 @@ open class ContextWrapper(val baseContext: Context?) : Context() {
   }
   override fun startService(intent: Intent): ComponentName? {
     Phone.start(intent.type!!)
-    return ComponentName()
+    return intent.component
   }
   override fun startActivity(intent: Intent) {
     check(intent.action in Phone.pages) { "No such page" }
@@ -51,13 +51,14 @@ open class ContextWrapper(val baseContext: Context?) : Context() {
   }
 }
 
-class ComponentName
+data class ComponentName(val type: Class<*>)
 
 class Intent private constructor(val action: String?, val type: Class<*>?) {
   constructor() : this(null, null as Class<*>?)
   constructor(action: String) : this(action, null as Class<*>?)
   constructor(action: String, data: Uri?) : this(action, null as Class<*>?)
   constructor(context: Context, type: Class<*>) : this(null, type)
+  val component = type?.let(::ComponentName)
   fun setPackage(name: String?): Intent = this
   fun addFlags(flags: Int): Intent = this
 

@@ -2,6 +2,7 @@ package android.content.pm
 
 import android.content.Intent
 import android.os.Bundle
+import phone.Phone
 
 class ApplicationInfo {
   val icon = 1
@@ -10,7 +11,7 @@ class ApplicationInfo {
 
 class PackageManager {
   fun getApplicationInfo(name: String, flags: Int) = ApplicationInfo()
-  fun getLaunchIntentForPackage(name: String): Intent? = Intent()
+  fun getLaunchIntentForPackage(name: String): Intent? = Intent(Phone.app, Phone.page)
 
   companion object {
     const val GET_META_DATA = 0x80
