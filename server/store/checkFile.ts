@@ -1,6 +1,7 @@
 import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import Sqlite from "libsql";
+import { tellOfDamage } from "../failureLog";
 import { StartError } from "../failures";
 import { damaged } from "./damage";
 import { VERSIONS } from "./versions";
@@ -14,14 +15,20 @@ export function checkFile(path: string): boolean {
   // Only a sudden stop leaves something there, and the keeper may have put back a copy of the main file alone.
   const isAlone = !hasContent(`${path}-wal`);
   if (!isAlone && isFreshCopy(path)) throw notTogether(path);
+  if (isAlone && hasContent(`${path}-journal`)) undoBegun(path);
   const file = open(path, "mode=ro");
   try {
     const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
     if (version > VERSIONS.length) throw tooNew(path);
     if (!isAlone) {
-      if (!isTogether(path, file)) throw notTogether(path);
+      const areTogether = isTogether(path, file);
+      if (areTogether === false) throw notTogether(path);
       const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
-      if (found?.quick_check !== "ok") throw damaged(path);
+      if (found?.quick_check !== "ok") {
+        if (!areTogether) throw damaged(path);
+        // Old damage: it served before the stop, and where there is no copy it has to go on.
+        tellOfDamage();
+      }
     }
     return first(file, "SELECT 1 FROM sqlite_master LIMIT 1") !== undefined;
   } finally {
@@ -34,16 +41,28 @@ export function hasContent(path: string): boolean {
 }
 
 /**
- * SQLite takes whatever fits by its form, and some rows would be old and some new. True where the positions can't
- * tell: then it is left to the look at the whole file.
+ * The first start with an empty file, or with a copy, lets SQLite keep later changes beside it. A sudden stop in the
+ * middle of that is undone by the next connection that can write; the others only say that they can't.
  */
-function isTogether(path: string, file: Sqlite.Database): boolean {
+function undoBegun(path: string): void {
+  const file = new Sqlite(path);
+  first(file, "SELECT 1 FROM sqlite_master LIMIT 1");
+  file.close();
+}
+
+/**
+ * SQLite takes whatever fits by its form, and some rows would be old and some new. Undefined where the positions
+ * can't tell: then it is left to the look at the whole file.
+ */
+function isTogether(path: string, file: Sqlite.Database): boolean | undefined {
   const main = open(path, "immutable=1");
   const reached = lastIn(main, "position");
   main.close();
-  if (reached === undefined) return true;
-  const [begun = 0, last = reached] = [lastIn(file, "whole"), lastIn(file, "position")];
-  return reached >= begun && reached <= last;
+  const last = lastIn(file, "position");
+  if (reached === undefined || last === undefined) return undefined;
+  const begun = lastIn(file, "whole");
+  if (reached < (begun ?? 0) || reached > last) return false;
+  return begun === undefined ? undefined : true;
 }
 
 /** A copy that SQLite made says that it never had a file beside it. */
