@@ -80,6 +80,25 @@ test.each([
   },
 );
 
+test("a copy from before the first start of this version is not mixed with what came since", async () => {
+  const path = join(dataDir, DATA);
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  let store = openStore(dataDir);
+  write(store, 1, 300);
+  store.close();
+  const all = "PRAGMA wal_checkpoint(TRUNCATE)";
+  change(path, `DROP TABLE whole; PRAGMA user_version = 0; ${all}`);
+  await copyFile(path, join(left, DATA));
+  // The earlier version goes on for a while.
+  change(path, `UPDATE position SET last = last + 1; ${all}`);
+  store = openStore(dataDir);
+  write(store, 301, 1);
+  await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
+  store.close();
+  expect(() => openStore(left)).toThrow("do not belong together");
+});
+
 test("a start that was cut off while SQLite prepared a copy goes on", async () => {
   const path = join(dataDir, DATA);
   const store = openStore(dataDir);

@@ -23,12 +23,11 @@ export function checkFile(path: string): boolean {
     if (!isAlone) {
       const areTogether = isTogether(path, file);
       if (areTogether === false) throw notTogether(path);
-      const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
-      if (found?.quick_check !== "ok") {
-        if (!areTogether) throw damaged(path);
-        // Old damage: it served before the stop, and where there is no copy it has to go on.
-        tellOfDamage();
-      }
+      // The second one also finds rows and indexes that come from different files, and takes longer.
+      const isWhole = hasPassed(file, areTogether ? "quick_check" : "integrity_check");
+      if (!isWhole && !areTogether) throw damaged(path);
+      // Old damage: it served before the stop, and where there is no copy it has to go on.
+      if (!isWhole) tellOfDamage();
     }
     return first(file, "SELECT 1 FROM sqlite_master LIMIT 1") !== undefined;
   } finally {
@@ -60,9 +59,10 @@ function isTogether(path: string, file: Sqlite.Database): boolean | undefined {
   main.close();
   const last = lastIn(file, "position");
   if (reached === undefined || last === undefined) return undefined;
-  const begun = lastIn(file, "whole");
-  if (reached < (begun ?? 0) || reached > last) return false;
-  return begun === undefined ? undefined : true;
+  // Nothing yet, where an earlier version began the file beside it.
+  const begun = lastIn(file, "whole") ?? 0;
+  if (reached < begun || reached > last) return false;
+  return begun > 0 || undefined;
 }
 
 /** A copy that SQLite made says that it never had a file beside it. */
@@ -72,6 +72,10 @@ function isFreshCopy(path: string): boolean {
   readSync(file, header);
   closeSync(file);
   return header[18] === 1;
+}
+
+function hasPassed(file: Sqlite.Database, check: "quick_check" | "integrity_check"): boolean {
+  return first<Record<string, string>>(file, `PRAGMA ${check}(1)`)?.[check] === "ok";
 }
 
 function lastIn(file: Sqlite.Database, table: "position" | "whole"): number | undefined {
