@@ -12,8 +12,7 @@ let hasToldOfDamage = false;
 /** For whoever keeps the server: a failure with all that is known, then once a minute how often it came again. */
 export function logFailure(error: unknown, ...about: string[]): void {
   if (isDamage(error)) {
-    if (!hasToldOfDamage) console.error(DAMAGED);
-    hasToldOfDamage = true;
+    tellOfDamage();
     return;
   }
   // Each time it may name another file.
@@ -23,6 +22,11 @@ export function logFailure(error: unknown, ...about: string[]): void {
   if (count !== undefined) return;
   console.error(...about, error);
   tellLater(kind);
+}
+
+export function tellOfDamage(): void {
+  if (!hasToldOfDamage) console.error(DAMAGED);
+  hasToldOfDamage = true;
 }
 
 function tellLater(kind: string): void {

@@ -64,6 +64,8 @@ test("both sides know that a friendship has ended, also one that ended on one si
   expect(
     await ben.im.getSpecifiedFriendsInfo({ userIDList: [ann.id], filterBlack: false }),
   ).toEqual([]);
+  const open = { offset: 0, count: 10, handleResults: [0] };
+  expect(await ben.im.getFriendApplicationListAsRecipient(open)).toEqual([]);
   await expect(accept(ben, ann)).rejects.toMatchObject({ code: 1001 });
   await service.befriend(ben, ann);
   expect([await friendsOf(ann), await friendsOf(ben)]).toEqual([[ben.id], [ann.id]]);

@@ -69,8 +69,8 @@ test("on this machine only its own pages are answered, and those of named hosts"
 });
 
 test("only a proxy that is named tells who asks", () => {
-  const asked = (remoteAddress: string) => {
-    const headers = { "x-forwarded-for": "1.2.3.4, 5.6.7.8", "x-forwarded-proto": "https" };
+  const asked = (remoteAddress: string, told = "1.2.3.4, 5.6.7.8") => {
+    const headers = { "x-forwarded-for": told, "x-forwarded-proto": "https" };
     return { headers, socket: { remoteAddress } } as unknown as IncomingMessage;
   };
   const proxies = ["127.0.0.1"];
@@ -78,6 +78,12 @@ test("only a proxy that is named tells who asks", () => {
     address: "5.6.7.8",
     isEncrypted: true,
   });
+  for (const [told, address] of [
+    ["2001:db8::1", "2001:db8::1"],
+    ["1.2.3.4, \x9b2Jnobody", "127.0.0.1"],
+  ]) {
+    expect(sourceOf(asked("127.0.0.1", told), { proxies }).address).toBe(address);
+  }
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   const settings = { proxies };
   for (const address of ["9.9.9.9", "8.8.8.8"]) {

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from "node:http";
+import { isIP } from "node:net";
 
 export interface VisitorSettings {
   /** The host names that it answers under; every one when absent. */
@@ -51,8 +52,10 @@ export function sourceOf(
   const told = String(headers["x-forwarded-for"] ?? "")
     .split(",")
     .at(-1);
+  const visitor = plainAddress(told?.trim());
   return {
-    address: plainAddress(told?.trim()) || address,
+    // Some proxies hand on whatever they are told, and each invented name would count as one more network.
+    address: isIP(visitor) ? visitor : address,
     isEncrypted: headers["x-forwarded-proto"] === "https",
   };
 }

@@ -79,7 +79,8 @@ async function register(
   hub.save();
   hub.allowance.take(network, "accounts", 0);
   if (!hub.allowance.has(network, "accounts")) {
-    console.error(`No more new accounts from ${network} for up to a day: there were too many.`);
+    const whose = `the network of ${request.address}`;
+    console.error(`No more new accounts from ${whose} for up to a day: there were too many.`);
   }
   return account;
 }

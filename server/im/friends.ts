@@ -87,7 +87,9 @@ export const friendCalls: CallTable<
     run(hub, caller, { toUserID, handleMsg }) {
       const own = caller.userID;
       if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
-      if (isFromBeforeAnEnd(hub, toUserID, own)) throw badArgument("Handled before");
+      if (isSettled(hub, toUserID, own) && !areFriends(hub, own, toUserID)) {
+        throw badArgument("Handled before");
+      }
       const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Agree);
       if (!application) {
         if (!areFriends(hub, own, toUserID)) throw badArgument("Handled before");
@@ -167,10 +169,14 @@ export function areFriends(hub: Hub, a: string, b: string): boolean {
 }
 
 /** Older servers also left requests open that the friendship had settled. */
-function isFromBeforeAnEnd(hub: Hub, from: string, to: string): boolean {
-  const ended = areFriends(hub, from, to) ? undefined : hub.tables.friend.get(to, from);
+function isSettled(hub: Hub, from: string, to: string): boolean {
+  const friend = hub.tables.friend.get(to, from);
   const application = hub.tables.friendApplication.get(from, to);
-  return ended !== undefined && (application?.createTime ?? 0) <= ended.createTime;
+  return (
+    friend !== undefined &&
+    application?.handleResult === ApplicationHandleResult.Unprocessed &&
+    application.createTime <= friend.createTime
+  );
 }
 
 /** Devices that are away hear of it when they come back. */
@@ -252,7 +258,7 @@ export function friendApplicationRecord(
     toUserID: to,
     toNickname: hub.account(to)?.displayName ?? "",
     toFaceURL: "",
-    handleResult: row.handleResult,
+    handleResult: isSettled(hub, from, to) ? ApplicationHandleResult.Agree : row.handleResult,
     createTime: row.createTime,
     reqMsg: row.reqMsg,
     handlerUserID: row.handleTime ? to : "",

@@ -44,8 +44,10 @@ export class Database {
       -- Pages that change often go into the main file once for many changes.
       PRAGMA wal_autocheckpoint = 8000;
     `);
-    this.#upgrade();
+    const known = this.prepare("PRAGMA user_version").get([]) as { user_version: number };
+    // The first reading makes it, and the steps to this version may be its first changes.
     if (path !== ":memory:" && isMade) this.#beside = new FileBeside(path);
+    this.#upgradeFrom(known.user_version);
     const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
     this.#order = stored.last;
     this.#savedOrder = stored.last;
@@ -152,9 +154,8 @@ export class Database {
   }
 
   /** Brings a file of an earlier version to this one, each step as a whole. */
-  #upgrade(): void {
-    const known = this.prepare("PRAGMA user_version").get([]) as { user_version: number };
-    for (let version = known.user_version; version < VERSIONS.length; version += 1) {
+  #upgradeFrom(known: number): void {
+    for (let version = known; version < VERSIONS.length; version += 1) {
       try {
         this.#sql.exec(
           `BEGIN IMMEDIATE; ${VERSIONS[version]}; PRAGMA user_version = ${version + 1}; COMMIT`,

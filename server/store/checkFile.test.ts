@@ -2,13 +2,14 @@ import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Sqlite from "libsql";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openStore } from "./openStore";
 import type { Store } from "./Store";
 import { VERSIONS } from "./versions";
 
 const DATA = "accounts-and-messages.sqlite";
 const BESIDE = `${DATA}-wal`;
+const PAGE = 4096;
 let dataDir: string;
 beforeEach(async () => {
   dataDir = await mkdtemp(join(tmpdir(), "pelio-"));
@@ -78,6 +79,81 @@ test.each([
     putBack.close();
   },
 );
+
+test("a copy from before the first start of this version is not mixed with what came since", async () => {
+  const path = join(dataDir, DATA);
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  let store = openStore(dataDir);
+  write(store, 1, 300);
+  store.close();
+  const all = "PRAGMA wal_checkpoint(TRUNCATE)";
+  change(path, `DROP TABLE whole; PRAGMA user_version = 0; ${all}`);
+  await copyFile(path, join(left, DATA));
+  // The earlier version goes on for a while.
+  change(path, `UPDATE position SET last = last + 1; ${all}`);
+  store = openStore(dataDir);
+  write(store, 301, 1);
+  await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
+  store.close();
+  expect(() => openStore(left)).toThrow("do not belong together");
+});
+
+test("a start that was cut off while SQLite prepared a copy goes on", async () => {
+  const path = join(dataDir, DATA);
+  const store = openStore(dataDir);
+  write(store, 1, 300);
+  const copy = join(dataDir, "copy");
+  change(path, `VACUUM INTO '${copy}'`);
+  store.close();
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  const tool = new Sqlite(copy);
+  // Too little room in memory, so that half of it is in the file before it ends.
+  tool.exec("PRAGMA cache_size = 1; BEGIN; UPDATE message SET nickname = 'half done'");
+  for (const end of ["", "-journal"]) await copyFile(copy + end, join(left, DATA + end));
+  tool.close();
+  const restarted = openStore(left);
+  const [first] = restarted.messages.seen({ conversationID: "direct_x_y" });
+  expect(first?.senderNickname).toBe("");
+  restarted.close();
+});
+
+test("old damage keeps nobody out after a sudden stop, unless the files may not belong together", async () => {
+  const told = vi.spyOn(console, "error").mockReturnValue();
+  const path = join(dataDir, DATA);
+  let store = openStore(dataDir);
+  write(store, 1, 300);
+  store.close();
+  const file = await readFile(path);
+  const at = file.indexOf('{"content":"Hi"}');
+  await writeFile(path, file.fill(0x5a, at - (at % PAGE), at - (at % PAGE) + PAGE));
+  store = openStore(dataDir);
+  store.put("friend", "x", "new", { remark: "", createTime: 1 });
+  store.save();
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  for (const name of [DATA, BESIDE]) await copyFile(join(dataDir, name), join(left, name));
+  // As servers left it before there were versions.
+  change(path, "DROP TABLE whole; PRAGMA user_version = 0");
+  const older = join(dataDir, "older");
+  await mkdir(older);
+  for (const name of [DATA, BESIDE]) await copyFile(join(dataDir, name), join(older, name));
+  store.close();
+
+  const restarted = openStore(left);
+  expect(restarted.tables.friend.get("x", "new")).toBeDefined();
+  expect(told.mock.calls).toEqual([[expect.stringMatching(/^The data file is damaged/)]]);
+  restarted.close();
+  expect(() => openStore(older)).toThrow(`${join(older, DATA)} is damaged`);
+  told.mockRestore();
+});
+
+test("what SQLite's tool saves of a damaged file is a data file without a version", () => {
+  openStore(dataDir).close();
+  change(join(dataDir, DATA), "PRAGMA user_version = 0");
+  openStore(dataDir).close();
+});
 
 test("a folder of an earlier version goes on in a newer one, which the earlier one then leaves alone", async () => {
   const path = join(dataDir, DATA);

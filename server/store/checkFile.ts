@@ -1,6 +1,7 @@
 import { closeSync, existsSync, openSync, readSync, statSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import Sqlite from "libsql";
+import { tellOfDamage } from "../failureLog";
 import { StartError } from "../failures";
 import { damaged } from "./damage";
 import { VERSIONS } from "./versions";
@@ -14,14 +15,19 @@ export function checkFile(path: string): boolean {
   // Only a sudden stop leaves something there, and the keeper may have put back a copy of the main file alone.
   const isAlone = !hasContent(`${path}-wal`);
   if (!isAlone && isFreshCopy(path)) throw notTogether(path);
+  if (isAlone && hasContent(`${path}-journal`)) undoBegun(path);
   const file = open(path, "mode=ro");
   try {
     const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
     if (version > VERSIONS.length) throw tooNew(path);
     if (!isAlone) {
-      if (!isTogether(path, file)) throw notTogether(path);
-      const found = first<{ quick_check: string }>(file, "PRAGMA quick_check(1)");
-      if (found?.quick_check !== "ok") throw damaged(path);
+      const areTogether = isTogether(path, file);
+      if (areTogether === false) throw notTogether(path);
+      // The second one also finds rows and indexes that come from different files, and takes longer.
+      const isWhole = hasPassed(file, areTogether ? "quick_check" : "integrity_check");
+      if (!isWhole && !areTogether) throw damaged(path);
+      // Old damage: it served before the stop, and where there is no copy it has to go on.
+      if (!isWhole) tellOfDamage();
     }
     return first(file, "SELECT 1 FROM sqlite_master LIMIT 1") !== undefined;
   } finally {
@@ -34,16 +40,29 @@ export function hasContent(path: string): boolean {
 }
 
 /**
- * SQLite takes whatever fits by its form, and some rows would be old and some new. True where the positions can't
- * tell: then it is left to the look at the whole file.
+ * The first start with an empty file, or with a copy, lets SQLite keep later changes beside it. A sudden stop in the
+ * middle of that is undone by the next connection that can write; the others only say that they can't.
  */
-function isTogether(path: string, file: Sqlite.Database): boolean {
+function undoBegun(path: string): void {
+  const file = new Sqlite(path);
+  first(file, "SELECT 1 FROM sqlite_master LIMIT 1");
+  file.close();
+}
+
+/**
+ * SQLite takes whatever fits by its form, and some rows would be old and some new. Undefined where the positions
+ * can't tell: then it is left to the look at the whole file.
+ */
+function isTogether(path: string, file: Sqlite.Database): boolean | undefined {
   const main = open(path, "immutable=1");
   const reached = lastIn(main, "position");
   main.close();
-  if (reached === undefined) return true;
-  const [begun = 0, last = reached] = [lastIn(file, "whole"), lastIn(file, "position")];
-  return reached >= begun && reached <= last;
+  const last = lastIn(file, "position");
+  if (reached === undefined || last === undefined) return undefined;
+  // Nothing yet, where an earlier version began the file beside it.
+  const begun = lastIn(file, "whole") ?? 0;
+  if (reached < begun || reached > last) return false;
+  return begun > 0 || undefined;
 }
 
 /** A copy that SQLite made says that it never had a file beside it. */
@@ -53,6 +72,10 @@ function isFreshCopy(path: string): boolean {
   readSync(file, header);
   closeSync(file);
   return header[18] === 1;
+}
+
+function hasPassed(file: Sqlite.Database, check: "quick_check" | "integrity_check"): boolean {
+  return first<Record<string, string>>(file, `PRAGMA ${check}(1)`)?.[check] === "ok";
 }
 
 function lastIn(file: Sqlite.Database, table: "position" | "whole"): number | undefined {

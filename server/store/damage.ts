@@ -10,6 +10,7 @@ export function isDamage(error: unknown): boolean {
 export function damaged(path: string): StartError {
   return new StartError(
     `${path} is damaged, so the server can't start. Nothing in it was changed. ` +
-      `Put a copy from before in its place, and remove the files beside it that end in -wal and -shm.`,
+      `Put a copy from before in its place, and remove the files beside it that end in -wal and -shm. ` +
+      "The README says how to save what can be read where there is no copy.",
   );
 }
