@@ -16,7 +16,7 @@ import {
 import { sameGroupMentions } from "../messages/mentionRecords";
 import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
-import { sameReplyIdentity, sameReplyReference } from "../messages/replyReference";
+import { confirmsReply } from "../messages/replyReference";
 import { messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import type { SessionCore } from "./state/SessionCore";
@@ -141,19 +141,12 @@ export function confirmsSend(
     candidate.kind === "text" &&
     candidate.text === message.text &&
     sameGroupMentions(candidate.mentions, message.mentions) &&
-    confirmsReply(core, message, candidate)
+    confirmsQuote(core, message, candidate)
   );
 }
 
-function confirmsReply(core: SessionCore, message: TextMessage, candidate: TextMessage): boolean {
+function confirmsQuote(core: SessionCore, message: TextMessage, candidate: TextMessage): boolean {
   const currentReply = ({ replyTo, recipient }: TextMessage) =>
     replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
-  const sent = currentReply(message);
-  const confirmed = currentReply(candidate);
-  if (sameReplyReference(sent, confirmed)) return true;
-  return (
-    sent?.state === "available" &&
-    confirmed?.state === "unavailable" &&
-    sameReplyIdentity(sent, confirmed)
-  );
+  return confirmsReply(currentReply(candidate), currentReply(message));
 }
