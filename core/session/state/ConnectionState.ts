@@ -100,6 +100,8 @@ export class ConnectionState {
 
   /** The account's own join time for each group, as last read. */
   readonly membershipTimes = new Map<string, number>();
+  /** How often each group's loaded history was dropped, to be read anew. */
+  readonly groupHistoryStarts = new Map<string, number>();
   readonly pendingGroupMutations = new Map<string, PendingGroupChange>();
   readonly groupMutationReceipts = new Map<string, GroupMutationReceipt>();
   readonly groupMutationHeads = new Map<string, string>();

@@ -7,6 +7,7 @@ import {
   type BridgeTimer,
   beginHistoryBridge,
   FIRST_HISTORY_PAGE,
+  followHistory,
   type HistoryBridge,
   type HistoryPage,
   initialHistoryPage,
@@ -59,6 +60,9 @@ export class ChatHistory {
       this.#interrupt();
     }
     this.#wasReady = phase === "ready";
+    if (followHistory(page.memory, page.session.historyName(page.conversation.recipient))) {
+      this.#beginAnew();
+    }
     if (!page.isLive) return;
     page.session.viewConversation(page.conversation.id);
     if (!page.getSnapshot().historyInitialized) {
@@ -173,6 +177,15 @@ export class ChatHistory {
   close(): void {
     this.pause();
     this.#page.memory.recoveryRevision = this.#seenRevision;
+  }
+
+  /** The session has dropped what it had loaded of the chat. */
+  #beginAnew(): void {
+    this.timer.invalidate();
+    this.#interrupt();
+    this.#setCursor(undefined);
+    this.#setBridge(undefined);
+    this.#page.change({ historyInitialized: false, historyFailed: false, atBottom: true });
   }
 
   /** The person cleared the chat: there is nothing older to load any more. */
