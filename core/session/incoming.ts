@@ -4,6 +4,10 @@ import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
 import { checkMessages, mergeScopedMessages, placeBatch } from "./placeMessages";
 import type { SessionCore } from "./state/SessionCore";
+
+const FIRST_RETRY_MS = 1000;
+const LONGEST_RETRY_MS = 60_000;
+
 /**
  * The way into the loaded history. Returns undefined when the messages were applied at once, else a
  * promise that settles with them. `isHistoryPage`: a page of older history that a caller awaits; it
@@ -107,8 +111,26 @@ export function retryHeldMessages(core: SessionCore, lease: SessionLease): void 
 function readHeldWindows(core: SessionCore, lease: SessionLease, groupIds: Iterable<string>): void {
   for (const id of groupIds) {
     const wait = prepareGroupHistory(core, lease, [{ recipient: { kind: "group", id } }]);
-    wait?.catch((failure: unknown) => reportUnreadWindow(core, lease, failure));
+    wait?.catch((failure: unknown) => {
+      reportUnreadWindow(core, lease, failure);
+      retryLater(core, lease);
+    });
   }
+}
+
+/** Messages wait no longer than it takes: a connection that holds would never ask again by itself. */
+function retryLater(core: SessionCore, lease: SessionLease): void {
+  const { connection } = core;
+  if (!core.scope.isCurrent(lease) || connection.heldTimer || connection.heldMessages.size === 0) {
+    return;
+  }
+  const { heldRetryMs = FIRST_RETRY_MS } = connection;
+  connection.heldTimer = setTimeout(() => {
+    connection.heldTimer = undefined;
+    connection.heldRetryMs = Math.min(heldRetryMs * 2, LONGEST_RETRY_MS);
+    // After a lost connection they are asked for anyway.
+    if (core.current.phase === "ready") retryHeldMessages(core, lease);
+  }, heldRetryMs);
 }
 
 /** The session goes on without the group whose window cannot be read, and says so. */
@@ -137,5 +159,6 @@ async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Prom
     heldMessages.delete(id);
     released.push(...messages);
   }
+  if (heldMessages.size === 0) core.connection.heldRetryMs = undefined;
   if (released.length > 0) await placeBatch(core, lease, released, false);
 }
