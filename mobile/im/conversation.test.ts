@@ -185,6 +185,7 @@ it("sends a picture, and sends it again after a failure", async () => {
 
 it("publishes nothing while the server's record of the messages stays the same", async () => {
   const sent = await write(ann, ben, "Hello");
+  await ann.session.revokeMessage(await write(ann, ben, "Oops"));
   await ann.until(() => shown(ann, sent)?.sequence);
   const look = async () => {
     let snapshots = -1;
