@@ -87,7 +87,7 @@ async function readPage(
   if (items.some((message) => message.conversationId !== input.conversationId)) {
     throw new CoreError("INVALID_MESSAGE", "历史消息不属于请求的会话。");
   }
-  await receiveBatch(core, lease, items, true);
+  await receiveBatch(core, lease, items, "page");
   core.scope.assertCurrent(lease);
   // A copy: what a caller does to its page must not reach the snapshot.
   return { ...page, items: structuredClone([...projectStoredMessages(core, items)]) };

@@ -2,7 +2,7 @@ import { toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
-import { checkMessages, mergeScopedMessages, placeBatch } from "./placeMessages";
+import { type BatchKind, checkMessages, mergeScopedMessages, placeBatch } from "./placeMessages";
 import type { SessionCore } from "./state/SessionCore";
 
 const FIRST_RETRY_MS = 1000;
@@ -10,22 +10,21 @@ const LONGEST_RETRY_MS = 60_000;
 
 /**
  * The way into the loaded history. Returns undefined when the messages were applied at once, else a
- * promise that settles with them. `isHistoryPage`: a page of older history that a caller awaits; it
- * comes checked, and fails where a live batch would go on without the group whose window is missing.
+ * promise that settles with them. A page fails where others go on without the group whose window is missing.
  */
 export function receiveBatch(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
-  isHistoryPage = false,
+  kind: BatchKind = "live",
 ): Promise<void> | undefined {
-  if (isHistoryPage) {
+  if (kind === "page") {
     const wait = prepareGroupHistory(core, lease, messages);
-    if (wait) return wait.then(() => receiveBatch(core, lease, messages, true));
+    if (wait) return wait.then(() => receiveBatch(core, lease, messages, kind));
   } else if (!messages.every(({ recipient }) => core.groupHistory.isKnown(recipient))) {
-    return receiveReadable(core, lease, messages);
+    return receiveReadable(core, lease, messages, kind);
   }
-  return placeBatch(core, lease, messages, isHistoryPage);
+  return placeBatch(core, lease, messages, kind);
 }
 
 /**
@@ -52,6 +51,7 @@ async function receiveReadable(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
+  kind: BatchKind,
 ): Promise<void> {
   const checked = checkMessages(core, lease, messages.map(normalizeMessage));
   const readable: ChatMessage[] = [];
@@ -59,13 +59,13 @@ async function receiveReadable(
   for (const message of checked) {
     if (core.groupHistory.isKnown(message.recipient)) {
       readable.push(message);
-    } else {
+    } else if (kind === "live" || findHeldMessage(core, message)) {
       holdMessage(core, message);
       groups.add(message.recipient.id);
     }
   }
   readHeldWindows(core, lease, groups);
-  if (readable.length > 0) await placeBatch(core, lease, readable, false);
+  if (readable.length > 0) await placeBatch(core, lease, readable, kind);
 }
 
 function holdMessage(core: SessionCore, message: ChatMessage): void {
@@ -160,5 +160,5 @@ async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Prom
     released.push(...messages);
   }
   if (heldMessages.size === 0) core.connection.heldRetryMs = undefined;
-  if (released.length > 0) await placeBatch(core, lease, released, false);
+  if (released.length > 0) await placeBatch(core, lease, released, "live");
 }

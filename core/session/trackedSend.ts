@@ -17,7 +17,8 @@ import { sameGroupMentions } from "../messages/mentionRecords";
 import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
 import { confirmsReply } from "../messages/replyReference";
-import { messageById } from "./history";
+import { invalidateGroupHistory } from "./groups/groupMembership";
+import { historyName, messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import type { SessionCore } from "./state/SessionCore";
 
@@ -58,6 +59,7 @@ export async function sendTracked<Message extends SentMessage>(
   // Registered before the message shows: whoever sees it and tries again is refused.
   pendingSends.set(key, entry);
   const sending = { ...message, status: "sending" as const };
+  const name = historyName(core, message.recipient);
   try {
     mergeOwnMessage(core, lease, sending);
   } catch (failure) {
@@ -67,7 +69,12 @@ export async function sendTracked<Message extends SentMessage>(
   const submission = (async () => {
     await null;
     core.assertReady(lease);
-    return confirmSend(core, lease, sending, texts, await submit(sending));
+    const answer = await submit(sending);
+    core.scope.assertCurrent(lease);
+    const isLoaded = historyName(core, message.recipient) === name;
+    // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
+    if (!isLoaded) invalidateGroupHistory(core, message.recipient.id);
+    return confirmSend(core, lease, sending, texts, answer, isLoaded);
   })();
   submission.then(forget, forget);
 
@@ -98,12 +105,14 @@ function confirmSend(
   sending: SentMessage,
   texts: SendTexts,
   answer: ChatMessage,
+  isLoaded: boolean,
 ): ChatMessage {
   core.scope.assertCurrent(lease);
   const confirmed = normalizeMessage(answer);
   if (!confirmsSend(core, sending, confirmed)) {
     throw new CoreError("INVALID_MESSAGE", texts.unconfirmed);
   }
+  if (!isLoaded) return confirmed;
   mergeOwnMessage(core, lease, confirmed);
   const stored =
     findHeldMessage(core, confirmed) ?? findHistoryMessage(core.current.messages, confirmed);

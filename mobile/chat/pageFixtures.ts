@@ -47,8 +47,11 @@ export function openPage(
   return { page, history, memory, texts, settled };
 }
 
-/** Has the history follow what changes around the page, as it does on the screen. */
-export function keepFollowing({ page, history }: ReturnType<typeof openPage>): void {
+/**
+ * Has the history follow what changes around the page, as it does on the screen. Returns the function that closes the
+ * page.
+ */
+export function keepFollowing({ page, history }: ReturnType<typeof openPage>): () => void {
   let seen = "";
   const look = () => {
     const { phase, recoveryRevision, messageDeletionRevision } = page.value.snapshot;
@@ -59,7 +62,11 @@ export function keepFollowing({ page, history }: ReturnType<typeof openPage>): v
     history.follow();
   };
   // A screen draws what has changed a little later, and follows it then.
-  const later = () => void setTimeout(look);
-  page.session.subscribe(later);
-  page.subscribe(later);
+  const later = () => void setTimeout(() => page.mounted && look());
+  const ends = [page.session.subscribe(later), page.subscribe(later)];
+  return () => {
+    for (const end of ends) end();
+    page.mounted = false;
+    history.close();
+  };
 }

@@ -258,5 +258,5 @@ export async function revokeMessage(
   core.assertCurrent(generation);
   if (message.kind !== "revoked") throw new Error("尚未确认消息撤回，请重新同步后重试。");
   if (!isSameSent(core, message, own)) throw new Error("撤回确认不属于原消息。");
-  core.emit({ type: "messages", messages: [message] });
+  core.emit({ type: "messages", messages: [message], areUpdates: true });
 }

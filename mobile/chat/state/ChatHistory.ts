@@ -29,11 +29,14 @@ export class ChatHistory {
   /** Names the date picker's newest wish. */
   #pickerTurn = 0;
   #seenRevision: number;
+  /** Which of the session's histories of the chat the page shows. */
+  #name: string;
   #wasReady = false;
 
   constructor(page: ChatPage, monotonicNow: (() => number) | undefined) {
     this.#page = page;
     this.timer = new HistoryRecoveryTimer(monotonicNow);
+    this.#name = page.session.historyName(page.conversation.recipient);
     this.#seenRevision = page.memory.recoveryRevision ?? page.value.snapshot.recoveryRevision;
   }
 
@@ -60,7 +63,10 @@ export class ChatHistory {
       this.#interrupt();
     }
     this.#wasReady = phase === "ready";
-    if (followHistory(page.memory, page.session.historyName(page.conversation.recipient))) {
+    const name = page.session.historyName(page.conversation.recipient);
+    if (name !== this.#name) {
+      this.#name = name;
+      followHistory(page.memory, name);
       this.#beginAnew();
     }
     if (!page.isLive) return;

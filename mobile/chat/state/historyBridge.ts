@@ -52,12 +52,11 @@ export function forgetHistory(memory: ChatMemory): void {
   memory.readingRow = undefined;
 }
 
-/** Forgets a history that the session has dropped, and says so. `name`: of the one that it has now. */
-export function followHistory(memory: ChatMemory, name: string): boolean {
-  if (memory.historyName === name) return false;
+/** Forgets a history that the session has dropped. `name`: of the one that it has now. */
+export function followHistory(memory: ChatMemory, name: string): void {
+  if (memory.historyName === name) return;
   memory.historyName = name;
   forgetHistory(memory);
-  return true;
 }
 
 /** Opens a bridge in every chat that has history. `messages` are those known before the interruption. */
