@@ -3,9 +3,9 @@ import { createReplyReference, type TextMessage } from "../../core/messages/chat
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import type { ImRecipient } from "../../core/messages/recipient";
 import { readSettled } from "../../core/social/groupReadRaces";
-import { createTestService, type TestService } from "../../e2e/testService";
+import { createTestService, TEST_ORIGIN, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start } from "../im/peopleFixtures";
-import { keepFollowing, openPage } from "./pageFixtures";
+import { keepFollowing, keepMemories, openPage } from "./pageFixtures";
 
 let service: TestService;
 let ann: Person;
@@ -112,4 +112,30 @@ it.each([
   const texts = Array.from({ length: 30 }, (_, index) => `Text ${index + 1}`);
   const missed = Array.from({ length: 15 }, (_, index) => `Meanwhile ${index + 1}`);
   expect(now.texts()).toEqual([...texts, ...missed, "Welcome back"]);
+});
+
+it("a chat is read anew after the account has signed in once more", async () => {
+  await writeMany(ben, await chatWith(ben, { kind: "user", id: ann.id }), 60);
+  await ann.session.logout();
+  ann = await start(service, ann.account);
+  const peer = { kind: "user", id: ben.id } as const;
+  const chat = await chatWith(ann, peer);
+  const open = openPage(ann, chat, keepMemories(ann).of(chat.id));
+  const close = keepFollowing(open);
+  await expect.poll(() => open.memory.initialized).toBe(true);
+  await open.settled();
+  await open.history.loadOlder();
+  expect(open.texts()).toHaveLength(40);
+
+  const { instance, auth } = ann.account;
+  await ann.session.connect({ serverOrigin: TEST_ORIGIN, instance, auth });
+  await ann.until(({ phase }) => phase === "ready");
+  close();
+  const again = openPage(ann, await chatWith(ann, peer), open.memory);
+  keepFollowing(again);
+  await expect.poll(() => again.page.getSnapshot().historyInitialized).toBe(true);
+  await expect.poll(() => again.page.getSnapshot().bridging).toBe(false);
+  await again.settled();
+  while (again.history.canLoadOlder) await again.history.loadOlder();
+  expect(again.texts()).toEqual(Array.from({ length: 60 }, (_, index) => `Text ${index + 1}`));
 });

@@ -1,8 +1,7 @@
 import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
 import type { TestService, TestUser } from "../../e2e/testService";
 import { befriend, type Person } from "../im/peopleFixtures";
-import { ChatMemories } from "../product/ChatMemories";
-import { keepFollowing, openPage } from "./pageFixtures";
+import { keepFollowing, keepMemories, openPage } from "./pageFixtures";
 
 export interface Device {
   readonly person: Person;
@@ -50,13 +49,7 @@ export class Crowd {
 
   async add(person: Person): Promise<Device> {
     const conversation = await person.session.openConversation(this.#recipient);
-    const memories = new ChatMemories({
-      appState: { isActive: () => true, subscribe: () => () => undefined },
-      disposeSelection: () => undefined,
-      log: () => undefined,
-    });
-    memories.follow(person.session);
-    const page = openPage(person, conversation, memories.of(conversation.id));
+    const page = openPage(person, conversation, keepMemories(person).of(conversation.id));
     const close = keepFollowing(page);
     const device: Device = { person, page, close };
     this.devices.push(device);

@@ -3,6 +3,7 @@ import type { ConversationSummary } from "../../core/messages/chats/Conversation
 import { selectChatMessages } from "../../core/messages/history/selectChatMessages";
 import { PinnedChat } from "../../core/messages/pins/PinnedChat";
 import { type Person, textOf } from "../im/peopleFixtures";
+import { ChatMemories } from "../product/ChatMemories";
 import type { ChatPageValue } from "../ui/page/contracts";
 import { ChatHistory } from "./state/ChatHistory";
 import type { ChatMemory } from "./state/ChatMemory";
@@ -16,6 +17,17 @@ const newMemory = (): ChatMemory => ({
   offset: 0,
   initialized: false,
 });
+
+/** What the app keeps of a person's chats while it runs. */
+export function keepMemories({ session }: Person): ChatMemories {
+  const memories = new ChatMemories({
+    appState: { isActive: () => true, subscribe: () => () => undefined },
+    disposeSelection: () => undefined,
+    log: () => undefined,
+  });
+  memories.follow(session);
+  return memories;
+}
 
 /** An open chat as its page has it, without the screen. */
 export function openPage(

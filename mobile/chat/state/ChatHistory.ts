@@ -129,7 +129,11 @@ export class ChatHistory {
     const { olderCursor, historyInitialized, bridging, picker } = page.getSnapshot();
     if (!picker || !olderCursor || !historyInitialized || bridging) return;
     if (this.#isLoading || !page.isLive) return;
-    if (page.messages.some(({ sentAtMs }) => sentAtMs < time)) return;
+    // An old text that never arrived says nothing of the history around it.
+    const reachesBack = page.messages.some(
+      ({ status, sentAtMs }) => status === "server-confirmed" && sentAtMs < time,
+    );
+    if (reachesBack) return;
 
     this.#pickerTurn += 1;
     const [turn, epoch] = [this.#pickerTurn, this.#epoch];
