@@ -69,12 +69,7 @@ export async function sendTracked<Message extends SentMessage>(
   const submission = (async () => {
     await null;
     core.assertReady(lease);
-    const answer = await submit(sending);
-    core.scope.assertCurrent(lease);
-    const isLoaded = historyName(core, message.recipient) === name;
-    // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
-    if (!isLoaded) invalidateGroupHistory(core, message.recipient.id);
-    return confirmSend(core, lease, sending, texts, answer, isLoaded);
+    return confirmSend(core, lease, sending, texts, await submit(sending), name);
   })();
   submission.then(forget, forget);
 
@@ -98,21 +93,28 @@ export async function sendTracked<Message extends SentMessage>(
   });
 }
 
-/** Takes the service's answer in and gives the message as the session holds it then. */
+/**
+ * Takes the service's answer in and gives the message as the session holds it then. `name`: of the history that the
+ * message was put into.
+ */
 function confirmSend(
   core: SessionCore,
   lease: SessionLease,
   sending: SentMessage,
   texts: SendTexts,
   answer: ChatMessage,
-  isLoaded: boolean,
+  name: string,
 ): ChatMessage {
   core.scope.assertCurrent(lease);
   const confirmed = normalizeMessage(answer);
   if (!confirmsSend(core, sending, confirmed)) {
     throw new CoreError("INVALID_MESSAGE", texts.unconfirmed);
   }
-  if (!isLoaded) return confirmed;
+  if (historyName(core, sending.recipient) !== name) {
+    // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
+    invalidateGroupHistory(core, sending.recipient.id);
+    return confirmed;
+  }
   mergeOwnMessage(core, lease, confirmed);
   const stored =
     findHeldMessage(core, confirmed) ?? findHistoryMessage(core.current.messages, confirmed);
