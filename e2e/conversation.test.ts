@@ -124,6 +124,24 @@ test("the row that is read stays in its place while older messages load, and on 
   const found = await settled(tops);
   const [name = ""] = Object.keys(left).filter((row) => (left[row] ?? 0) > 100);
   expect(Math.abs((found[name] ?? 0) - (left[name] ?? 0))).toBeLessThanOrEqual(2);
+
+  // A day that was chosen is a place too, without any drag.
+  const day = (options: Intl.DateTimeFormatOptions) =>
+    new Date().toLocaleDateString("en-US", { month: "long", day: "numeric", ...options });
+  await page
+    .getByRole("button", { name: day({}), exact: true })
+    .first()
+    .click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: day({ year: "numeric" }) })
+    .click();
+  await message(page, "No. 1:").waitFor();
+  const chosen = await settled(tops);
+  await page.getByRole("button", { name: "Back" }).last().click();
+  await enterChat(page, "Dora");
+  const again = await settled(tops);
+  expect(Math.abs((again["No. 1"] ?? 0) - (chosen["No. 1"] ?? 0))).toBeLessThanOrEqual(2);
 });
 
 test("many messages at once are followed at the end of the list, and never while reading above it", async () => {

@@ -111,6 +111,39 @@ test("a group is handed over, left and dismissed, each after a question", async 
   await untilGone(second, "Hikers", "Ann Hill");
 });
 
+test("whoever is removed and comes back finds what was written, also in the open chat", async () => {
+  const [eli, flo] = [await join("Eli Wood"), await join("Flo Wood")];
+  await eli.befriend(flo);
+  const { groupID } = await createGroup(eli, "Wood club", [flo.id]);
+  const say = async (text: string) => {
+    const message = await eli.im.createTextMessage(text);
+    await eli.im.sendMessage({ recvID: "", groupID, message });
+  };
+  const change = { groupID, userIDList: [flo.id], reason: "" };
+  await say("Before");
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await signIn(phone, flo.name);
+  await untilSignedIn(phone);
+  const chat = button(page, /^.?Wood club/);
+  const bubble = (text: string) => page.getByRole("group", { name: text });
+  await chat.click();
+  await bubble("Before").waitFor();
+  await eli.im.kickGroupMember(change);
+  await say("Meanwhile");
+  await eli.im.inviteUserToGroup(change);
+  for (const text of ["Before", "Meanwhile"]) await bubble(text).waitFor();
+
+  await button(page, "Back").last().click();
+  await eli.im.kickGroupMember(change);
+  await chat.waitFor({ state: "detached" });
+  await say("Again");
+  await eli.im.inviteUserToGroup(change);
+  await chat.click();
+  for (const text of ["Before", "Meanwhile", "Again"]) await bubble(text).waitFor();
+});
+
 test("a public group is found by strangers", async () => {
   const [ann, ben] = [await join("Ann Sand"), await join("Ben Sand")];
   await createGroup(ann, "Beach chess", []);

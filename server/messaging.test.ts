@@ -104,6 +104,14 @@ describe("between friends", () => {
     expect(row?.unreadCount).toBe(0);
   });
 
+  test("an unread message that is revoked counts no more, also when others follow it", async () => {
+    const oops = await ann.send({ user: ben.id }, "Oops");
+    await ann.send({ user: ben.id }, "Hello");
+    await ann.im.revokeMessage({ conversationID: chat, clientMsgID: oops.clientMsgID });
+    const rows = ben.events.filter(({ name }) => name === "OnConversationChanged");
+    expect(rows.at(-1)).toMatchObject({ payload: [{ conversationID: chat, unreadCount: 1 }] });
+  });
+
   test("history comes in pages, without what was deleted or cleared", async () => {
     for (const text of ["1", "2", "3", "4", "5"]) await ann.send({ user: ben.id }, text);
     const texts = async (startClientMsgID: string) => {

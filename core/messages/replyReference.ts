@@ -61,6 +61,20 @@ export function sameReplyReference(
   return a.state === b.state;
 }
 
+/**
+ * Whether the service's copy of a sent quote is of the message that was quoted. That may have been edited on the way,
+ * or be out of sight.
+ */
+export function confirmsReply(
+  confirmed: ReplyReference | undefined,
+  sent: ReplyReference | undefined,
+): boolean {
+  if (!confirmed || !sent) return confirmed === sent;
+  if (!sameReplyIdentity(confirmed, sent)) return false;
+  if (confirmed.state === sent.state) return true;
+  return confirmed.state === "unavailable" && sent.state === "available";
+}
+
 /** The start of a text that fits a quote; a surrogate pair is never split. */
 export function quotedText(text: string): string {
   const last = text.charCodeAt(MAX_QUOTE_LENGTH - 1);

@@ -215,7 +215,8 @@ export class MessageAuthoritySession {
         held.serverMsgId === target.serverMsgId &&
         held.sequence === target.sequence;
       if (!isSame) return [];
-      const replaces = held === target && isDistinct && update.kind !== "revoked";
+      const isNews = update !== target;
+      const replaces = held === target && isDistinct && !(isNews && update.kind === "revoked");
       return [this.projection.remember(update, replaces ? held : undefined)];
     });
   }

@@ -9,11 +9,7 @@ import {
   MessageRevocationRegistry,
   MessageRevocationSchema,
 } from "../messages/MessageRevocationRegistry";
-import {
-  type ReplyReference,
-  sameReplyIdentity,
-  sameReplyReference,
-} from "../messages/replyReference";
+import { confirmsReply, type ReplyReference } from "../messages/replyReference";
 import { SessionType } from "./library/values";
 import { isCount, isWireRecord, type WireRecord } from "./wireChecks";
 
@@ -51,14 +47,7 @@ export class OpenImMessageState {
     requested: ReplyReference | undefined,
     kind: RecipientKind,
   ): boolean {
-    const now = this.redactReply(sent, kind);
-    const wanted = this.redactReply(requested, kind);
-    if (sameReplyReference(now, wanted)) return true;
-    return (
-      now?.state === "unavailable" &&
-      wanted?.state === "available" &&
-      sameReplyIdentity(now, wanted)
-    );
+    return confirmsReply(this.redactReply(sent, kind), this.redactReply(requested, kind));
   }
 
   quoteUnavailable(conversationId: string, clientMsgId: string): void {

@@ -31,6 +31,7 @@ it("looks for the oldest row by sequence, then by time, then by id", () => {
   expect(oldestRow([at("b", 2, 1), at("a", 1, 9)])?.clientMsgId).toBe("a");
   expect(oldestRow([at("b", 0, 9), at("a", 5, 1)])?.clientMsgId).toBe("a");
   expect(oldestRow([at("b", 3, 1), at("a", 3, 1)])?.clientMsgId).toBe("a");
+  expect(oldestRow([at("a", 0, 1), at("b", 3, 1)])?.clientMsgId).toBe("b");
 });
 
 describe("a pulled window", () => {

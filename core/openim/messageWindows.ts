@@ -37,7 +37,9 @@ export function oldestRow(rows: readonly HistoryCursorRow[]): HistoryCursorRow |
 
 function compareAge(a: HistoryCursorRow, b: HistoryCursorRow): number {
   if (a.sequence && b.sequence && a.sequence !== b.sequence) return a.sequence - b.sequence;
-  return a.sentAtMs - b.sentAtMs || a.clientMsgId.localeCompare(b.clientMsgId);
+  // The service knows no unsent message, and gives no page before one.
+  const unsent = Number(!a.sequence) - Number(!b.sequence);
+  return a.sentAtMs - b.sentAtMs || unsent || a.clientMsgId.localeCompare(b.clientMsgId);
 }
 
 const MAX_ROWS = 40;

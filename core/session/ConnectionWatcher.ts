@@ -99,7 +99,9 @@ export class ConnectionWatcher {
         break;
       }
       case "messages":
-        receiveBatch(core, lease, event.messages)?.catch((failure) => this.#fail(failure));
+        receiveBatch(core, lease, event.messages, event.areUpdates ? "update" : "live")?.catch(
+          (failure) => this.#fail(failure),
+        );
         break;
       case "messages-revoked":
         applyRevocations(core, lease, event.revocations);

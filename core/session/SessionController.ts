@@ -190,6 +190,11 @@ export class SessionController {
 
   // History
 
+  /** Another name for the same chat: its loaded history was dropped, and begins with the newest page. */
+  historyName(recipient: ImRecipient): string {
+    return history.historyName(this.#core, recipient);
+  }
+
   /** The chat that the person looks at: what changes there shows soon. */
   viewConversation(conversationId: string): void {
     history.viewConversation(this.#core, conversationId);

@@ -29,6 +29,7 @@ export function detach(core: SessionCore): void {
   }
   clearTimeout(ended.transitionTimer);
   clearTimeout(ended.windowTimer);
+  clearTimeout(ended.heldTimer);
   core.groupHistory.reset();
   core.conversationReads.cancelQueued();
   ended.unsubscribeIm?.();

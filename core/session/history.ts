@@ -1,14 +1,16 @@
+import { jsonKey } from "../../lib/jsonKey";
 import { CoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
 import { ConversationIdSchema } from "../messages/chats/ConversationSummary";
+import { findSnapshotConversation } from "../messages/chats/snapshotConversations";
 import { findHistoryMessage } from "../messages/history/sessionHistory";
 import {
   MAX_WINDOW_SEQUENCES,
   type MessageWindowRequest,
   MessageWindowRequestSchema,
 } from "../messages/pinRecords";
-import { sameRecipient } from "../messages/recipient";
+import { type ImRecipient, sameRecipient } from "../messages/recipient";
 import { prepareGroupHistory, receiveBatch } from "./incoming";
 import { locatedMessageKey, rememberLocatedMessages } from "./locatedMessages";
 import type { HistoryRequest, MessageWindow } from "./state/ImClient";
@@ -33,6 +35,15 @@ export function viewConversation(core: SessionCore, conversationId: string): voi
   core.im.viewConversation?.(conversationId, loaded).catch(() => undefined);
 }
 
+/** Names the loaded history of a chat. Under another name it has begun anew: what was loaded before is gone. */
+export function historyName(
+  { connection, current }: SessionCore,
+  { kind, id }: ImRecipient,
+): string {
+  const starts = kind === "group" ? connection.groupHistoryStarts.get(id) : undefined;
+  return jsonKey(current.generation, starts ?? 0);
+}
+
 /** Reads the next older page of a chat, merges it into the loaded history and gives a copy of it. */
 export async function loadHistory(
   core: SessionCore,
@@ -40,6 +51,8 @@ export async function loadHistory(
 ): Promise<SessionPage<ChatMessage>> {
   const lease = core.requireReady();
   const input = HistoryRequestSchema.parse(request);
+  const recipient = loadedRecipient(core, input.conversationId);
+  const name = recipient && historyName(core, recipient);
   return core.measured(lease, "history-page", async () => {
     for (;;) {
       const { messageDeletionRevision } = core.current;
@@ -49,9 +62,19 @@ export async function loadHistory(
         // A message that was deleted meanwhile ends the reading. Then the page is read once more.
         const { phase, messageDeletionRevision: latest } = core.current;
         if (phase !== "ready" || latest === messageDeletionRevision) throw failure;
+        // An older page continues what was loaded, and would stand alone now.
+        if (input.cursor && recipient && historyName(core, recipient) !== name) throw failure;
       }
     }
   });
+}
+
+function loadedRecipient(
+  { current: { conversations, messages } }: SessionCore,
+  id: string,
+): ImRecipient | undefined {
+  const row = findSnapshotConversation(conversations, id);
+  return (row ?? messages.find(({ conversationId }) => conversationId === id))?.recipient;
 }
 
 async function readPage(
@@ -64,7 +87,7 @@ async function readPage(
   if (items.some((message) => message.conversationId !== input.conversationId)) {
     throw new CoreError("INVALID_MESSAGE", "历史消息不属于请求的会话。");
   }
-  await receiveBatch(core, lease, items, true);
+  await receiveBatch(core, lease, items, "page");
   core.scope.assertCurrent(lease);
   // A copy: what a caller does to its page must not reach the snapshot.
   return { ...page, items: structuredClone([...projectStoredMessages(core, items)]) };

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
 import type { ChatMessage } from "../messages/chatMessage";
 import type { HistoryPlacement, HistoryWorker } from "../messages/history/HistoryWorker";
 import type { GroupHistoryWindow } from "../social/groupHistoryRecords";
@@ -16,6 +16,10 @@ const everything: GroupHistoryWindow = {
 
 const shown = (messages: readonly ChatMessage[]) =>
   messages.map((message) => `${message.clientMsgId}:${message.kind}`);
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 describe("incoming messages", () => {
   it("come into history order, once each", async () => {
@@ -64,6 +68,28 @@ describe("incoming messages", () => {
       groupText({ clientMsgId: "soon" }),
     );
     await vi.waitFor(() => expect(shown(session.snapshot.messages)).toEqual(["soon:text"]));
+  });
+
+  it("show by themselves when their group's window could not be read for a while", async () => {
+    vi.useFakeTimers();
+    let reads = 0;
+    const readGroupHistoryWindow = async () => {
+      reads += 1;
+      if (reads <= 3) throw new Error("busy");
+      return everything;
+    };
+    const { im, session } = await createReadySession({ readGroupHistoryWindow });
+    im.receive(
+      groupText({ clientMsgId: "one" }),
+      groupText({ clientMsgId: "two", sentAtMs: 3000 }),
+    );
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([reads, session.snapshot.messages]).toEqual([3, []]);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(shown(session.snapshot.messages)).toEqual(["one:text", "two:text"]);
+    expect(session.snapshot.backgroundReadError).toBeUndefined();
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(reads).toBe(4);
   });
 
   it("leave no error behind once the window that could not be read is read again", async () => {

@@ -2,26 +2,29 @@ import { toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
-import { checkMessages, mergeScopedMessages, placeBatch } from "./placeMessages";
+import { type BatchKind, checkMessages, mergeScopedMessages, placeBatch } from "./placeMessages";
 import type { SessionCore } from "./state/SessionCore";
+
+const FIRST_RETRY_MS = 1000;
+const LONGEST_RETRY_MS = 60_000;
+
 /**
  * The way into the loaded history. Returns undefined when the messages were applied at once, else a
- * promise that settles with them. `isHistoryPage`: a page of older history that a caller awaits; it
- * comes checked, and fails where a live batch would go on without the group whose window is missing.
+ * promise that settles with them. A page fails where others go on without the group whose window is missing.
  */
 export function receiveBatch(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
-  isHistoryPage = false,
+  kind: BatchKind = "live",
 ): Promise<void> | undefined {
-  if (isHistoryPage) {
+  if (kind === "page") {
     const wait = prepareGroupHistory(core, lease, messages);
-    if (wait) return wait.then(() => receiveBatch(core, lease, messages, true));
+    if (wait) return wait.then(() => receiveBatch(core, lease, messages, kind));
   } else if (!messages.every(({ recipient }) => core.groupHistory.isKnown(recipient))) {
-    return receiveReadable(core, lease, messages);
+    return receiveReadable(core, lease, messages, kind);
   }
-  return placeBatch(core, lease, messages, isHistoryPage);
+  return placeBatch(core, lease, messages, kind);
 }
 
 /**
@@ -48,6 +51,7 @@ async function receiveReadable(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
+  kind: BatchKind,
 ): Promise<void> {
   const checked = checkMessages(core, lease, messages.map(normalizeMessage));
   const readable: ChatMessage[] = [];
@@ -55,13 +59,13 @@ async function receiveReadable(
   for (const message of checked) {
     if (core.groupHistory.isKnown(message.recipient)) {
       readable.push(message);
-    } else {
+    } else if (kind === "live" || findHeldMessage(core, message)) {
       holdMessage(core, message);
       groups.add(message.recipient.id);
     }
   }
   readHeldWindows(core, lease, groups);
-  if (readable.length > 0) await placeBatch(core, lease, readable, false);
+  if (readable.length > 0) await placeBatch(core, lease, readable, kind);
 }
 
 function holdMessage(core: SessionCore, message: ChatMessage): void {
@@ -107,8 +111,26 @@ export function retryHeldMessages(core: SessionCore, lease: SessionLease): void 
 function readHeldWindows(core: SessionCore, lease: SessionLease, groupIds: Iterable<string>): void {
   for (const id of groupIds) {
     const wait = prepareGroupHistory(core, lease, [{ recipient: { kind: "group", id } }]);
-    wait?.catch((failure: unknown) => reportUnreadWindow(core, lease, failure));
+    wait?.catch((failure: unknown) => {
+      reportUnreadWindow(core, lease, failure);
+      retryLater(core, lease);
+    });
   }
+}
+
+/** Messages wait no longer than it takes: a connection that holds would never ask again by itself. */
+function retryLater(core: SessionCore, lease: SessionLease): void {
+  const { connection } = core;
+  if (!core.scope.isCurrent(lease) || connection.heldTimer || connection.heldMessages.size === 0) {
+    return;
+  }
+  const { heldRetryMs = FIRST_RETRY_MS } = connection;
+  connection.heldTimer = setTimeout(() => {
+    connection.heldTimer = undefined;
+    connection.heldRetryMs = Math.min(heldRetryMs * 2, LONGEST_RETRY_MS);
+    // After a lost connection they are asked for anyway.
+    if (core.current.phase === "ready") retryHeldMessages(core, lease);
+  }, heldRetryMs);
 }
 
 /** The session goes on without the group whose window cannot be read, and says so. */
@@ -137,5 +159,6 @@ async function releaseHeldMessages(core: SessionCore, lease: SessionLease): Prom
     heldMessages.delete(id);
     released.push(...messages);
   }
-  if (released.length > 0) await placeBatch(core, lease, released, false);
+  if (heldMessages.size === 0) core.connection.heldRetryMs = undefined;
+  if (released.length > 0) await placeBatch(core, lease, released, "live");
 }

@@ -5,6 +5,7 @@ import { type ChatMessage, normalizeMessage, type RevokedMessage } from "../mess
 import type { ConversationSummary } from "../messages/chats/ConversationSummary";
 import {
   conversationIndex,
+  findSnapshotConversation,
   rememberSingleConversation,
 } from "../messages/chats/snapshotConversations";
 import { indexEditedTexts } from "../messages/history/editedTexts";
@@ -24,16 +25,22 @@ import { projectStoredMessages, redactConversation, validateImageScope } from ".
 
 const PLAN_TIMEOUT_MS = 1000;
 
+/**
+ * Where messages come from. "page": older history that a caller awaits; it comes checked. "update": messages as they
+ * are now. One that is not loaded stays so: in the history it would stand alone, without what was written around it.
+ */
+export type BatchKind = "live" | "page" | "update";
+
 /** Puts messages into their places in the loaded history: at once, or as a worker has planned it. */
 export function placeBatch(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
-  isHistoryPage: boolean,
+  kind: BatchKind,
 ): Promise<void> | undefined {
   const worker = core.options.historyWorker;
   if (!worker) {
-    mergeScopedMessages(core, lease, messages, isHistoryPage);
+    mergeScopedMessages(core, lease, messages, kind);
     return undefined;
   }
   const epoch = core.readEpoch;
@@ -51,12 +58,12 @@ export function placeBatch(
     },
     (plan) => {
       core.scope.assertCurrent(lease);
-      if (isHistoryPage && core.readEpoch !== epoch) {
+      if (kind === "page" && core.readEpoch !== epoch) {
         throw new CoreError("IM_NOT_READY", "连接状态已变化，请重新加载历史。");
       }
       // A plan fits only the very list that it was made for.
       const usable = planned === core.current.messages ? plan : undefined;
-      applyScopedMessages(core, lease, messages, isHistoryPage, usable);
+      applyScopedMessages(core, lease, messages, kind, usable);
     },
   );
 }
@@ -66,30 +73,31 @@ export function mergeScopedMessages(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
-  isHistoryPage = false,
+  kind: BatchKind = "live",
 ): void {
   core.historyBatches.flush();
-  applyScopedMessages(core, lease, messages, isHistoryPage);
+  applyScopedMessages(core, lease, messages, kind);
 }
 
 function applyScopedMessages(
   core: SessionCore,
   lease: SessionLease,
   messages: readonly ChatMessage[],
-  isHistoryPage: boolean,
+  kind: BatchKind,
   plan?: HistoryPlacement,
 ): void {
   core.scope.assertCurrent(lease);
   const batch = checkMessages(
     core,
     lease,
-    isHistoryPage ? messages : messages.map(normalizeMessage),
+    kind === "page" ? messages : messages.map(normalizeMessage),
   );
   const locatedRevision = core.locatedRevision;
   const revoked = batch.filter((message) => message.kind === "revoked");
   if (revoked.length > 0) rememberRevoked(core, revoked);
 
-  const rest = isHistoryPage ? batch : mergeLocatedMessages(core, batch);
+  let rest = kind === "page" ? batch : mergeLocatedMessages(core, batch);
+  if (kind === "update") rest = rest.filter((message) => isShown(core, message));
   const projected = projectStoredMessages(core, rest);
   let merged = mergeIntoHistory(
     core,
@@ -151,6 +159,13 @@ function mergeLocatedMessages(
     core.locatedRevision += 1;
     return false;
   });
+}
+
+/** Loaded, or the latest message that the list of chats shows. */
+function isShown({ current }: SessionCore, message: ChatMessage): boolean {
+  if (findHistoryMessage(current.messages, message)) return true;
+  const row = findSnapshotConversation(current.conversations, message.conversationId);
+  return row?.latestMessage?.clientMsgId === message.clientMsgId;
 }
 
 /** Nothing was hidden, merged away or moved, so a plan made for the batch still holds. */

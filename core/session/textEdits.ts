@@ -236,7 +236,7 @@ function acceptTextEdit(
   ) {
     throw unconfirmedEdit();
   }
-  mergeScopedMessages(core, lease, [edited]);
+  mergeScopedMessages(core, lease, [edited], "update");
   return edited;
 }
 

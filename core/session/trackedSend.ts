@@ -16,8 +16,9 @@ import {
 import { sameGroupMentions } from "../messages/mentionRecords";
 import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
-import { sameReplyIdentity, sameReplyReference } from "../messages/replyReference";
-import { messageById } from "./history";
+import { confirmsReply } from "../messages/replyReference";
+import { invalidateGroupHistory } from "./groups/groupMembership";
+import { historyName, messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import type { SessionCore } from "./state/SessionCore";
 
@@ -58,6 +59,7 @@ export async function sendTracked<Message extends SentMessage>(
   // Registered before the message shows: whoever sees it and tries again is refused.
   pendingSends.set(key, entry);
   const sending = { ...message, status: "sending" as const };
+  const name = historyName(core, message.recipient);
   try {
     mergeOwnMessage(core, lease, sending);
   } catch (failure) {
@@ -67,7 +69,7 @@ export async function sendTracked<Message extends SentMessage>(
   const submission = (async () => {
     await null;
     core.assertReady(lease);
-    return confirmSend(core, lease, sending, texts, await submit(sending));
+    return confirmSend(core, lease, sending, texts, await submit(sending), name);
   })();
   submission.then(forget, forget);
 
@@ -91,18 +93,27 @@ export async function sendTracked<Message extends SentMessage>(
   });
 }
 
-/** Takes the service's answer in and gives the message as the session holds it then. */
+/**
+ * Takes the service's answer in and gives the message as the session holds it then. `name`: of the history that the
+ * message was put into.
+ */
 function confirmSend(
   core: SessionCore,
   lease: SessionLease,
   sending: SentMessage,
   texts: SendTexts,
   answer: ChatMessage,
+  name: string,
 ): ChatMessage {
   core.scope.assertCurrent(lease);
   const confirmed = normalizeMessage(answer);
   if (!confirmsSend(core, sending, confirmed)) {
     throw new CoreError("INVALID_MESSAGE", texts.unconfirmed);
+  }
+  if (historyName(core, sending.recipient) !== name) {
+    // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
+    invalidateGroupHistory(core, sending.recipient.id);
+    return confirmed;
   }
   mergeOwnMessage(core, lease, confirmed);
   const stored =
@@ -141,19 +152,12 @@ export function confirmsSend(
     candidate.kind === "text" &&
     candidate.text === message.text &&
     sameGroupMentions(candidate.mentions, message.mentions) &&
-    confirmsReply(core, message, candidate)
+    confirmsQuote(core, message, candidate)
   );
 }
 
-function confirmsReply(core: SessionCore, message: TextMessage, candidate: TextMessage): boolean {
+function confirmsQuote(core: SessionCore, message: TextMessage, candidate: TextMessage): boolean {
   const currentReply = ({ replyTo, recipient }: TextMessage) =>
     replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
-  const sent = currentReply(message);
-  const confirmed = currentReply(candidate);
-  if (sameReplyReference(sent, confirmed)) return true;
-  return (
-    sent?.state === "available" &&
-    confirmed?.state === "unavailable" &&
-    sameReplyIdentity(sent, confirmed)
-  );
+  return confirmsReply(currentReply(candidate), currentReply(message));
 }

@@ -1,18 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import type { ChatMessage } from "../../core/messages/chatMessage";
-import { selectChatMessages } from "../../core/messages/history/selectChatMessages";
-import { PinnedChat } from "../../core/messages/pins/PinnedChat";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp, start, textOf } from "../im/peopleFixtures";
-import type { ChatPageValue } from "../ui/page/contracts";
+import { befriend, type Person, signUp, start } from "../im/peopleFixtures";
 import { deleteMessages } from "./actions/deleteMessages";
-import { ChatHistory } from "./state/ChatHistory";
-import type { ChatMemory } from "./state/ChatMemory";
-import { ChatPage } from "./state/ChatPage";
+import { openPage } from "./pageFixtures";
 import { ChatScroll } from "./state/ChatScroll";
 import { ChatSending } from "./state/ChatSending";
-import { NativeDraftStore } from "./state/NativeDraftStore";
-import { NativeMediaDraftStore } from "./state/NativeMediaDraftStore";
 
 let service: TestService;
 let ann: Person;
@@ -38,38 +31,9 @@ async function write(count: number): Promise<void> {
   }
 }
 
-/** Ann's chat with Ben as its page has it, without the screen. */
+/** Ann's chat with Ben. */
 async function openChat() {
-  const { session, account } = ann;
-  const conversation = await session.openConversation({ kind: "user", id: ben.id });
-  const memory: ChatMemory = {
-    drafts: new NativeDraftStore(),
-    media: new NativeMediaDraftStore(),
-    offset: 0,
-    initialized: false,
-  };
-  const pageValue = () =>
-    ({
-      ...account,
-      session,
-      user: { openImUserId: ann.id },
-      active: true,
-      ready: session.snapshot.phase === "ready",
-      snapshot: session.snapshot,
-    }) as unknown as ChatPageValue;
-  const target = { conversationId: conversation.id, recipient: conversation.recipient };
-  const pins = new PinnedChat(account.api, session, target);
-  const page = new ChatPage({ conversation, memory, pins, isInFront: () => true }, pageValue());
-  const select = selectChatMessages(conversation.id);
-  page.mounted = true;
-  session.subscribe((snapshot) => {
-    page.value = { ...pageValue(), active: page.value.active };
-    page.messages = select(snapshot.messages);
-  });
-  const history = new ChatHistory(page, () => performance.now());
-  const texts = () => page.messages.filter(({ kind }) => kind === "text").map(textOf);
-  const settled = () => expect.poll(() => page.getSnapshot().historyLoading).toBe(false);
-  return { page, history, memory, texts, settled };
+  return openPage(ann, await ann.session.openConversation({ kind: "user", id: ben.id }));
 }
 
 describe("the history of an open chat", () => {

@@ -14,12 +14,21 @@ export function useChatHistory(
   clearedThrough: number,
 ): ChatHistory {
   const [history] = useState(() => new ChatHistory(page, mobileMonotonicClock()));
-  const { phase, recoveryRevision } = snapshot;
+  const { phase, recoveryRevision, messageDeletionRevision } = snapshot;
 
   // Any of them may let the chat load what it needs.
   useEffect(() => {
     history.follow();
-  }, [history, active, ready, appActive, phase, recoveryRevision, historyInitialized]);
+  }, [
+    history,
+    active,
+    ready,
+    appActive,
+    phase,
+    recoveryRevision,
+    messageDeletionRevision,
+    historyInitialized,
+  ]);
   useEffect(() => {
     if (!active) history.pause();
   }, [history, active]);

@@ -4,7 +4,7 @@ import { receptionKey } from "../../core/openim/messageRecords";
 import { isWireRecord, type WireRecord, wireRecord } from "../../core/openim/wireChecks";
 import type { ImClientEvent } from "../../core/session/state/ImClient";
 import { readHistoryPage } from "./history";
-import { recipientOf } from "./messages";
+import { receptionKeys, recipientOf } from "./messages";
 import { receiveMessages } from "./reception";
 import type { AdapterCore, MissedMessages } from "./state/AdapterCore";
 
@@ -137,6 +137,8 @@ export class NotificationGaps implements MissedMessages {
     const core = this.#core;
     const { generation } = core.requireSession();
     let cursor = "";
+    /** Newer messages that nobody has to be told of. */
+    let known: WireRecord[] = [];
     for (let page = 0; page < MAX_PAGES; page += 1) {
       this.#assertOpen(gap);
       const request = { conversationID: head.id, startClientMsgID: cursor, count: PAGE_SIZE };
@@ -148,7 +150,8 @@ export class NotificationGaps implements MissedMessages {
         throw new Error("恢复提醒读取失败。");
       }
       const rows = messageList.filter(isWireRecord).sort((a, b) => sequenceOf(a) - sequenceOf(b));
-      await this.#publish(rows, head, floor, ceiling, generation);
+      const missed = rows.filter((row) => sequenceOf(row) > floor && sequenceOf(row) <= ceiling);
+      known = await this.#publish([...missed, ...known], head, generation);
       core.assertCurrent(generation);
 
       const oldest = rows[0];
@@ -161,25 +164,25 @@ export class NotificationGaps implements MissedMessages {
     }
   }
 
+  /**
+   * Publishes the unseen messages, and with them all that is newer: none of them may stand alone in the history.
+   * Gives the rows before them.
+   */
   async #publish(
-    rows: readonly WireRecord[],
+    rows: WireRecord[],
     head: ConversationSummary,
-    floor: number,
-    ceiling: number,
     generation: number,
-  ): Promise<void> {
-    const records: WireRecord[] = [];
-    const keys: string[] = [];
-    for (const row of rows) {
-      const sequence = sequenceOf(row);
-      if (sequence <= floor || sequence > ceiling || row.isRead !== false) continue;
-      const key = this.#unseenKey(row, head);
-      if (key === undefined) continue;
-      records.push(row);
-      keys.push(key);
-    }
-    if (records.length === 0) return;
-    await receiveMessages(this.#core, { records, generation, keys, recoveryKeys: new Set(keys) });
+  ): Promise<WireRecord[]> {
+    const unseen = rows.map((row) =>
+      row.isRead === false ? this.#unseenKey(row, head) : undefined,
+    );
+    const recoveryKeys = new Set(unseen.filter((key) => key !== undefined));
+    if (recoveryKeys.size === 0) return rows;
+    const first = unseen.findIndex((key) => key !== undefined);
+    const records = rows.slice(first);
+    const keys = [...receptionKeys(this.#core, records)];
+    await receiveMessages(this.#core, { records, generation, keys, recoveryKeys });
+    return rows.slice(0, first);
   }
 
   /** None for a row that can't be read: it must not cost the notices of those beside it. */

@@ -26,7 +26,7 @@ export function createAuthority(
     apply: (updates) => {
       assertCurrent();
       const messages = updates.map((update) => core.rememberMessage(update, true));
-      core.emit({ type: "messages", messages });
+      core.emit({ type: "messages", messages, areUpdates: true });
     },
     onError: () => {
       assertCurrent();

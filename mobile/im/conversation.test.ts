@@ -86,6 +86,28 @@ it("replies, edits and revocations reach the other side", async () => {
   expect(shown(ben, reply)).toMatchObject({ replyTo: { state: "revoked" } });
 });
 
+it.each([
+  { name: "that is on its way", failure: {} },
+  { name: "that has to be sent again", failure: { code: 1001 } },
+])("a reply $name arrives although the quoted text is edited", async ({ failure }) => {
+  const first = await write(ann, ben, "Frist");
+  const received = (await ben.until(() => shown(ben, first))) as TextMessage;
+  const { conversationId, recipient } = received;
+  service.hub.switches.set({ on: "sendMessage", times: 1, delayMs: 300, ...failure });
+  const replyTo = createReplyReference(received);
+  const draft = { conversationId, recipient, text: "Second", replyTo };
+  const sending = ben.session.sendText(draft);
+  const [sent] = await Promise.allSettled([sending, ann.session.editTextMessage(first, "First")]);
+  const failed = ben.session.snapshot.messages.find(({ status }) => status === "failed");
+  expect(sent.status).toBe("code" in failure ? "rejected" : "fulfilled");
+  expect(failed ? await ben.session.retryText(failed as TextMessage) : await sending).toMatchObject(
+    {
+      status: "server-confirmed",
+      replyTo: { state: "available", text: "First" },
+    },
+  );
+});
+
 it("what is deleted is gone for oneself alone, and stays gone", async () => {
   const texts = ["one", "two", "three"];
   const sent: TextMessage[] = [];
@@ -163,6 +185,7 @@ it("sends a picture, and sends it again after a failure", async () => {
 
 it("publishes nothing while the server's record of the messages stays the same", async () => {
   const sent = await write(ann, ben, "Hello");
+  await ann.session.revokeMessage(await write(ann, ben, "Oops"));
   await ann.until(() => shown(ann, sent)?.sequence);
   const look = async () => {
     let snapshots = -1;

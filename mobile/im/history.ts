@@ -112,8 +112,10 @@ async function withAuthority(core: AdapterCore, items: ChatMessage[]): Promise<C
     reuseInFlightPoll: true,
     projectPage: (page) => {
       const remembered = page.map((update) => core.rememberMessage(update, true));
-      const revoked = remembered.filter((message) => message.kind === "revoked");
-      if (revoked.length > 0) core.emit({ type: "messages", messages: revoked });
+      // The page itself may come too late to be taken, and no later poll would tell of this again.
+      if (remembered.length > 0) {
+        core.emit({ type: "messages", messages: remembered, areUpdates: true });
+      }
       return remembered;
     },
   });

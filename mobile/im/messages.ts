@@ -7,6 +7,7 @@ import { type ImRecipient, sameRecipient } from "../../core/messages/recipient";
 import {
   type ReplyReference,
   ReplyReferenceSchema,
+  sameReplyIdentity,
   sameReplyReference,
 } from "../../core/messages/replyReference";
 import type { OpenImMessage } from "../../core/openim/library/records";
@@ -30,6 +31,8 @@ export interface NormalizeOptions {
   includeReply?: boolean;
   /** Keep the result in the adapter's memory. */
   remember?: boolean;
+  /** It is read for its quote alone, and is no part of the loaded history. */
+  isQuoted?: boolean;
 }
 
 export interface ConversationRecords {
@@ -45,7 +48,7 @@ export function normalizeMessage(
   core: AdapterCore,
   raw: unknown,
   conversationId: string,
-  { includeReply = true, remember = true }: NormalizeOptions = {},
+  { includeReply = true, remember = true, isQuoted = false }: NormalizeOptions = {},
 ): ChatMessage {
   const { scope, imUserId } = core.requireSession();
   const message = readMessage(raw, {
@@ -58,7 +61,8 @@ export function normalizeMessage(
     rememberRevoked: remember,
     onQuoted: (quoted) => rememberNonLiveMessages(core, [quoted]),
   });
-  return remember && message.kind !== "revoked" ? core.rememberMessage(message) : message;
+  if (!remember || message.kind === "revoked") return message;
+  return isQuoted ? core.rememberQuoted(message) : core.rememberMessage(message);
 }
 
 export function* receptionKeys(core: AdapterCore, raws: Iterable<unknown>) {
@@ -119,7 +123,7 @@ export async function prepareQuotes(
   }
   for (const { conversationId, message } of found) {
     try {
-      normalizeMessage(core, message, conversationId, { includeReply: false });
+      normalizeMessage(core, message, conversationId, { includeReply: false, isQuoted: true });
     } catch (failure) {
       // An unreadable original stays unavailable; the messages beside it are not touched.
       core.recordFailure("receive-messages", failure);
@@ -145,6 +149,7 @@ export async function findRawMessage(
   core: AdapterCore,
   conversationId: string,
   clientMsgId: string,
+  options?: NormalizeOptions,
 ): Promise<{ raw: OpenImMessage; message: ChatMessage }> {
   const { sdk, generation } = core.requireSession();
   const result = await core.nativeCall(() =>
@@ -162,12 +167,12 @@ export async function findRawMessage(
     raw?.clientMsgID === clientMsgId;
   if (!isFound || !raw) throw new Error("未能查询原消息，请重新加载会话。");
   rememberNonLiveMessages(core, [raw]);
-  return { raw, message: normalizeMessage(core, raw, conversationId) };
+  return { raw, message: normalizeMessage(core, raw, conversationId, options) };
 }
 
 /**
  * The record of the message that a new message quotes, if it is still what the screen shows. Only a message that
- * was not seen yet is looked up: a reply is as quick as any text.
+ * was not seen yet, or not as it is now, is looked up: a reply is as quick as any text.
  */
 export async function quoteSource(
   core: AdapterCore,
@@ -175,41 +180,67 @@ export async function quoteSource(
   conversationId: string,
   recipient: ImRecipient,
 ): Promise<OpenImMessage> {
+  const { imUserId } = core.requireSession();
+  const message = await quotedText(core, replyTo, conversationId, recipient, (text) =>
+    sameReplyReference(createReplyReference(text), replyTo),
+  );
+  return textRecord(message, imUserId);
+}
+
+/** Refuses a message whose original was taken back. One that was edited since is still the same original. */
+export async function assertQuotable(
+  core: AdapterCore,
+  replyTo: ReplyReference,
+  conversationId: string,
+  recipient: ImRecipient,
+): Promise<void> {
+  await quotedText(core, replyTo, conversationId, recipient, (text) =>
+    sameReplyIdentity(text, replyTo),
+  );
+}
+
+async function quotedText(
+  core: AdapterCore,
+  replyTo: ReplyReference,
+  conversationId: string,
+  recipient: ImRecipient,
+  fits: (text: TextMessage) => boolean,
+): Promise<TextMessage> {
   const reference = ReplyReferenceSchema.parse(replyTo);
-  const { scope, imUserId } = core.requireSession();
+  const { scope } = core.requireSession();
   const isChosen =
     reference.state === "available" &&
     reference.scopeKey === scope.scopeKey &&
     reference.conversationId === conversationId;
   if (!isChosen) throw new Error("请重新选择当前会话中可用的原消息。");
-  const message =
-    core.messageState.get(conversationId, reference.clientMsgId) ??
-    (await lookUpMessage(core, conversationId, reference.clientMsgId));
-  if (!isQuoteOf(reference, message) || !sameRecipient(message.recipient, recipient)) {
+  const isOriginal = (message: ChatMessage | undefined): message is TextMessage =>
+    message?.kind === "text" && message.status === "server-confirmed" && fits(message);
+  let message = core.messageState.get(conversationId, reference.clientMsgId);
+  if (!isOriginal(message) && message?.kind !== "revoked") {
+    message = await lookUpQuoted(core, conversationId, reference.clientMsgId);
+  }
+  if (!isOriginal(message) || !sameRecipient(message.recipient, recipient)) {
     throw new Error("原消息已变化或撤回，请重新选择。");
   }
-  return textRecord(message, imUserId);
+  return message;
 }
 
-/** A message that the adapter does not hold, with its edits. */
-async function lookUpMessage(
+/** The message as it is now, with its edits. */
+async function lookUpQuoted(
   core: AdapterCore,
   conversationId: string,
   clientMsgId: string,
 ): Promise<ChatMessage> {
-  const { generation } = core;
-  const { message } = await findRawMessage(core, conversationId, clientMsgId);
-  const [record = message] = (await core.authority?.refresh([message])) ?? [];
+  const { generation, authority } = core;
+  const isQuoted = true;
+  const { message } = await findRawMessage(core, conversationId, clientMsgId, { isQuoted });
+  const isLoaded = authority?.projection.get(conversationId, clientMsgId) !== undefined;
+  const keep = (updates: readonly ChatMessage[]) =>
+    updates.map((update) => core.rememberQuoted(update));
+  const [record = message] =
+    (await authority?.refresh([message], isLoaded ? {} : { projectPage: keep })) ?? [];
   core.assertCurrent(generation);
   return record;
-}
-
-function isQuoteOf(reference: ReplyReference, message: ChatMessage): message is TextMessage {
-  return (
-    message.kind === "text" &&
-    message.status === "server-confirmed" &&
-    sameReplyReference(createReplyReference(message), reference)
-  );
 }
 
 export function isQuoting(raw: unknown): boolean {

@@ -16,7 +16,13 @@ import { MessageStatus, MessageType } from "../../core/openim/library/values";
 import { readOpenImMessageWindow } from "../../core/openim/messageWindows";
 import { refusedOutcome, wireRecord, wireText } from "../../core/openim/wireChecks";
 import type { MessageKey, SendTextInput } from "../../core/session/state/ImClient";
-import { findRawMessage, normalizeMessage, prepareQuotes, quoteSource } from "./messages";
+import {
+  assertQuotable,
+  findRawMessage,
+  normalizeMessage,
+  prepareQuotes,
+  quoteSource,
+} from "./messages";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";
 
@@ -129,7 +135,7 @@ export async function sendText(
   if (!sameGroupMentions(mentioned, message.mentions)) {
     throw new Error("待发送消息的提及对象已变化。");
   }
-  if (replyTo) await quoteSource(core, replyTo, conversationId, recipient);
+  if (replyTo) await assertQuotable(core, replyTo, conversationId, recipient);
   core.assertCurrent(generation);
 
   const sent = await nativeSend(core, message, raw, permission);
@@ -252,5 +258,5 @@ export async function revokeMessage(
   core.assertCurrent(generation);
   if (message.kind !== "revoked") throw new Error("尚未确认消息撤回，请重新同步后重试。");
   if (!isSameSent(core, message, own)) throw new Error("撤回确认不属于原消息。");
-  core.emit({ type: "messages", messages: [message] });
+  core.emit({ type: "messages", messages: [message], areUpdates: true });
 }

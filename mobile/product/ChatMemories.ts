@@ -1,4 +1,5 @@
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import type { SessionController } from "../../core/session/SessionController";
 import type { SessionPhase, SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { readNativeGroupProfile } from "../../core/social/workflows/profilePreviews";
@@ -6,6 +7,8 @@ import type { AppStateDoor } from "../../platform/doors";
 import type { ChatMemory } from "../chat/state/ChatMemory";
 import {
   FIRST_HISTORY_PAGE,
+  followHistory,
+  forgetHistory,
   initialHistoryPage,
   interruptCachedHistories,
 } from "../chat/state/historyBridge";
@@ -14,7 +17,7 @@ import { NativeMediaDraftStore } from "../chat/state/NativeMediaDraftStore";
 
 type Session = Pick<
   SessionController,
-  "snapshot" | "subscribe" | "loadHistory" | "getGroupDetails"
+  "snapshot" | "subscribe" | "loadHistory" | "historyName" | "getGroupDetails"
 >;
 type DisposeSelection = Parameters<NativeMediaDraftStore["releaseSentGifs"]>[0];
 
@@ -52,10 +55,7 @@ export class ChatMemories {
   clear(conversationId: string): void {
     const memory = this.#memories.get(conversationId);
     if (!memory) return;
-    memory.cursor = undefined;
-    memory.initialized = false;
-    memory.offset = 0;
-    memory.historyBridge = undefined;
+    forgetHistory(memory);
     memory.previews = undefined;
   }
 
@@ -63,6 +63,8 @@ export class ChatMemories {
   async prepare(session: Session, conversationId: string): Promise<void> {
     if (!this.#canRead(session.snapshot.phase)) return;
     const memory = this.of(conversationId);
+    const row = findSnapshotConversation(session.snapshot.conversations, conversationId);
+    if (row) followHistory(memory, session.historyName(row.recipient));
     if (memory.initialized || memory.historyBridge) return;
     const { generation, recoveryRevision } = session.snapshot;
     const epoch = this.#epoch;

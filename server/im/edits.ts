@@ -85,6 +85,7 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
       discount(hub, place, row);
       hub.connections.tell(participants(hub, place), "OnNewRecvMessageRevoked", notice);
       tellOfLatest(hub, place, row.seq);
+      tellOfCount(hub, place, row.seq);
       return undefined;
     },
   },
@@ -94,6 +95,14 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
 function tellOfLatest(hub: Hub, place: Place, seq: number): void {
   if (seq !== hub.store.messages.chat(place.id).maxSeq) return;
   for (const userID of participants(hub, place)) hub.connections.tellRow(userID, place.id);
+}
+
+/** The chat list counts unread messages, and this one is none any more. */
+function tellOfCount(hub: Hub, place: Place, seq: number): void {
+  for (const userID of participants(hub, place)) {
+    const { readSeq = seq } = hub.tables.view.get(userID, place.id) ?? {};
+    if (readSeq < seq) hub.connections.tellRow(userID, place.id);
+  }
 }
 
 function withText(row: MessageRow, value: string): unknown {

@@ -30,8 +30,14 @@ export function restoreJoinedGroup(core: SessionCore, groupId: string): void {
 /** The account has joined again: drops what is loaded of the group's history, until its window is read. */
 export function invalidateGroupHistory(core: SessionCore, groupId: string): void {
   if (!core.groupHistory.isLimited) return;
+  // A page that was asked for before would stand alone, without what was written meanwhile.
+  if (core.groupHistory.isKnown({ kind: "group", id: groupId })) core.readEpoch += 1;
+  core.historyBatches.flush();
   core.groupHistory.reset(groupId);
-  const { locatedMessages } = core.connection;
+  const { groupHistoryStarts, locatedMessages, membershipTimes } = core.connection;
+  groupHistoryStarts.set(groupId, (groupHistoryStarts.get(groupId) ?? 0) + 1);
+  // The next reading of the group tells of this membership, not of one more.
+  membershipTimes.delete(groupId);
   for (const [key, message] of locatedMessages) {
     if (isGroup(message.recipient, groupId)) locatedMessages.delete(key);
   }

@@ -160,8 +160,8 @@ function rememberMembership(core: SessionCore, details: GroupDetails): void {
   const { membershipTimes } = core.connection;
   const known = membershipTimes.get(id);
   const joinedAgain = known !== undefined && known !== selfMember.joinedAtMs;
-  membershipTimes.set(id, selfMember.joinedAtMs);
   if (joinedAgain || core.current.leftGroupIds?.has(id)) invalidateGroupHistory(core, id);
+  membershipTimes.set(id, selfMember.joinedAtMs);
   restoreJoinedGroup(core, id);
 }
 

@@ -78,6 +78,9 @@ export class ConnectionState {
   readonly locatedMessages = new Map<string, ChatMessage>();
   /** Live messages that wait for their group's history window. */
   readonly heldMessages = new Map<string, ChatMessage[]>();
+  heldTimer: ReturnType<typeof setTimeout> | undefined;
+  /** How long they wait for the next attempt; grows until none waits any more. */
+  heldRetryMs: number | undefined;
   /** The chat that the person looks at, or looked at last. */
   viewedConversationId = "";
   /** Names the newest round of reading group history windows again. */
@@ -100,6 +103,8 @@ export class ConnectionState {
 
   /** The account's own join time for each group, as last read. */
   readonly membershipTimes = new Map<string, number>();
+  /** How often each group's loaded history was dropped, to be read anew. */
+  readonly groupHistoryStarts = new Map<string, number>();
   readonly pendingGroupMutations = new Map<string, PendingGroupChange>();
   readonly groupMutationReceipts = new Map<string, GroupMutationReceipt>();
   readonly groupMutationHeads = new Map<string, string>();

@@ -88,7 +88,8 @@ export type ImClientEvent =
   /** `recoverable`: the session goes on, and "message-authority-recovered" clears the error. */
   | { type: "error"; error: unknown; recoverable?: boolean | undefined }
   | { type: "message-authority-recovered" }
-  | { type: "messages"; messages: readonly ChatMessage[] }
+  /** `areUpdates`: they are no new messages, but older ones as they are now. */
+  | { type: "messages"; messages: readonly ChatMessage[]; areUpdates?: boolean | undefined }
   | { type: "messages-revoked"; revocations: readonly MessageRevocation[] }
   | { type: "messages-deleted"; messages: readonly DeletedMessage[] }
   | { type: "conversations"; conversations: readonly ConversationSummary[] }

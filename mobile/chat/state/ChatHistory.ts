@@ -7,6 +7,7 @@ import {
   type BridgeTimer,
   beginHistoryBridge,
   FIRST_HISTORY_PAGE,
+  followHistory,
   type HistoryBridge,
   type HistoryPage,
   initialHistoryPage,
@@ -28,11 +29,14 @@ export class ChatHistory {
   /** Names the date picker's newest wish. */
   #pickerTurn = 0;
   #seenRevision: number;
+  /** Which of the session's histories of the chat the page shows. */
+  #name: string;
   #wasReady = false;
 
   constructor(page: ChatPage, monotonicNow: (() => number) | undefined) {
     this.#page = page;
     this.timer = new HistoryRecoveryTimer(monotonicNow);
+    this.#name = page.session.historyName(page.conversation.recipient);
     this.#seenRevision = page.memory.recoveryRevision ?? page.value.snapshot.recoveryRevision;
   }
 
@@ -59,6 +63,12 @@ export class ChatHistory {
       this.#interrupt();
     }
     this.#wasReady = phase === "ready";
+    const name = page.session.historyName(page.conversation.recipient);
+    if (name !== this.#name) {
+      this.#name = name;
+      followHistory(page.memory, name);
+      this.#beginAnew();
+    }
     if (!page.isLive) return;
     page.session.viewConversation(page.conversation.id);
     if (!page.getSnapshot().historyInitialized) {
@@ -119,7 +129,11 @@ export class ChatHistory {
     const { olderCursor, historyInitialized, bridging, picker } = page.getSnapshot();
     if (!picker || !olderCursor || !historyInitialized || bridging) return;
     if (this.#isLoading || !page.isLive) return;
-    if (page.messages.some(({ sentAtMs }) => sentAtMs < time)) return;
+    // An old text that never arrived says nothing of the history around it.
+    const reachesBack = page.messages.some(
+      ({ status, sentAtMs }) => status === "server-confirmed" && sentAtMs < time,
+    );
+    if (reachesBack) return;
 
     this.#pickerTurn += 1;
     const [turn, epoch] = [this.#pickerTurn, this.#epoch];
@@ -173,6 +187,15 @@ export class ChatHistory {
   close(): void {
     this.pause();
     this.#page.memory.recoveryRevision = this.#seenRevision;
+  }
+
+  /** The session has dropped what it had loaded of the chat. */
+  #beginAnew(): void {
+    this.timer.invalidate();
+    this.#interrupt();
+    this.#setCursor(undefined);
+    this.#setBridge(undefined);
+    this.#page.change({ historyInitialized: false, historyFailed: false, atBottom: true });
   }
 
   /** The person cleared the chat: there is nothing older to load any more. */

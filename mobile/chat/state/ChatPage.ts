@@ -9,6 +9,7 @@ import type { ChatPageValue } from "../../ui/page/contracts";
 import type { ChatMemory } from "./ChatMemory";
 import { type ChatState, UNTOUCHED } from "./chatState";
 import type { ChatTimeline } from "./chatTimeline";
+import { followHistory } from "./historyBridge";
 import { NEAR_BOTTOM_DISTANCE } from "./readingPosition";
 
 export interface ChatIdentity {
@@ -72,6 +73,7 @@ export class ChatPage {
     this.session = value.session;
     this.generation = value.snapshot.generation;
     this.ownUserId = value.user.openImUserId;
+    followHistory(memory, value.session.historyName(conversation.recipient));
     this.openedAtBottom = memory.offset <= NEAR_BOTTOM_DISTANCE;
     this.#state = new Subscribable<ChatState>({
       ...UNTOUCHED,

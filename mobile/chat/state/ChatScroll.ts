@@ -31,6 +31,8 @@ export class ChatScroll {
   readonly #track: ReturnType<typeof createReadingRowTracker>;
   readonly #indexOf: ReturnType<typeof createReadingRowIndex>;
   #dragStart = 0;
+  /** The person went to a message: its place counts from then on, as after a drag. */
+  #hasJumped = false;
   #keepsEndForKeyboard = false;
   #keepsEndForPanel = false;
 
@@ -196,7 +198,7 @@ export class ChatScroll {
     if (!hasPinnedWindow) memory.offset = distance;
     const atBottom = distance <= NEAR_BOTTOM_DISTANCE;
     this.#page.change({ atBottom });
-    if (dragged && !hasPinnedWindow && timeline && list) {
+    if ((dragged || this.#hasJumped) && !hasPinnedWindow && timeline && list) {
       memory.readingRow = atBottom
         ? undefined
         : this.#track(timeline.rows, list, offset, this.#page.readingLine);
@@ -209,6 +211,7 @@ export class ChatScroll {
     const { focus } = this.#page.getSnapshot();
     if (!timeline || !list || !focus) return;
     this.#page.change({ focus: undefined });
+    this.#hasJumped = true;
     const hasDayRow = timeline.rows[index - 1]?.kind === "day";
     if (!focus.startsDay) list.scrollToIndex(index, 0.5);
     else if (hasDayRow) list.scrollToIndex(index - 1, 0, -this.#page.readingLine);

@@ -42,6 +42,23 @@ export function initialHistoryPage(
   return page;
 }
 
+/** Forgets what is known of a chat's history: it is read anew from the newest page. */
+export function forgetHistory(memory: ChatMemory): void {
+  memory.initialized = false;
+  memory.cursor = undefined;
+  memory.initialPage = undefined;
+  memory.historyBridge = undefined;
+  memory.offset = 0;
+  memory.readingRow = undefined;
+}
+
+/** Forgets a history that the session has dropped. `name`: of the one that it has now. */
+export function followHistory(memory: ChatMemory, name: string): void {
+  if (memory.historyName === name) return;
+  memory.historyName = name;
+  forgetHistory(memory);
+}
+
 /** Opens a bridge in every chat that has history. `messages` are those known before the interruption. */
 export function interruptCachedHistories(
   memories: ReadonlyMap<string, ChatMemory>,

@@ -274,6 +274,13 @@ export class AdapterCore {
     return stored;
   }
 
+  /** The authority tells of all that it knows as of loaded history: what is known for its quote alone stays out. */
+  rememberQuoted(message: ChatMessage): ChatMessage {
+    const { conversationId, clientMsgId } = message;
+    const isLoaded = this.authority?.projection.get(conversationId, clientMsgId) !== undefined;
+    return isLoaded ? this.rememberMessage(message) : this.messageState.remember(message);
+  }
+
   #markDispatch(stage: string, messages: readonly ChatMessage[]): void {
     const timing = this.device.syncTiming;
     if (!timing) return;

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import type { ImRecipient } from "../../core/messages/recipient";
+import { readSettled } from "../../core/social/groupReadRaces";
+import { createTestService, TEST_ORIGIN, type TestService } from "../../e2e/testService";
+import { befriend, type Person, signUp, start } from "../im/peopleFixtures";
+import { keepFollowing, keepMemories, openPage } from "./pageFixtures";
+
+let service: TestService;
+let ann: Person;
+let ben: Person;
+
+beforeEach(async () => {
+  service = createTestService();
+  [ann, ben] = await Promise.all([signUp(service, "Ann"), signUp(service, "Ben")]);
+  await befriend(ann, ben);
+});
+afterEach(async () => {
+  await Promise.all([ann.session.logout(), ben.session.logout()]);
+  await service.close();
+});
+
+async function write(
+  { session }: Person,
+  { id: conversationId, recipient }: ConversationSummary,
+  text: string,
+  quoted?: TextMessage,
+): Promise<TextMessage> {
+  const replyTo = quoted && createReplyReference(quoted);
+  const draft = { conversationId, recipient, text, ...(replyTo && { replyTo }) };
+  return (await session.sendText(draft)) as TextMessage;
+}
+
+async function writeMany(from: Person, chat: ConversationSummary, count: number): Promise<void> {
+  for (let index = 1; index <= count; index += 1) await write(from, chat, `Text ${index}`);
+}
+
+function chatWith(person: Person, recipient: ImRecipient): Promise<ConversationSummary> {
+  return vi.waitFor(() => person.session.openConversation(recipient));
+}
+
+it("an old message that a newer one quotes stays in its place, with its own quote", async () => {
+  const chat = await chatWith(ben, { kind: "user", id: ann.id });
+  const first = await write(ben, chat, "First");
+  const reply = await write(ben, chat, "Replly", first);
+  await writeMany(ben, chat, 40);
+  // A device that never saw the messages has the newest page alone.
+  await ann.session.logout();
+  ann = await start(service, ann.account);
+  const open = openPage(ann, await chatWith(ann, { kind: "user", id: ben.id }));
+  keepFollowing(open);
+  await expect.poll(open.texts).toContain("Text 40");
+  await open.settled();
+  const loaded = open.texts();
+
+  const edited = await ben.session.editTextMessage(reply, "Reply");
+  await write(ben, chat, "You see", edited);
+  await expect.poll(open.texts).toContain("You see");
+  // Every change has the messages on the screen read again.
+  const isRead = new Promise<void>((resolve) => {
+    ann.im.subscribe(({ type }) => type === "messages" && resolve());
+  });
+  await ben.session.editTextMessage(edited, "A reply");
+  await isRead;
+  expect(open.texts()).toEqual([...loaded, "You see"]);
+
+  while (open.history.canLoadOlder) await open.history.loadOlder();
+  expect(open.texts().slice(0, 3)).toEqual(["First", "A reply", "Text 1"]);
+  expect(
+    open.page.messages.find(({ clientMsgId }) => clientMsgId === reply.clientMsgId),
+  ).toMatchObject({ replyTo: { state: "available", text: "First" } });
+});
+
+it.each([
+  { name: "in the open chat", isOpen: true },
+  { name: "before the chat is opened again", isOpen: false },
+])("whoever comes back to a group reads what was written there, $name", async ({ isOpen }) => {
+  const group = await ann.session.createGroup({
+    clientRequestId: crypto.randomUUID(),
+    name: "Hiking",
+    memberUserIds: [ben.id],
+  });
+  const recipient = { kind: "group", id: group.id } as const;
+  const chat = await chatWith(ann, recipient);
+  await writeMany(ann, chat, 30);
+  const open = openPage(ben, await chatWith(ben, recipient));
+  keepFollowing(open);
+  await expect.poll(() => open.memory.initialized).toBe(true);
+  await open.settled();
+  while (open.history.canLoadOlder) await open.history.loadOlder();
+  if (!isOpen) open.page.value = { ...open.page.value, active: false };
+
+  const [entry] = await readSettled(() =>
+    ann.session.lookupGroupMembers({ groupId: group.id, userIds: [ben.id] }),
+  );
+  if (entry?.state !== "member") throw new Error("Not a member");
+  const change = () => ({ groupId: group.id, clientOperationId: crypto.randomUUID() });
+  const { joinedAtMs } = entry.member;
+  await ann.session.removeGroupMember({ ...change(), userId: ben.id, joinedAtMs });
+  for (let index = 1; index <= 15; index += 1) await write(ann, chat, `Meanwhile ${index}`);
+  await ann.session.inviteGroupMembers({ ...change(), userIds: [ben.id] });
+  await write(ann, chat, "Welcome back");
+
+  const now = isOpen ? open : openPage(ben, await chatWith(ben, recipient), open.memory);
+  if (!isOpen) keepFollowing(now);
+  await expect.poll(now.texts).toContain("Meanwhile 15");
+  // The group is read again when it has changed, which is no other return.
+  await readSettled(() => ben.session.getGroupDetails(group.id));
+  await now.settled();
+  while (now.history.canLoadOlder) await now.history.loadOlder();
+  const texts = Array.from({ length: 30 }, (_, index) => `Text ${index + 1}`);
+  const missed = Array.from({ length: 15 }, (_, index) => `Meanwhile ${index + 1}`);
+  expect(now.texts()).toEqual([...texts, ...missed, "Welcome back"]);
+});
+
+it("a chat is read anew after the account has signed in once more", async () => {
+  await writeMany(ben, await chatWith(ben, { kind: "user", id: ann.id }), 60);
+  await ann.session.logout();
+  ann = await start(service, ann.account);
+  const peer = { kind: "user", id: ben.id } as const;
+  const chat = await chatWith(ann, peer);
+  const open = openPage(ann, chat, keepMemories(ann).of(chat.id));
+  const close = keepFollowing(open);
+  await expect.poll(() => open.memory.initialized).toBe(true);
+  await open.settled();
+  await open.history.loadOlder();
+  expect(open.texts()).toHaveLength(40);
+
+  const { instance, auth } = ann.account;
+  await ann.session.connect({ serverOrigin: TEST_ORIGIN, instance, auth });
+  await ann.until(({ phase }) => phase === "ready");
+  close();
+  const again = openPage(ann, await chatWith(ann, peer), open.memory);
+  keepFollowing(again);
+  await expect.poll(() => again.page.getSnapshot().historyInitialized).toBe(true);
+  await expect.poll(() => again.page.getSnapshot().bridging).toBe(false);
+  await again.settled();
+  while (again.history.canLoadOlder) await again.history.loadOlder();
+  expect(again.texts()).toEqual(Array.from({ length: 60 }, (_, index) => `Text ${index + 1}`));
+});
