@@ -127,6 +127,23 @@ it("films play, and files go where the person wants them", async () => {
   await closed(page);
 });
 
+it("a film whose pictures the browser can't read says so, instead of playing its sound alone", async () => {
+  const film = { codec: "avc", width: 320, height: 180 } as const;
+  const bytes = await record(new Mp4OutputFormat(), 3, { film, sound: "aac" });
+  await sendFile(ben, ann, { kind: "video", contentType: "video/mp4", fileName: "b.mp4", bytes });
+  const { page } = await openAnn();
+  await page.route(/media/, async (route) => {
+    const response = await route.fetch();
+    const isFilm = response.headers()["content-type"] === "video/mp4";
+    const body = (await response.body()).toString("latin1").replaceAll("avc1", "xvc1");
+    await route.fulfill(isFilm ? { response, body: Buffer.from(body, "latin1") } : { response });
+  });
+  await bubble(page, "Video").last().getByRole("button").click();
+  await viewer(page).getByText("Unable to load. Tap to retry").waitFor();
+  await page.keyboard.press("Escape");
+  await closed(page);
+});
+
 it("a picture that the server no longer has says so", async () => {
   const mediaId = await sendPicture(ben, ann, await photo(800, 600), { retained: false });
   await ben.api.cancelPrivateImage(mediaId);
