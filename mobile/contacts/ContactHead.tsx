@@ -6,7 +6,7 @@ import { useProduct } from "../ui/page/productContext";
 import { PHASE_LABELS } from "../ui/page/texts";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { UnbrokenText } from "../ui/UnbrokenText";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 export interface ContactHeadProps {
   readonly userId: string;

@@ -12,7 +12,7 @@ import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { UnbrokenText } from "../ui/UnbrokenText";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 type ContactMatchRoute = Extract<ProductRoute, { kind: "contact-match" }>;
 

@@ -5,7 +5,7 @@ import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { decoration } from "../ui/theme/hidden";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { UnbrokenText } from "../ui/UnbrokenText";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 export interface GroupProfilePlaceholderProps {
   readonly name: string;

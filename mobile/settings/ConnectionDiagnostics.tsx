@@ -11,7 +11,7 @@ import { Section } from "../ui/Section";
 import { useTextsAlone } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { UnbrokenText } from "../ui/UnbrokenText";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 interface Timings {
   /** Of the first synchronisation after the sign-in. */

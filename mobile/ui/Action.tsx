@@ -4,7 +4,7 @@ import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 import type { MobileTheme } from "./theme/theme";
-import { UnbrokenText } from "./UnbrokenText";
+import { UnbrokenText } from "./theme/UnbrokenText";
 import { WorkingSign } from "./WorkingSign";
 
 export interface ActionProps {

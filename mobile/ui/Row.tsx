@@ -9,7 +9,7 @@ import { NavigationGlyph } from "./icons/NavigationGlyph";
 import { useNarrowWindow, useTextsAlone } from "./theme/narrowWindow";
 import { mirrored, s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
-import { UnbrokenText } from "./UnbrokenText";
+import { UnbrokenText } from "./theme/UnbrokenText";
 
 export interface RowProps {
   readonly title: string;

@@ -5,7 +5,7 @@ import { useLocale } from "../i18n/LocaleContext";
 import { RowDividerContext } from "./Row";
 import { GlassMaterial } from "./theme/GlassMaterial";
 import { useTheme } from "./theme/ThemeContext";
-import { UnbrokenText } from "./UnbrokenText";
+import { UnbrokenText } from "./theme/UnbrokenText";
 
 export interface SectionProps {
   readonly title?: string | undefined;

@@ -4,7 +4,7 @@ import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ForwardTargetRowProps {
   readonly target: ShareTarget;

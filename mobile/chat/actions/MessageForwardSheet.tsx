@@ -26,7 +26,7 @@ import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { useChatKeyboard } from "../composer/keyboardArea";
 import type { ForwardSheetProps } from "../media/view/ForwardSheet";
 import { ForwardRun } from "./ForwardRun";

@@ -3,7 +3,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { MenuActionIcon } from "../../ui/icons/MenuActionIcon";
 import { useNarrowWindow } from "../../ui/theme/narrowWindow";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { ChatGlassPill } from "../composer/GlassPill";
 
 export interface SelectionBarProps {

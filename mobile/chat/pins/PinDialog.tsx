@@ -14,7 +14,7 @@ import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface PinDialogProps {
   readonly visible: boolean;

@@ -11,7 +11,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ProfileMenuItem {
   readonly key: string;

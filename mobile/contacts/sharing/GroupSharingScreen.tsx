@@ -17,7 +17,7 @@ import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { GroupShareChooser } from "./GroupShareChooser";
 import { qrImage } from "./qrImage";
 import { useBackAfterShare } from "./useBackAfterShare";

@@ -14,7 +14,7 @@ import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { ProfileAvatar } from "../kit/ProfileAvatar";
 import { createContactQr, shareContactQr } from "./contactQrImage";
 

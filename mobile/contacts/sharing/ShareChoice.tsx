@@ -6,7 +6,7 @@ import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ShareChoiceProps<Item> {
   readonly item: Item;

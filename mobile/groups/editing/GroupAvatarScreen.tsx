@@ -22,7 +22,7 @@ import { useStore } from "../../ui/page/useStore";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { useAvatarPreview, useGroupAvatarState, useGroupAvatarWorkflow } from "./useGroupAvatar";
 

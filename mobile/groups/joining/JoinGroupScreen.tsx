@@ -14,7 +14,7 @@ import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
 import { APPLICATION_LABELS, JOIN_RULES } from "./admissionTexts";

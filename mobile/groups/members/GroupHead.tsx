@@ -10,7 +10,7 @@ import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface GroupHeadProps {
   readonly details: GroupDetails;

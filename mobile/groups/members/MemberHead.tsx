@@ -5,7 +5,7 @@ import { Avatar } from "../../ui/Avatar";
 import { useProduct } from "../../ui/page/productContext";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export const ROLE_NAMES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
   owner: ["群主", "Owner"],

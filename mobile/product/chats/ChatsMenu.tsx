@@ -6,7 +6,7 @@ import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { PHONE_WIDTH } from "../../ui/theme/phoneWidth";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ChatsMenuProps {
   /** Top edge of the menu; closed when absent. */

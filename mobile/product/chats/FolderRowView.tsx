@@ -6,7 +6,7 @@ import { UnreadBadge } from "../../ui/icons/UnreadBadge";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { folderName } from "../folders/folderName";
 import { ChatRowTitle } from "./HomeConversationRow";
 

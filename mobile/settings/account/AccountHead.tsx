@@ -3,7 +3,7 @@ import type { User } from "../../../core/kernel/signInRecords";
 import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 /** Whose account it is, at the head of its pages. */
 export function AccountHead({ user }: { readonly user: User }) {

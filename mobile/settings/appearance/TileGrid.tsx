@@ -4,7 +4,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 /** Tiles, three to a line or two in a narrow window, in the direction of reading. */
 export function TileGrid({ children }: { readonly children: ReactNode }) {

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import type { PublicSafetyPolicy } from "../../../core/api/safetyRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/UnbrokenText";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 /** The rules of one server, as it has published them. */
 export function PolicyText({ value }: { readonly value: PublicSafetyPolicy }) {

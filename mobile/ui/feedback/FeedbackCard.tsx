@@ -4,7 +4,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { SuccessBadge } from "../icons/SuccessBadge";
 import { useTextsAlone } from "../theme/narrowWindow";
 import { useTheme } from "../theme/ThemeContext";
-import { UnbrokenText } from "../UnbrokenText";
+import { UnbrokenText } from "../theme/UnbrokenText";
 import type { NoticeTone } from "./noticeList";
 
 export interface FeedbackCardProps {

@@ -3,7 +3,7 @@ import { type ModalProps, Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { s } from "../theme/styles";
 import { useTheme } from "../theme/ThemeContext";
-import { UnbrokenText } from "../UnbrokenText";
+import { UnbrokenText } from "../theme/UnbrokenText";
 import { DialogWindow } from "./DialogWindow";
 import { FeedbackCard } from "./FeedbackCard";
 

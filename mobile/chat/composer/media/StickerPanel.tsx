@@ -6,7 +6,7 @@ import { Action } from "../../../ui/Action";
 import { NativeImage } from "../../../ui/icons/NativeImage";
 import { s } from "../../../ui/theme/styles";
 import { useTheme } from "../../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../../ui/UnbrokenText";
+import { UnbrokenText } from "../../../ui/theme/UnbrokenText";
 import { NATIVE_STICKERS, type NativeSticker, stickerDraftSelection } from "../../media/stickers";
 import type { MediaUploads } from "./MediaUploads";
 

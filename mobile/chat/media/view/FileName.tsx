@@ -1,7 +1,7 @@
 import { type StyleProp, StyleSheet, Text, type TextStyle, View } from "react-native";
 import { shownFileName, splitFileName } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
-import { UnbrokenText } from "../../../ui/UnbrokenText";
+import { UnbrokenText } from "../../../ui/theme/UnbrokenText";
 
 export interface FileNameProps {
   readonly fileName: string;

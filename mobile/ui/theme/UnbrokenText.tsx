@@ -1,6 +1,6 @@
 import { StyleSheet, Text, type TextProps } from "react-native";
-import { FittedText } from "../../platform/FittedText";
-import { useNarrowWindow } from "./theme/narrowWindow";
+import { FittedText } from "../../../platform/FittedText";
+import { useNarrowWindow } from "./narrowWindow";
 
 /** In a narrow window a long word is drawn smaller rather than broken. */
 export function UnbrokenText({ style, ...text }: TextProps) {
