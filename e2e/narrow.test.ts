@@ -7,7 +7,7 @@ import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
 
-/** Words of what lies in front that go on in another line, and texts that end in dots. */
+/** Words of what lies in front that go on in another line, and texts that end in dots or beyond the screen. */
 const brokenWords = (page: Page) =>
   page.evaluate(() => {
     const isInFront = (element: Element) => {
@@ -21,7 +21,9 @@ const brokenWords = (page: Page) =>
       const text = texts.currentNode as Text;
       const element = text.parentElement;
       if (!element || !isInFront(element)) continue;
-      if (element.scrollWidth > element.clientWidth + 1) broken.push(text.data);
+      const { left, right } = element.getBoundingClientRect();
+      const isOutside = left < 0 || right > innerWidth;
+      if (isOutside || element.scrollWidth > element.clientWidth + 1) broken.push(text.data);
       for (const { index, 0: word } of text.data.matchAll(/\p{L}{3,}/gu)) {
         const range = document.createRange();
         range.setStart(text, index);
@@ -56,9 +58,24 @@ test("in a language of long words, at twice the size, no word is broken", async 
   await press(/^Freundschaftsanfragen/);
   await page.getByText("Angenommen").waitFor();
   expect(await settled(() => brokenWords(page))).toEqual([]);
-  await page.setViewportSize({ width: 320, height: 640 });
+  await press("Zurück");
+  await press("Ann");
+  await press("Mehr");
+  await page.getByRole("dialog", { name: "Mehr" }).waitFor();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await page.keyboard.press("Escape");
+  await press(/^Medien/);
+  await page.getByRole("tab", { name: "Gruppen" }).waitFor();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await press("Zurück");
   await press("Zurück");
   await page.getByRole("tab", { name: /^Einstellungen/ }).click();
+  await press("Abmelden");
+  await page.getByRole("dialog").getByRole("button", { name: "Abbrechen" }).waitFor();
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await page.keyboard.press("Escape");
+
+  await page.setViewportSize({ width: 320, height: 640 });
   expect(await settled(() => brokenWords(page))).toEqual([]);
   await press(/^Benachrichtigungen und Töne/);
   await page.getByRole("switch").first().waitFor();

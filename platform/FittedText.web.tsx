@@ -16,14 +16,23 @@ export function FittedText({ smallest, wraps = false, ...text }: FittedTextProps
       style.hyphens = "";
       // A text that wraps is as wide as its longest word then.
       if (wraps) style.overflowWrap = "normal";
-      const { clientWidth, scrollWidth } = element;
+      const [room, needed] = wraps
+        ? [element.getBoundingClientRect().width, widestLine(element)]
+        : [element.clientWidth, element.scrollWidth];
       style.overflowWrap = "";
-      if (scrollWidth <= clientWidth) return;
-      // Both are rounded: half a point too much ends the text in dots.
-      const share = (clientWidth - 1) / scrollWidth;
+      // Some are rounded: half a point too much ends the text in dots.
+      let share = needed <= room ? 1 : (room - 1) / needed;
       const size = Number.parseFloat(getComputedStyle(element).fontSize);
-      style.fontSize = `${size * Math.max(smallest, share)}px`;
+      const draw = () => {
+        if (share < 1) style.fontSize = `${size * Math.max(smallest, share)}px`;
+      };
+      draw();
       if (share < smallest) style.hyphens = "auto";
+      // It may have more lines than it is allowed.
+      while (share > smallest && element.scrollHeight > element.clientHeight + size / 2) {
+        share -= 0.1;
+        draw();
+      }
     };
     shrink();
     const observer = new ResizeObserver(shrink);
@@ -31,4 +40,11 @@ export function FittedText({ smallest, wraps = false, ...text }: FittedTextProps
     return () => observer.disconnect();
   }, [children, fontSize, fontWeight, smallest, wraps]);
   return <Text {...text} {...(wraps ? undefined : { numberOfLines: 1 })} ref={line} />;
+}
+
+/** Not rounded: a word that is a little too long is broken as well. */
+function widestLine(element: HTMLElement): number {
+  const text = document.createRange();
+  text.selectNodeContents(element);
+  return Math.max(0, ...Array.from(text.getClientRects(), ({ width }) => width));
 }

@@ -2,12 +2,14 @@ import { createContext, memo, type ReactNode, useContext } from "react";
 import { Keyboard, Pressable, StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { ImRecipient } from "../../core/messages/recipient";
+import { FittedText } from "../../platform/FittedText";
 import { Gradient } from "../../platform/Gradient";
 import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
 import { useChatPage } from "../ui/page/productContext";
 import { decoration } from "../ui/theme/hidden";
+import { useTextsAlone } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { ChatGlassPill } from "./composer/GlassPill";
@@ -75,6 +77,7 @@ function SelectionControls({
 }) {
   const theme = useTheme();
   const { t, choose } = useLocale();
+  const textsAlone = useTextsAlone();
   return (
     <>
       <Control label={t("取消")} onPress={onCancel}>
@@ -82,14 +85,19 @@ function SelectionControls({
           <Text style={[styles.cancel, { color: theme.text }]}>{t("取消")}</Text>
         </ChatGlassPill>
       </Control>
-      <View style={styles.middle}>
-        <ChatGlassPill radius={22} style={styles.title}>
-          <Text numberOfLines={1} style={[styles.name, { color: theme.text }]}>
-            {choose("已选 {value0} 条", "{value0} selected", { value0: count })}
-          </Text>
-        </ChatGlassPill>
-      </View>
-      <View style={styles.round} />
+      {/* The bar below counts them too. */}
+      {textsAlone ? null : (
+        <>
+          <View style={styles.middle}>
+            <ChatGlassPill radius={22} style={styles.title}>
+              <Text numberOfLines={1} style={[styles.name, { color: theme.text }]}>
+                {choose("已选 {value0} 条", "{value0} selected", { value0: count })}
+              </Text>
+            </ChatGlassPill>
+          </View>
+          <View style={styles.round} />
+        </>
+      )}
     </>
   );
 }
@@ -104,6 +112,7 @@ function ChatControls({
   const theme = useTheme();
   const { choose } = useLocale();
   const { push } = useChatPage();
+  const textsAlone = useTextsAlone();
   const { kind, id } = recipient;
   const openProfile = () =>
     push(
@@ -117,21 +126,24 @@ function ChatControls({
       <ChatBackButton />
       <View style={styles.middle}>
         <Control onPress={openProfile}>
-          <ChatGlassPill radius={22} style={styles.title}>
+          <ChatGlassPill radius={22} style={[styles.title, textsAlone && styles.tight]}>
             <Text numberOfLines={1} style={[styles.name, { color: theme.text }]}>
               {chatTitle}
             </Text>
             {chatSubtitle ? (
-              <Text numberOfLines={1} style={[styles.status, { color: theme.secondary }]}>
+              <FittedText smallest={0.75} style={[styles.status, { color: theme.secondary }]}>
                 {chatSubtitle}
-              </Text>
+              </FittedText>
             ) : null}
           </ChatGlassPill>
         </Control>
       </View>
-      <Control label={choose("聊天资料", "Chat Info")} onPress={openProfile}>
-        <Avatar name={originalTitle} size={42} readEnabled={readPeerDetails} {...peer} />
-      </Control>
+      {/* The title leads there too. */}
+      {textsAlone ? null : (
+        <Control label={choose("聊天资料", "Chat Info")} onPress={openProfile}>
+          <Avatar name={originalTitle} size={42} readEnabled={readPeerDetails} {...peer} />
+        </Control>
+      )}
     </>
   );
 }
@@ -197,6 +209,7 @@ const styles = StyleSheet.create({
   round: { minWidth: 42, minHeight: 42, alignItems: "center", justifyContent: "center", gap: 4 },
   wide: { paddingHorizontal: 11 },
   title: { minHeight: 44, paddingHorizontal: 18, justifyContent: "center" },
+  tight: { paddingHorizontal: 10 },
   name: { fontSize: 16, lineHeight: 21, fontWeight: "600", textAlign: "center" },
   status: { fontSize: 12, lineHeight: 16, textAlign: "center" },
   cancel: { fontSize: 15, lineHeight: 20, fontWeight: "500" },

@@ -5,8 +5,10 @@ import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { DialogWindow } from "../ui/feedback/DialogWindow";
 import { FeedbackCard } from "../ui/feedback/FeedbackCard";
+import { useTextsAlone } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 import { loadedChatDays } from "./list/chatCalendar";
 import { monthGrid, monthStart, pickerCalendar, weekdayNames } from "./monthGrid";
 
@@ -41,12 +43,13 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
   );
   const today = localDayBounds(Date.now()).start;
   const nextMonth = monthStart(month, 1);
+  const textsAlone = useTextsAlone();
   const calendar = pickerCalendar(language);
   const hasPrevious = hasEarlierHistory || (minLoadedDay !== undefined && minLoadedDay < month);
   return (
     <DialogWindow visible label={calendar.month.format(month)} onClose={props.close}>
       <FeedbackCard>
-        <View style={[styles.header, { flexDirection: rowDirection }]}>
+        <View style={[styles.header, textsAlone && styles.wide, { flexDirection: rowDirection }]}>
           <MonthButton
             label={choose("上个月", "Previous month")}
             sign={rtl ? "›" : "‹"}
@@ -54,9 +57,9 @@ export function ChatDatePicker(props: ChatDatePickerProps) {
             busy={busy}
             onPress={() => setMonth(monthStart(month, -1))}
           />
-          <Text role="heading" style={[styles.title, { color: theme.text }]}>
+          <UnbrokenText role="heading" style={[styles.title, { color: theme.text }]}>
             {calendar.month.format(month)}
-          </Text>
+          </UnbrokenText>
           <MonthButton
             label={choose("下个月", "Next month")}
             sign={rtl ? "‹" : "›"}
@@ -164,6 +167,7 @@ function DayCell({ day, label, selected, active, enabled, onPress }: DayCellProp
 
 const styles = StyleSheet.create({
   header: { alignItems: "center", marginTop: -16 },
+  wide: { marginHorizontal: -16 },
   title: { flex: 1, fontSize: 16, lineHeight: 22, fontWeight: "600", textAlign: "center" },
   step: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
   sign: { fontSize: 26, lineHeight: 30 },
@@ -172,7 +176,14 @@ const styles = StyleSheet.create({
   weekday: { flex: 1, fontSize: 12, lineHeight: 24, textAlign: "center" },
   cell: { flex: 1, height: 44, alignItems: "center", justifyContent: "center" },
   disabled: { opacity: 0.32 },
-  day: { width: 38, height: 38, borderRadius: 19, alignItems: "center", justifyContent: "center" },
+  day: {
+    width: "100%",
+    maxWidth: 38,
+    height: 38,
+    borderRadius: 19,
+    alignItems: "center",
+    justifyContent: "center",
+  },
   number: { fontSize: 15, lineHeight: 20, fontVariant: ["tabular-nums"] },
   bold: { fontWeight: "700" },
   dot: { position: "absolute", bottom: 4, width: 4, height: 4, borderRadius: 2 },

@@ -19,6 +19,7 @@ import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { Row } from "../ui/Row";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
+import { useSideBySide } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { findContact } from "./kit/findContact";
@@ -31,7 +32,7 @@ export interface AddContactScreenProps {
 /** Finds another account of the server by its full username. */
 export function AddContactScreen({ route }: AddContactScreenProps) {
   const theme = useTheme();
-  const { t, choose, rowDirection, textAlign } = useLocale();
+  const { t, choose, textAlign } = useLocale();
   const { api, instance, user, snapshot, active, push, back } = useProduct();
   const { busy, readError, runRead, setReadError } = useAction();
   const [text, setText] = useState(route.username ?? "");
@@ -53,6 +54,7 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
       },
     );
   };
+  const sideBySide = useSideBySide();
   const leading = (name: "scan" | "qr") => (
     <NavigationGlyph name={name} size={24} color={theme.text} />
   );
@@ -61,7 +63,7 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
       <GlassMaterial tone="ambient" />
       <Header title="添加朋友" subtitle={instance.name} literalSubtitle back={back} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.listContent}>
-        <View style={[styles.line, { flexDirection: rowDirection }]}>
+        <View style={[styles.line, sideBySide]}>
           <View style={s.grow}>
             <SearchField
               inCard

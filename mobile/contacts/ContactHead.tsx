@@ -6,6 +6,7 @@ import { useProduct } from "../ui/page/productContext";
 import { PHASE_LABELS } from "../ui/page/texts";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 export interface ContactHeadProps {
   readonly userId: string;
@@ -42,13 +43,13 @@ export function ContactHead({
   return (
     <View style={styles.head}>
       <Avatar name={originalTitle} userId={userId} size={122} readEnabled={active} refresh />
-      <Text
+      <UnbrokenText
         role="heading"
         aria-level={1}
         style={[s.profileName, styles.title, { color: theme.text }]}
       >
         {title}
-      </Text>
+      </UnbrokenText>
       {title !== originalTitle || (isClaimed && !isOriginalKnown) ? (
         <Text style={secondary}>{own}</Text>
       ) : null}

@@ -12,6 +12,7 @@ import { useAction } from "../ui/page/useAction";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 type ContactMatchRoute = Extract<ProductRoute, { kind: "contact-match" }>;
 
@@ -94,13 +95,13 @@ function Identity({ user }: { readonly user: User }) {
         readEnabled={active}
         refresh
       />
-      <Text
+      <UnbrokenText
         role="heading"
         aria-level={2}
         style={[s.profileName, styles.name, { color: theme.text }]}
       >
         {user.displayName}
-      </Text>
+      </UnbrokenText>
       <Text selectable style={[styles.username, { color: theme.secondary }]}>
         {`@${user.username}`}
       </Text>

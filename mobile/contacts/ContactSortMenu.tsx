@@ -46,6 +46,7 @@ export function ContactSortMenu({ visible, onClose }: ContactSortMenuProps) {
             )}
             literalSubtitle
             leading={<MainHeaderIcon name="alphabet" color={theme.text} />}
+            expandSubtitle
             selected
             onPress={onClose}
           />

@@ -1,10 +1,11 @@
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { Avatar } from "../ui/Avatar";
 import { useProduct } from "../ui/page/productContext";
 import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { decoration } from "../ui/theme/hidden";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 export interface GroupProfilePlaceholderProps {
   readonly name: string;
@@ -20,9 +21,9 @@ export function GroupProfilePlaceholder({ name, groupId }: GroupProfilePlacehold
     <View style={styles.page}>
       <View style={styles.head}>
         <Avatar name={name} groupId={groupId} size={112} readEnabled={false} />
-        <Text role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
+        <UnbrokenText role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
           {name}
-        </Text>
+        </UnbrokenText>
         {ready ? (
           <>
             <View {...decoration} style={[styles.bar, fill]} />

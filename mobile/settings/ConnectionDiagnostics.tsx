@@ -8,8 +8,10 @@ import { IconBadge } from "../ui/icons/IconBadge";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
 import { Row } from "../ui/Row";
 import { Section } from "../ui/Section";
+import { useTextsAlone } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 
 interface Timings {
   /** Of the first synchronisation after the sign-in. */
@@ -96,6 +98,7 @@ function ToggleRow({
 }: Pick<ConnectionDiagnosticsPanelProps, "expanded" | "onToggle">) {
   const { t, rtl, rowDirection, textAlign } = useLocale();
   const theme = useTheme();
+  const textsAlone = useTextsAlone();
   return (
     <Pressable
       role="button"
@@ -104,20 +107,24 @@ function ToggleRow({
       onPress={onToggle}
       style={({ pressed }) => [styles.toggle, { flexDirection: rowDirection }, pressed && s.dim]}
     >
-      <IconBadge name="info" glass />
+      {textsAlone ? null : <IconBadge name="info" glass />}
       <View style={styles.texts}>
-        <Text style={[styles.title, { color: theme.text, textAlign }]}>{t("本地连接诊断")}</Text>
-        <Text style={[styles.subtitle, { color: theme.secondary, textAlign }]}>
+        <UnbrokenText style={[styles.title, { color: theme.text, textAlign }]}>
+          {t("本地连接诊断")}
+        </UnbrokenText>
+        <UnbrokenText style={[styles.subtitle, { color: theme.secondary, textAlign }]}>
           {t("仅此设备的当前连接")}
-        </Text>
+        </UnbrokenText>
       </View>
-      <View style={expanded && { transform: [{ rotate: rtl ? "-90deg" : "90deg" }] }}>
-        <NavigationGlyph
-          name={rtl ? "chevron-left" : "chevron-right"}
-          size={17}
-          color={theme.secondary}
-        />
-      </View>
+      {textsAlone ? null : (
+        <View style={expanded && { transform: [{ rotate: rtl ? "-90deg" : "90deg" }] }}>
+          <NavigationGlyph
+            name={rtl ? "chevron-left" : "chevron-right"}
+            size={17}
+            color={theme.secondary}
+          />
+        </View>
+      )}
     </Pressable>
   );
 }

@@ -1,9 +1,10 @@
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 import type { MobileTheme } from "./theme/theme";
+import { UnbrokenText } from "./theme/UnbrokenText";
 import { WorkingSign } from "./WorkingSign";
 
 export interface ActionProps {
@@ -46,7 +47,7 @@ export function Action({
       {secondary || danger ? null : <GlassMaterial amber wide radius={24} />}
       {danger && !secondary ? <View style={s.dangerShade} /> : null}
       {working ? <WorkingSign color={look.text} /> : null}
-      <Text style={[styles.title, { color: color ?? look.text }]}>{t(title)}</Text>
+      <UnbrokenText style={[styles.title, { color: color ?? look.text }]}>{t(title)}</UnbrokenText>
     </Pressable>
   );
 }

@@ -6,6 +6,7 @@ import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { UpdatingIcon } from "./icons/UpdatingIcon";
 import { GlassMaterial } from "./theme/GlassMaterial";
+import { useTextsAlone } from "./theme/narrowWindow";
 import { useTheme } from "./theme/ThemeContext";
 import { useDelayedBusy } from "./useDelayedBusy";
 
@@ -35,6 +36,7 @@ export function MainHeader({
   const theme = useTheme();
   const insets = useSafeAreaInsets();
   const { language, choose, rowDirection, rtl } = useLocale();
+  const textsAlone = useTextsAlone();
   const isUpdating = useDelayedBusy(updating, 1000, 400, resetUpdating);
   const busy = status?.busy ?? isUpdating;
   const text =
@@ -44,6 +46,7 @@ export function MainHeader({
     <View
       style={[
         styles.bar,
+        textsAlone && styles.tight,
         { flexDirection: rowDirection, minHeight: 56 + insets.top, paddingTop: insets.top + 6 },
       ]}
     >
@@ -55,7 +58,7 @@ export function MainHeader({
         aria-label={text}
         aria-live="polite"
         aria-busy={busy}
-        style={[styles.title, { flexDirection: rowDirection }]}
+        style={[styles.title, textsAlone && styles.tightTitle, { flexDirection: rowDirection }]}
       >
         {busy ? <UpdatingIcon /> : null}
         <FittedText smallest={0.4} style={[styles.text, { color: theme.text }]}>
@@ -104,6 +107,7 @@ export function MainHeaderButton({
 
 const styles = StyleSheet.create({
   bar: { paddingBottom: 6, paddingHorizontal: 16, alignItems: "center" },
+  tight: { paddingHorizontal: 6 },
   slot: { width: 44, height: 44, justifyContent: "center" },
   title: {
     flex: 1,
@@ -114,6 +118,7 @@ const styles = StyleSheet.create({
     justifyContent: "center",
     gap: 8,
   },
+  tightTitle: { paddingHorizontal: 2 },
   text: { flexShrink: 1, fontSize: 20, lineHeight: 28, fontWeight: "600", textAlign: "center" },
   button: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
   circle: { width: 38, height: 38, alignItems: "center", justifyContent: "center" },

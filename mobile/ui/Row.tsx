@@ -1,15 +1,6 @@
 import { createContext, isValidElement, type ReactNode, useContext } from "react";
-import {
-  PixelRatio,
-  Pressable,
-  StyleSheet,
-  Text,
-  type TextProps,
-  useWindowDimensions,
-  View,
-} from "react-native";
+import { PixelRatio, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
 import { translateLabel } from "../../core/i18n/localizedText";
-import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { IconBadge } from "./icons/IconBadge";
 import { MainHeaderIcon } from "./icons/MainHeaderIcon";
@@ -18,6 +9,7 @@ import { NavigationGlyph } from "./icons/NavigationGlyph";
 import { useNarrowWindow, useTextsAlone } from "./theme/narrowWindow";
 import { mirrored, s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
+import { UnbrokenText } from "./theme/UnbrokenText";
 
 export interface RowProps {
   readonly title: string;
@@ -90,24 +82,31 @@ export function Row({
         ]}
       >
         <View style={[styles.body, direction]}>
-          <View style={value || (textsAlone && sign) ? styles.textsBesideValue : styles.texts}>
-            <Words style={[styles.title, { color: danger ? theme.danger : theme.text, textAlign }]}>
+          <View
+            style={[
+              value || (textsAlone && sign) ? styles.textsBesideValue : styles.texts,
+              value && !textsAlone && styles.half,
+            ]}
+          >
+            <UnbrokenText
+              style={[styles.title, { color: danger ? theme.danger : theme.text, textAlign }]}
+            >
               {translateLabel(title, language, literalTitle)}
-            </Words>
+            </UnbrokenText>
             {subtitle ? (
-              <Text
+              <UnbrokenText
                 selectable={!onPress}
                 numberOfLines={isShortened ? 2 : undefined}
                 style={[styles.subtitle, secondary, { textAlign }]}
               >
                 {translateLabel(subtitle, language, literalSubtitle)}
-              </Text>
+              </UnbrokenText>
             ) : null}
           </View>
           {value ? (
-            <Words style={[styles.value, secondary, { textAlign }]}>
+            <UnbrokenText style={[styles.value, secondary, { textAlign }]}>
               {translateLabel(value, language)}
-            </Words>
+            </UnbrokenText>
           ) : null}
           {textsAlone ? sign : null}
         </View>
@@ -148,11 +147,6 @@ export function Row({
   );
 }
 
-/** In a narrow window a long word is drawn smaller rather than broken. */
-function Words(text: Pick<TextProps, "style" | "children">) {
-  return useNarrowWindow() ? <FittedText wraps smallest={0.6} {...text} /> : <Text {...text} />;
-}
-
 /** Icons only decorate the title; a picture tells who is meant. */
 const icons: readonly unknown[] = [IconBadge, NativeIcon, MainHeaderIcon];
 const isIcon = (leading: ReactNode): boolean =>
@@ -181,6 +175,8 @@ const styles = StyleSheet.create({
   },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   textsBesideValue: { flexGrow: 1, flexShrink: 1, minWidth: 0, maxWidth: "100%", gap: 2 },
+  /** A long text leaves a short value its place. */
+  half: { flexBasis: "50%" },
   title: { fontSize: 16, lineHeight: 22, fontWeight: "500" },
   subtitle: { fontSize: 14, lineHeight: 20 },
   value: { maxWidth: "100%", fontSize: 16, lineHeight: 22 },

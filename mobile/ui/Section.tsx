@@ -1,10 +1,11 @@
 import { Children, Fragment, isValidElement, type ReactNode } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { translateLabel } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { RowDividerContext } from "./Row";
 import { GlassMaterial } from "./theme/GlassMaterial";
 import { useTheme } from "./theme/ThemeContext";
+import { UnbrokenText } from "./theme/UnbrokenText";
 
 export interface SectionProps {
   readonly title?: string | undefined;
@@ -28,16 +29,18 @@ export function Section({
   return (
     <View style={[styles.section, { marginTop: topSpacing }]}>
       {title ? (
-        <Text role="heading" aria-level={2} style={[styles.title, note]}>
+        <UnbrokenText role="heading" aria-level={2} style={[styles.title, note]}>
           {translateLabel(title, language, literalTitle)}
-        </Text>
+        </UnbrokenText>
       ) : null}
       <View style={[styles.card, { backgroundColor: theme.surface }]}>
         <GlassMaterial tone="card" radius={18} />
         {withDividers(children, { first: true })}
       </View>
       {footer ? (
-        <Text style={[styles.footer, note]}>{translateLabel(footer, language)}</Text>
+        <UnbrokenText style={[styles.footer, note]}>
+          {translateLabel(footer, language)}
+        </UnbrokenText>
       ) : null}
     </View>
   );

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, View } from "react-native";
 import { FittedText } from "../../platform/FittedText";
 import { useLocale } from "../i18n/LocaleContext";
+import { useTextsAlone } from "./theme/narrowWindow";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 
@@ -22,6 +23,7 @@ export function SegmentedControl<Value extends string | number>({
   disabled = false,
 }: SegmentedControlProps<Value>) {
   const theme = useTheme();
+  const textsAlone = useTextsAlone();
   const { t, rowDirection } = useLocale();
   return (
     <View
@@ -40,6 +42,7 @@ export function SegmentedControl<Value extends string | number>({
             onPress={() => onChange(option.value)}
             style={({ pressed }) => [
               styles.option,
+              textsAlone && styles.asWideAsText,
               selected && { backgroundColor: theme.surface },
               (pressed || unavailable) && s.dim,
             ]}
@@ -64,7 +67,13 @@ export function SegmentedControl<Value extends string | number>({
 }
 
 const styles = StyleSheet.create({
-  track: { marginHorizontal: 20, marginVertical: 8, padding: 4, borderRadius: 16 },
+  track: {
+    flexWrap: "wrap",
+    marginHorizontal: 20,
+    marginVertical: 8,
+    padding: 4,
+    borderRadius: 16,
+  },
   option: {
     flex: 1,
     minWidth: 0,
@@ -73,5 +82,7 @@ const styles = StyleSheet.create({
     borderRadius: 12,
     justifyContent: "center",
   },
+  /** What has no room beside the others goes on in another line. */
+  asWideAsText: { flexBasis: "auto" },
   label: { fontSize: 15, lineHeight: 22, fontWeight: "500", textAlign: "center" },
 });

@@ -4,6 +4,7 @@ import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ForwardTargetRowProps {
   readonly target: ShareTarget;
@@ -54,9 +55,9 @@ export const ForwardTargetRow = memo(function ForwardTargetRow({
         <Text numberOfLines={1} style={[styles.title, { color: theme.text, textAlign }]}>
           {target.title}
         </Text>
-        <Text numberOfLines={1} style={[styles.detail, { color: theme.secondary, textAlign }]}>
+        <UnbrokenText style={[styles.detail, { color: theme.secondary, textAlign }]}>
           {detail}
-        </Text>
+        </UnbrokenText>
       </View>
     </Pressable>
   );

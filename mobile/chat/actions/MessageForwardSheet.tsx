@@ -26,6 +26,7 @@ import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { useChatKeyboard } from "../composer/keyboardArea";
 import type { ForwardSheetProps } from "../media/view/ForwardSheet";
 import { ForwardRun } from "./ForwardRun";
@@ -96,9 +97,9 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
         <View style={[styles.handle, { backgroundColor: theme.line }]} />
         <View style={[styles.header, { flexDirection: rowDirection }]}>
           <View style={styles.titles}>
-            <Text role="heading" style={[styles.title, { color: theme.text, textAlign }]}>
+            <UnbrokenText role="heading" style={[styles.title, { color: theme.text, textAlign }]}>
               {choose("转发给…", "Forward to…")}
-            </Text>
+            </UnbrokenText>
             <Text
               aria-live="polite"
               style={[styles.subtitle, { color: theme.secondary, textAlign }]}

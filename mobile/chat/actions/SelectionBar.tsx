@@ -3,6 +3,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { MenuActionIcon } from "../../ui/icons/MenuActionIcon";
 import { useNarrowWindow } from "../../ui/theme/narrowWindow";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { ChatGlassPill } from "../composer/GlassPill";
 
 export interface SelectionBarProps {
@@ -23,7 +24,10 @@ export function SelectionBar(props: SelectionBarProps) {
     { flexDirection: rowDirection, opacity: enabled ? (state.pressed ? 0.65 : 1) : 0.35 },
   ];
   return (
-    <ChatGlassPill radius={24} style={[styles.bar, { flexDirection: rowDirection }]}>
+    <ChatGlassPill
+      radius={24}
+      style={[styles.bar, isNarrow && styles.wide, { flexDirection: rowDirection }]}
+    >
       <Pressable
         role="button"
         aria-label={choose("删除选中消息", "Delete selected messages")}
@@ -36,9 +40,9 @@ export function SelectionBar(props: SelectionBarProps) {
           <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
         )}
       </Pressable>
-      <Text style={[styles.count, { color: theme.text }]}>
+      <UnbrokenText style={[styles.count, { color: theme.text }]}>
         {choose("已选 {value0} 条", "{value0} selected", { value0: props.count })}
-      </Text>
+      </UnbrokenText>
       <Pressable
         role="button"
         aria-label={choose("转发选中消息", "Forward selected messages")}
@@ -65,7 +69,14 @@ const styles = StyleSheet.create({
     alignItems: "center",
     justifyContent: "space-between",
   },
+  wide: { marginHorizontal: 12 },
   button: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 7 },
   label: { fontSize: 15, lineHeight: 20, fontWeight: "600" },
-  count: { fontSize: 14, lineHeight: 20, fontVariant: ["tabular-nums"] },
+  count: {
+    flexShrink: 1,
+    fontSize: 14,
+    lineHeight: 20,
+    textAlign: "center",
+    fontVariant: ["tabular-nums"],
+  },
 });

@@ -16,6 +16,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatMediaPreviews } from "../media/view/ChatMediaPreviews";
@@ -222,6 +223,7 @@ function CategoryTabs({ categories, selected, onSelect }: CategoryTabsProps) {
   const theme = useTheme();
   const { rowDirection } = useLocale();
   const titles = useCategoryTitles();
+  const textsAlone = useTextsAlone();
   return (
     <View role="tablist" style={[styles.tabs, { flexDirection: rowDirection }]}>
       {categories.map((category) => {
@@ -234,7 +236,11 @@ function CategoryTabs({ categories, selected, onSelect }: CategoryTabsProps) {
             onPress={() => {
               if (!isSelected) onSelect(category);
             }}
-            style={[styles.tab, isSelected && { borderBottomColor: theme.accentLine }]}
+            style={[
+              styles.tab,
+              textsAlone && styles.half,
+              isSelected && { borderBottomColor: theme.accentLine },
+            ]}
           >
             <Text
               style={[styles.tabTitle, { color: isSelected ? theme.accentText : theme.secondary }]}
@@ -267,7 +273,7 @@ function EmptyText({ shown, hasMore }: { readonly shown: boolean; readonly hasMo
 }
 
 const styles = StyleSheet.create({
-  tabs: { paddingHorizontal: 12 },
+  tabs: { flexWrap: "wrap", paddingHorizontal: 12 },
   tab: {
     flex: 1,
     minHeight: 46,
@@ -276,6 +282,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 2,
     borderBottomColor: "transparent",
   },
+  half: { flexBasis: "40%" },
   tabTitle: { fontSize: 15, lineHeight: 21, fontWeight: "600" },
   tiles: { flexDirection: "row", gap: 2, marginBottom: 2 },
   tile: { flex: 1, aspectRatio: 1 },

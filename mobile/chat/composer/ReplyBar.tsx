@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import type { ReplyReference } from "../../../core/messages/replyReference";
 import { useLocale } from "../../i18n/LocaleContext";
 import { HeaderButton } from "../../ui/HeaderButton";
+import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "./GlassPill";
 
@@ -13,13 +14,17 @@ export interface ReplyBarProps {
 /** The message that the draft answers. */
 export function ReplyBar({ reply, onCancel }: ReplyBarProps) {
   const theme = useTheme();
+  const textsAlone = useTextsAlone();
   const { choose, t, rowDirection, textAlign } = useLocale();
   const name = reply.senderName || choose("消息", "Message");
   return (
     <ChatGlassPill radius={18} style={[styles.bar, { flexDirection: rowDirection }]}>
       <View style={[styles.line, { backgroundColor: theme.accentText }]} />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={[styles.title, { color: theme.accentText, textAlign }]}>
+        <Text
+          numberOfLines={textsAlone ? 2 : 1}
+          style={[styles.title, { color: theme.accentText, textAlign }]}
+        >
           {choose("回复 {value0}", "Reply to {value0}", { value0: name })}
         </Text>
         <Text numberOfLines={1} style={[styles.quoted, { color: theme.secondary, textAlign }]}>

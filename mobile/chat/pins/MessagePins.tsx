@@ -10,6 +10,7 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { HeaderButton } from "../../ui/HeaderButton";
 import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
+import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "../composer/GlassPill";
@@ -89,6 +90,7 @@ interface PinnedBarProps {
 function PinnedBar({ pin, busy, onPress, onList }: PinnedBarProps) {
   const theme = useTheme();
   const { choose, language, rowDirection, textAlign } = useLocale();
+  const sideBySide = useSideBySide();
   const title = [
     choose("置顶", "Pinned"),
     ...(pin.visibility === "personal" ? [choose("仅自己", "Only me")] : []),
@@ -99,13 +101,9 @@ function PinnedBar({ pin, busy, onPress, onList }: PinnedBarProps) {
         role="button"
         disabled={busy}
         onPress={onPress}
-        style={({ pressed }) => [
-          styles.main,
-          { flexDirection: rowDirection },
-          (pressed || busy) && s.dim,
-        ]}
+        style={({ pressed }) => [styles.main, sideBySide, (pressed || busy) && s.dim]}
       >
-        <Text numberOfLines={1} style={[styles.title, { color: theme.accentText }]}>
+        <Text numberOfLines={1} style={[styles.title, { color: theme.accentText, textAlign }]}>
           {title}
         </Text>
         <Text numberOfLines={1} style={[styles.text, { color: theme.text, textAlign }]}>

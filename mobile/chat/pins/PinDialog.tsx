@@ -14,6 +14,7 @@ import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface PinDialogProps {
   readonly visible: boolean;
@@ -119,7 +120,7 @@ function VisibilityChoice({ label, chosen, onPress }: VisibilityChoiceProps) {
         pressed && s.dim,
       ]}
     >
-      <Text style={[styles.choiceText, { color: theme.text }]}>{label}</Text>
+      <UnbrokenText style={[styles.choiceText, { color: theme.text }]}>{label}</UnbrokenText>
     </Pressable>
   );
 }
@@ -151,9 +152,9 @@ function PinList({
         <Text numberOfLines={2} style={[styles.text, { color: theme.text, textAlign }]}>
           {messagePinText(pin, language)}
         </Text>
-        <Text style={[styles.audience, { color: theme.secondary, textAlign }]}>
+        <UnbrokenText style={[styles.audience, { color: theme.secondary, textAlign }]}>
           {audience(pin)}
-        </Text>
+        </UnbrokenText>
       </Pressable>
       {pin.visibility === "personal" || canManageShared ? (
         <HeaderButton

@@ -1,5 +1,5 @@
 import { Fragment, useEffect, useRef, useState } from "react";
-import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { pressBeside } from "../../../platform/pressBeside";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -8,8 +8,10 @@ import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import type { GlyphName } from "../../ui/icons/glyphs";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
+import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ProfileMenuItem {
   readonly key: string;
@@ -32,6 +34,7 @@ export interface ProfileMoreMenuProps {
 
 const ITEM_HEIGHT = 48;
 const MARGIN = 12;
+const SIDE = 16;
 
 /** The further actions of a profile. Lay it over the whole page, as the last child of its root. */
 export function ProfileMoreMenu({ top, active, items, onClose }: ProfileMoreMenuProps) {
@@ -47,7 +50,8 @@ interface OpenMenuProps extends Pick<ProfileMoreMenuProps, "items" | "onClose"> 
 function OpenMenu({ top, items, onClose }: OpenMenuProps) {
   const theme = useTheme();
   const { choose, rtl } = useLocale();
-  const { height } = useWindowDimensions();
+  const { width, height } = useWindowDimensions();
+  const room = width - 2 * SIDE;
   const insets = useSafeAreaInsets();
   const dialog = useDialogFocus();
   useCloseOnBack(onClose);
@@ -66,7 +70,8 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
         style={[
           styles.card,
           { top: Math.max(insets.top + MARGIN, Math.min(top, lowest)) },
-          rtl ? { left: 16 } : { right: 16 },
+          rtl ? { left: SIDE } : { right: SIDE },
+          { minWidth: Math.min(210, room), maxWidth: Math.min(268, room) },
           {
             backgroundColor: theme.dark ? theme.incoming : theme.surface,
             borderColor: theme.line,
@@ -113,10 +118,10 @@ function MenuItem({
         (pressed || disabled) && s.dim,
       ]}
     >
-      <NativeIcon name={icon} size={20} color={color} />
-      <Text numberOfLines={1} style={[styles.label, { color, textAlign }]}>
+      {useTextsAlone() ? null : <NativeIcon name={icon} size={20} color={color} />}
+      <UnbrokenText numberOfLines={2} style={[styles.label, { color, textAlign }]}>
         {label}
-      </Text>
+      </UnbrokenText>
     </Pressable>
   );
 }
@@ -150,8 +155,6 @@ const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, zIndex: 20 },
   card: {
     position: "absolute",
-    minWidth: 210,
-    maxWidth: 268,
     paddingVertical: 7,
     borderRadius: 18,
     borderWidth: StyleSheet.hairlineWidth,

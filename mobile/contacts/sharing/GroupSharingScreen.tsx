@@ -17,6 +17,7 @@ import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { GroupShareChooser } from "./GroupShareChooser";
 import { qrImage } from "./qrImage";
 import { useBackAfterShare } from "./useBackAfterShare";
@@ -74,9 +75,13 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
         {details ? (
           <>
             <Avatar name={details.name} groupId={groupId} size={72} readEnabled={active} />
-            <Text role="heading" aria-level={2} style={[s.profileName, { color: theme.text }]}>
+            <UnbrokenText
+              role="heading"
+              aria-level={2}
+              style={[s.profileName, { color: theme.text }]}
+            >
               {details.name}
-            </Text>
+            </UnbrokenText>
             {code ? (
               <View style={styles.card}>
                 <NativeImage source={code} style={styles.code} />
@@ -139,8 +144,8 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
 
 const styles = StyleSheet.create({
   column: { alignItems: "center", paddingHorizontal: 20, paddingTop: 20, gap: 14 },
-  card: { padding: 8, borderRadius: 20, backgroundColor: "#fff" },
-  code: { width: 250, height: 250 },
+  card: { maxWidth: "100%", padding: 8, borderRadius: 20, backgroundColor: "#fff" },
+  code: { width: 250, maxWidth: "100%", aspectRatio: 1 },
   explanation: { maxWidth: 320, fontSize: 14, lineHeight: 21, textAlign: "center" },
   buttons: { alignSelf: "stretch", gap: 8 },
 });

@@ -11,18 +11,21 @@ import { NavigationGlyph } from "../../ui/icons/NavigationGlyph";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { ProfileAvatar } from "../kit/ProfileAvatar";
 import { createContactQr, shareContactQr } from "./contactQrImage";
 
 /** The code that others scan to find the person. */
 export function MyQrScreen() {
   const { api, instance, user, accountPreferences, push, back } = useProduct();
-  const { t, choose, rowDirection } = useLocale();
+  const { t, choose } = useLocale();
   const theme = useTheme();
   const action = useAction();
   const { width } = useWindowDimensions();
+  const sideBySide = useSideBySide();
   const side = Math.min(280, Math.max(160, width - 80));
 
   const { instanceId } = instance;
@@ -46,13 +49,13 @@ export function MyQrScreen() {
       <Header title={choose("我的二维码", "My QR Code")} literalTitle back={back} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         <ProfileAvatar user={user} />
-        <Text
+        <UnbrokenText
           role="heading"
           aria-level={2}
           style={[s.profileName, styles.name, { color: theme.text }]}
         >
           {user.displayName}
-        </Text>
+        </UnbrokenText>
         <Text selectable style={[styles.username, { color: theme.secondary }]}>
           {`@${username}`}
         </Text>
@@ -84,7 +87,7 @@ export function MyQrScreen() {
             {t("关闭后，其他账号无法通过账号名查找你。已有聊天和好友关系继续保留。")}
           </Text>
         ) : null}
-        <View style={[styles.buttons, { flexDirection: rowDirection }]}>
+        <View style={[styles.buttons, sideBySide]}>
           <QrButton
             icon={<NativeIcon name="share" size={24} color={theme.iconInk} />}
             title={choose("分享二维码", "Share QR Code")}
@@ -126,7 +129,7 @@ function QrButton({ icon, title, disabled, onPress }: QrButtonProps) {
     >
       <GlassMaterial tone="card" radius={18} />
       {icon}
-      <Text style={[styles.buttonTitle, { color: theme.text }]}>{title}</Text>
+      <UnbrokenText style={[styles.buttonTitle, { color: theme.text }]}>{title}</UnbrokenText>
     </Pressable>
   );
 }
@@ -150,5 +153,10 @@ const styles = StyleSheet.create({
     alignItems: "center",
     justifyContent: "center",
   },
-  buttonTitle: { fontSize: 14, lineHeight: 20, fontWeight: "600", textAlign: "center" },
+  buttonTitle: {
+    fontSize: 14,
+    lineHeight: 20,
+    fontWeight: "600",
+    textAlign: "center",
+  },
 });

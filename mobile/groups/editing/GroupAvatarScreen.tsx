@@ -22,6 +22,7 @@ import { useStore } from "../../ui/page/useStore";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { useAvatarPreview, useGroupAvatarState, useGroupAvatarWorkflow } from "./useGroupAvatar";
 
@@ -89,13 +90,13 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
             }
           />
         )}
-        <Text
+        <UnbrokenText
           role="heading"
           aria-level={2}
           style={[s.profileName, styles.name, { color: theme.text }]}
         >
           {details?.name}
-        </Text>
+        </UnbrokenText>
         <Text style={[styles.note, { color: theme.secondary }]}>
           {choose(
             "仅群主和管理员可修改。支持PNG、JPEG、静态WebP，最大20 MiB。",

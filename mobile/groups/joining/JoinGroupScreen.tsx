@@ -14,6 +14,7 @@ import { Section } from "../../ui/Section";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
 import { APPLICATION_LABELS, JOIN_RULES } from "./admissionTexts";
@@ -151,13 +152,13 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
     <>
       <View style={styles.group}>
         <Avatar name={details.name} size={80} />
-        <Text
+        <UnbrokenText
           role="heading"
           aria-level={2}
           style={[s.profileName, styles.name, { color: theme.text }]}
         >
           {details.name}
-        </Text>
+        </UnbrokenText>
         <Text style={{ color: theme.secondary }}>
           {choose("{value0} 名成员", "{value0} members", { value0: details.memberCount })}
         </Text>

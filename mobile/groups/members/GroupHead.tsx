@@ -10,6 +10,7 @@ import { useProduct } from "../../ui/page/productContext";
 import type { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface GroupHeadProps {
   readonly details: GroupDetails;
@@ -51,13 +52,13 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
         readEnabled={showsPhoto && active}
         refresh
       />
-      <Text
+      <UnbrokenText
         role="heading"
         aria-level={2}
         style={[s.profileName, styles.title, { color: theme.text }]}
       >
         {title}
-      </Text>
+      </UnbrokenText>
       {title === name ? null : (
         <Text style={secondary}>
           {choose("原名：{value0}", "Original: {value0}", { value0: name })}

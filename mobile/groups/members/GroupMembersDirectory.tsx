@@ -18,6 +18,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { GroupInviteControl } from "../GroupInviteControl";
 import { useDirectoryAction } from "../useDirectoryAction";
@@ -223,10 +224,10 @@ interface SearchBarProps {
 }
 
 function SearchBar({ input, isHidden, disabled, onChange, onSearch }: SearchBarProps) {
-  const { choose, rowDirection } = useLocale();
+  const { choose } = useLocale();
   const { active } = useProduct();
   return (
-    <View style={[styles.search, { flexDirection: rowDirection }]}>
+    <View style={[styles.search, useSideBySide()]}>
       <View style={s.grow}>
         <Field
           label={choose("搜索群成员昵称", "Search Member Nicknames")}

@@ -5,6 +5,7 @@ import { Avatar } from "../../ui/Avatar";
 import { useProduct } from "../../ui/page/productContext";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export const ROLE_NAMES: Readonly<Record<GroupMember["role"], readonly [string, string]>> = {
   owner: ["群主", "Owner"],
@@ -20,13 +21,13 @@ export function MemberHead({ member }: { readonly member: GroupMember }) {
   return (
     <View style={styles.head}>
       <Avatar name={displayName} userId={userId} size={92} readEnabled={active} refresh />
-      <Text
+      <UnbrokenText
         role="heading"
         aria-level={2}
         style={[s.profileName, styles.name, { color: theme.text }]}
       >
         {displayName}
-      </Text>
+      </UnbrokenText>
       <Text style={[styles.role, { color: theme.secondary }]}>{choose(...ROLE_NAMES[role])}</Text>
     </View>
   );

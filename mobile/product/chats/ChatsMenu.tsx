@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { ModalWindow } from "../../ui/feedback/ModalWindow";
 import type { GlyphName } from "../../ui/icons/glyphs";
@@ -6,6 +6,7 @@ import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { PHONE_WIDTH } from "../../ui/theme/phoneWidth";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ChatsMenuProps {
   /** Top edge of the menu; closed when absent. */
@@ -75,7 +76,7 @@ function MenuEntry({ icon, label, disabled = false, onPress }: MenuEntryProps) {
       ]}
     >
       <NativeIcon name={icon} size={20} color={theme.text} />
-      <Text style={[styles.label, { color: theme.text, textAlign }]}>{label}</Text>
+      <UnbrokenText style={[styles.label, { color: theme.text, textAlign }]}>{label}</UnbrokenText>
     </Pressable>
   );
 }
@@ -86,12 +87,19 @@ const styles = StyleSheet.create({
   panel: {
     position: "absolute",
     width: 200,
+    maxWidth: "85%",
     borderRadius: 16,
     borderWidth: 1,
     overflow: "hidden",
     boxShadow: "0px 8px 24px rgba(0, 0, 0, 0.18)",
   },
-  entry: { minHeight: 48, paddingHorizontal: 14, alignItems: "center", gap: 12 },
+  entry: {
+    minHeight: 48,
+    paddingHorizontal: 14,
+    paddingVertical: 2,
+    alignItems: "center",
+    gap: 12,
+  },
   label: { flex: 1, fontSize: 16, lineHeight: 22 },
   line: { height: StyleSheet.hairlineWidth },
 });

@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
 import type { ChatOrganizationFolder } from "../../../core/messages/organizationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
@@ -6,6 +6,7 @@ import { UnreadBadge } from "../../ui/icons/UnreadBadge";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { folderName } from "../folders/folderName";
 import { ChatRowTitle } from "./HomeConversationRow";
 
@@ -61,9 +62,9 @@ export function FolderRowView({ folder, unread, divider, disabled, onPress }: Fo
           <View style={{ flexDirection: rowDirection }}>
             <ChatRowTitle title={name} />
           </View>
-          <Text style={[styles.count, { color: theme.secondary, textAlign }]}>
+          <UnbrokenText style={[styles.count, { color: theme.secondary, textAlign }]}>
             {choose("{value0} 个聊天", "{value0} chats", { value0: count })}
-          </Text>
+          </UnbrokenText>
         </View>
         <UnreadBadge count={unread} />
       </View>

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
+import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
@@ -20,12 +21,13 @@ export function SelectionBar({
   onDelete,
 }: SelectionBarProps) {
   const theme = useTheme();
-  const { choose, rowDirection } = useLocale();
+  const { choose } = useLocale();
   return (
     <View
       style={[
         styles.bar,
-        { flexDirection: rowDirection, paddingBottom: bottomInset, borderTopColor: theme.line },
+        useSideBySide(),
+        { paddingBottom: bottomInset, borderTopColor: theme.line },
       ]}
     >
       <View style={s.grow}>

@@ -176,5 +176,5 @@ function FolderEntry({
 }
 
 const styles = StyleSheet.create({
-  controls: { paddingHorizontal: 12, paddingBottom: 6, gap: 8 },
+  controls: { flexWrap: "wrap", paddingHorizontal: 12, paddingBottom: 6, gap: 8 },
 });

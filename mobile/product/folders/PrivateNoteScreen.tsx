@@ -11,6 +11,7 @@ import { HeaderButton } from "../../ui/HeaderButton";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { useChatOrganization } from "./OrganizationProvider";
@@ -67,6 +68,7 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
     const change = { type: "set-note", target, label } as const;
     void store?.submit(change, draft.baseRevision, digest.randomUuid(), key);
   };
+  const sideBySide = useSideBySide();
   const caption = [styles.caption, { color: theme.secondary, textAlign }];
   return (
     <View style={s.screen}>
@@ -94,7 +96,7 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
           />
         ) : null}
         <View style={s.form}>
-          <View style={[styles.identity, { flexDirection: rowDirection }]}>
+          <View style={[styles.identity, sideBySide]}>
             <GlassMaterial tone="card" radius={18} />
             <Avatar
               name={shownName}

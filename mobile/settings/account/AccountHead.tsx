@@ -3,6 +3,7 @@ import type { User } from "../../../core/kernel/signInRecords";
 import { ProfileAvatar } from "../../contacts/kit/ProfileAvatar";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 /** Whose account it is, at the head of its pages. */
 export function AccountHead({ user }: { readonly user: User }) {
@@ -10,13 +11,13 @@ export function AccountHead({ user }: { readonly user: User }) {
   return (
     <View style={styles.head}>
       <ProfileAvatar user={user} />
-      <Text
+      <UnbrokenText
         role="heading"
         aria-level={2}
         style={[s.profileName, styles.name, { color: theme.text }]}
       >
         {user.displayName}
-      </Text>
+      </UnbrokenText>
       <Text selectable style={[styles.username, { color: theme.secondary }]}>
         {`@${user.username}`}
       </Text>

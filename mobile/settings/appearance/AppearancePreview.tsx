@@ -3,6 +3,7 @@ import type { SharedValue } from "react-native-reanimated";
 import type { Appearance } from "../../../core/kernel/appearance";
 import { useLocale } from "../../i18n/LocaleContext";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { IllustratedWallpaper, WallpaperShade } from "../../ui/theme/wallpaper";
 
@@ -18,14 +19,22 @@ export function AppearancePreview({ preferences, dimming }: AppearancePreviewPro
   const { t, choose, rtl, textAlign } = useLocale();
   const { messageSize, wallpaper, wallpaperDimming } = preferences;
   const text = { fontSize: messageSize, lineHeight: messageSize + 6, textAlign };
+  const textsAlone = useTextsAlone();
+  const bubble = [styles.bubble, textsAlone && styles.full];
   const start = rtl ? "flex-end" : "flex-start";
   const end = rtl ? "flex-start" : "flex-end";
   return (
-    <View style={[styles.card, { backgroundColor: theme.wallpaper, borderColor: theme.line }]}>
+    <View
+      style={[
+        styles.card,
+        textsAlone && styles.tight,
+        { backgroundColor: theme.wallpaper, borderColor: theme.line },
+      ]}
+    >
       <GlassMaterial tone="ambient" />
       <IllustratedWallpaper id={wallpaper} dark={theme.dark} />
       <WallpaperShade amount={wallpaperDimming} live={dimming} />
-      <View style={[styles.bubble, { alignSelf: start, backgroundColor: theme.incoming }]}>
+      <View style={[bubble, { alignSelf: start, backgroundColor: theme.incoming }]}>
         <GlassMaterial tone="bubble-in" radius={18} />
         <Text style={[text, { color: theme.text }]}>
           {choose(
@@ -34,7 +43,7 @@ export function AppearancePreview({ preferences, dimming }: AppearancePreviewPro
           )}
         </Text>
       </View>
-      <View style={[styles.bubble, { alignSelf: end, backgroundColor: theme.outgoing }]}>
+      <View style={[bubble, { alignSelf: end, backgroundColor: theme.outgoing }]}>
         <GlassMaterial tone="bubble-out" radius={18} />
         <Text style={[text, { color: theme.outgoingText }]}>
           {t("这是一条字号预览消息。你好，栎聊！")}
@@ -55,6 +64,8 @@ const styles = StyleSheet.create({
     overflow: "hidden",
     gap: 12,
   },
+  tight: { paddingHorizontal: 4 },
+  full: { maxWidth: "100%" },
   bubble: {
     maxWidth: "84%",
     paddingHorizontal: 14,

@@ -1,10 +1,12 @@
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, Text, View } from "react-native";
+import { Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
+import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
-/** Tiles, three to a line, in the direction of reading. */
+/** Tiles, three to a line or two in a narrow window, in the direction of reading. */
 export function TileGrid({ children }: { readonly children: ReactNode }) {
   const { rowDirection } = useLocale();
   return <View style={[styles.grid, { flexDirection: rowDirection }]}>{children}</View>;
@@ -25,6 +27,7 @@ export interface TileProps {
 export function Tile({ title, selected, disabled, onPress, framed = false, children }: TileProps) {
   const theme = useTheme();
   const { t } = useLocale();
+  const textsAlone = useTextsAlone();
   const frame =
     framed && selected
       ? { borderColor: theme.accentLine, backgroundColor: theme.accentTint }
@@ -37,18 +40,24 @@ export function Tile({ title, selected, disabled, onPress, framed = false, child
       aria-pressed={selected}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.tile, framed && styles.framed, frame, pressed && s.dim]}
+      style={({ pressed }) => [
+        styles.tile,
+        textsAlone && styles.wide,
+        framed && styles.framed,
+        frame,
+        pressed && s.dim,
+      ]}
     >
       {children}
-      <Text
-        numberOfLines={1}
+      <UnbrokenText
+        numberOfLines={2}
         style={[
           styles.title,
           selected ? { color: theme.accentText, fontWeight: "600" } : { color: theme.text },
         ]}
       >
         {t(title)}
-      </Text>
+      </UnbrokenText>
     </Pressable>
   );
 }
@@ -56,6 +65,7 @@ export function Tile({ title, selected, disabled, onPress, framed = false, child
 const styles = StyleSheet.create({
   grid: { flexWrap: "wrap", padding: 10, columnGap: "3.5%", rowGap: 10 },
   tile: { width: "31%", alignItems: "center", gap: 6 },
+  wide: { width: "48%" },
   framed: { paddingVertical: 10, borderRadius: 14, borderWidth: 1.5, borderColor: "transparent" },
   title: { maxWidth: "100%", fontSize: 12, lineHeight: 17, textAlign: "center" },
 });

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from "react-native";
 import type { PublicSafetyPolicy } from "../../../core/api/safetyRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 /** The rules of one server, as it has published them. */
 export function PolicyText({ value }: { readonly value: PublicSafetyPolicy }) {
@@ -11,12 +12,12 @@ export function PolicyText({ value }: { readonly value: PublicSafetyPolicy }) {
   const { policy, revision } = value;
   if (!policy) {
     return (
-      <Text style={secondary}>
+      <UnbrokenText style={secondary}>
         {choose(
           "此服务器尚未发布使用规则和隐私政策。运营信息尚未配置。",
           "This server has not published its terms or privacy policy. Operator details are not configured.",
         )}
-      </Text>
+      </UnbrokenText>
     );
   }
   const sections = [
@@ -34,13 +35,13 @@ export function PolicyText({ value }: { readonly value: PublicSafetyPolicy }) {
       </Text>
       {sections.map(([title, text]) => (
         <View key={title} style={styles.section}>
-          <Text
+          <UnbrokenText
             role="heading"
             aria-level={2}
             style={[styles.heading, { color: theme.text, textAlign }]}
           >
             {title}
-          </Text>
+          </UnbrokenText>
           <Text selectable style={body}>
             {text}
           </Text>

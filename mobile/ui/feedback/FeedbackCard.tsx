@@ -1,8 +1,10 @@
 import type { ReactNode } from "react";
-import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import { Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { LazySuccessBadge } from "../icons/LazySuccessBadge";
+import { useTextsAlone } from "../theme/narrowWindow";
 import { useTheme } from "../theme/ThemeContext";
+import { UnbrokenText } from "../theme/UnbrokenText";
 import type { NoticeTone } from "./noticeList";
 
 export interface FeedbackCardProps {
@@ -26,7 +28,8 @@ export function FeedbackCard({
 }: FeedbackCardProps) {
   const theme = useTheme();
   const { choose } = useLocale();
-  const available = Math.max(0, useWindowDimensions().width - 48);
+  const margin = useTextsAlone() ? 8 : 24;
+  const available = Math.max(0, useWindowDimensions().width - 2 * margin);
   const widest = Math.min(380, available);
   const holdsControls = children !== undefined && children !== null;
   return (
@@ -45,18 +48,18 @@ export function FeedbackCard({
       <View style={styles.texts}>
         {tone === "success" && showIcon ? <LazySuccessBadge color={theme.iconInk} /> : null}
         {title ? (
-          <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
+          <UnbrokenText role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
             {title}
-          </Text>
+          </UnbrokenText>
         ) : null}
         {message ? (
-          <Text
+          <UnbrokenText
             aria-live="polite"
             role={tone === "error" ? "alert" : undefined}
             style={[styles.message, { color: theme.text }]}
           >
             {message}
-          </Text>
+          </UnbrokenText>
         ) : null}
       </View>
       {holdsControls ? <View style={styles.controls}>{children}</View> : null}

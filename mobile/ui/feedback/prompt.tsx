@@ -1,8 +1,9 @@
 import { createContext, type RefObject, useContext, useEffect, useRef } from "react";
-import { type ModalProps, Pressable, StyleSheet, Text, View } from "react-native";
+import { type ModalProps, Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { s } from "../theme/styles";
 import { useTheme } from "../theme/ThemeContext";
+import { UnbrokenText } from "../theme/UnbrokenText";
 import { DialogWindow } from "./DialogWindow";
 import { FeedbackCard } from "./FeedbackCard";
 
@@ -113,7 +114,7 @@ function PromptChoice({ ref, button, press }: PromptChoiceProps) {
       style={({ pressed }) => [styles.button, { backgroundColor: fill }, pressed && styles.pressed]}
     >
       {button.style === "destructive" ? <View style={s.dangerShade} /> : null}
-      <Text style={[styles.label, { color }]}>{button.text}</Text>
+      <UnbrokenText style={[styles.label, { color }]}>{button.text}</UnbrokenText>
     </Pressable>
   );
 }

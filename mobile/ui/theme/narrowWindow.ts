@@ -1,4 +1,5 @@
-import { useWindowDimensions } from "react-native";
+import { useWindowDimensions, type ViewStyle } from "react-native";
+import { useLocale } from "../../i18n/LocaleContext";
 
 const ORDINARY_WIDTH = 375;
 const ROOM_BESIDE_TEXTS = 260;
@@ -8,3 +9,11 @@ export const useNarrowWindow = (): boolean => useWindowDimensions().width < ORDI
 
 /** So narrow that texts take the room of what stands beside them. */
 export const useTextsAlone = (): boolean => useWindowDimensions().width < ROOM_BESIDE_TEXTS;
+
+/** The direction of things that stand side by side, or below each other where texts need the room. */
+export function useSideBySide(): ViewStyle {
+  const { rowDirection } = useLocale();
+  return useTextsAlone()
+    ? { flexDirection: "column", alignItems: "stretch" }
+    : { flexDirection: rowDirection };
+}

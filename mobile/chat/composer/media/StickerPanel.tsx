@@ -6,6 +6,7 @@ import { Action } from "../../../ui/Action";
 import { NativeImage } from "../../../ui/icons/NativeImage";
 import { s } from "../../../ui/theme/styles";
 import { useTheme } from "../../../ui/theme/ThemeContext";
+import { UnbrokenText } from "../../../ui/theme/UnbrokenText";
 import { NATIVE_STICKERS, type NativeSticker, stickerDraftSelection } from "../../media/stickers";
 import type { MediaUploads } from "./MediaUploads";
 
@@ -80,9 +81,9 @@ const StickerCell = memo(function StickerCell(props: StickerCellProps) {
         manageAnimation
         memoryCache
       />
-      <Text numberOfLines={2} style={[styles.label, { color: theme.secondary }]}>
+      <UnbrokenText numberOfLines={2} style={[styles.label, { color: theme.secondary }]}>
         {label}
-      </Text>
+      </UnbrokenText>
     </Pressable>
   );
 });
@@ -91,7 +92,8 @@ const styles = StyleSheet.create({
   content: { paddingHorizontal: 12, paddingTop: 14, gap: 6 },
   heading: { paddingHorizontal: 6, fontSize: 16, lineHeight: 22, fontWeight: "600" },
   grid: { flexWrap: "wrap" },
-  cell: { width: "25%", alignItems: "center", gap: 2, paddingVertical: 6 },
+  // The pictures never lie on each other.
+  cell: { width: "25%", minWidth: 72, alignItems: "center", gap: 2, paddingVertical: 6 },
   picture: { width: 68, height: 68 },
   label: { fontSize: 12, lineHeight: 16, textAlign: "center" },
 });

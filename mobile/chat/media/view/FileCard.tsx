@@ -5,6 +5,7 @@ import { useLocale } from "../../../i18n/LocaleContext";
 import { IconBadge } from "../../../ui/icons/IconBadge";
 import { useBubbleWindowMetric } from "../../../ui/lists/windowMetric";
 import { useChatPage } from "../../../ui/page/productContext";
+import { useTextsAlone } from "../../../ui/theme/narrowWindow";
 import { useTheme } from "../../../ui/theme/ThemeContext";
 import { FileName } from "./FileName";
 
@@ -23,10 +24,11 @@ export function FileCard({ message }: FileCardProps) {
   const color = isOwn ? theme.outgoingText : theme.text;
   const secondary = isOwn ? theme.outgoingSecondary : theme.secondary;
   const isVoice = attachment.kind === "voice";
+  const textsAlone = useTextsAlone();
   const width = Math.min(248, Math.floor(0.62 * windowWidth));
   return (
     <View style={[styles.card, { width, flexDirection: rowDirection }]}>
-      <IconBadge name={isVoice ? "play" : "file"} />
+      {textsAlone ? null : <IconBadge name={isVoice ? "play" : "file"} />}
       <View style={styles.texts}>
         {isVoice ? (
           <Text numberOfLines={2} style={[styles.title, { color, textAlign }]}>

@@ -1,6 +1,7 @@
 import { type StyleProp, StyleSheet, Text, type TextStyle, View } from "react-native";
 import { shownFileName, splitFileName } from "../../../../core/messages/fileDisplay";
 import { useLocale } from "../../../i18n/LocaleContext";
+import { UnbrokenText } from "../../../ui/theme/UnbrokenText";
 
 export interface FileNameProps {
   readonly fileName: string;
@@ -18,7 +19,7 @@ export function FileName({ fileName, style }: FileNameProps) {
           {start}
         </Text>
       ) : null}
-      <Text style={style}>{ending}</Text>
+      <UnbrokenText style={style}>{ending}</UnbrokenText>
     </View>
   );
 }

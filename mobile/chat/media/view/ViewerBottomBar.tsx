@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { usePrompt } from "../../../ui/feedback/prompt";
 import { MenuActionIcon } from "../../../ui/icons/MenuActionIcon";
+import { useTextsAlone } from "../../../ui/theme/narrowWindow";
 import { useTheme } from "../../../ui/theme/ThemeContext";
 
 export interface ViewerBottomBarProps {
@@ -32,6 +33,7 @@ export function ViewerBottomBar(props: ViewerBottomBarProps) {
       ],
     );
   };
+  const textsAlone = useTextsAlone();
   const canDelete = props.canDelete && !busy;
   const canForward = props.canForward && !busy;
   const button = (enabled: boolean) => (state: { pressed: boolean }) => [
@@ -58,7 +60,9 @@ export function ViewerBottomBar(props: ViewerBottomBarProps) {
         style={button(canDelete)}
       >
         <MenuActionIcon name="delete" color={theme.danger} />
-        <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
+        {textsAlone ? null : (
+          <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
+        )}
       </Pressable>
       <Pressable
         role="button"
@@ -67,7 +71,11 @@ export function ViewerBottomBar(props: ViewerBottomBarProps) {
         onPress={onForward}
         style={button(canForward)}
       >
-        <Text style={[styles.label, { color: theme.accentText }]}>{choose("转发", "Forward")}</Text>
+        {textsAlone ? null : (
+          <Text style={[styles.label, { color: theme.accentText }]}>
+            {choose("转发", "Forward")}
+          </Text>
+        )}
         <MenuActionIcon name="forward" color={theme.accentText} />
       </Pressable>
     </View>
