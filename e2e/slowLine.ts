@@ -12,6 +12,12 @@ export async function withSlowLine(page: Page, roundTripMs: number): Promise<Slo
   await page.routeWebSocket(/./, (socket) => {
     const server = socket.connectToServer();
     socket.onMessage((message) => void wait(roundTripMs / 2).then(() => server.send(message)));
+    // Also the end takes its time: what was sent before it arrives before it.
+    server.onClose((code, reason) => {
+      void wait(roundTripMs / 2).then(() =>
+        socket.close({ code: code ?? 1000, reason: reason ?? "" }),
+      );
+    });
     server.onMessage(async (message) => {
       await wait(roundTripMs / 2);
       socket.send(message);

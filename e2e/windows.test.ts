@@ -150,3 +150,31 @@ test("the notification of a friend request goes with the answer", async () => {
   await accept.click();
   await untilShown(page, []);
 });
+
+test("the notification of a request to join a group goes with the answer from elsewhere", async () => {
+  const [me, gil, gus] = (await Promise.all(
+    ["Gia Reed", "Gil Reed", "Gus Reed"].map((name) =>
+      Correspondent.register(app.server.origin, name),
+    ),
+  )) as [Correspondent, Correspondent, Correspondent];
+  const groupID = "1000000012";
+  const groupInfo = { groupID, groupName: "Crew", groupType: 2, ex: "" };
+  await me.im.createGroup({ memberUserIDs: [], groupInfo });
+  const phone = await app.openPhone({ permissions: ["notifications"] });
+  const { page } = phone;
+  const preferences = page.waitForResponse(/preferences/);
+  await enterServer(phone);
+  await signIn(phone, me.name);
+  await preferences;
+  await page.getByRole("button", { name: /^Crew,/ }).waitFor();
+  const request = "Pelio Chat: New group join request";
+  for (const asker of [gil, gus]) {
+    await asker.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+  }
+  await untilShown(page, [request, request]);
+
+  await me.im.refuseGroupApplication({ groupID, fromUserID: gil.id, handleMsg: "" });
+  await untilShown(page, [request]);
+  await me.im.acceptGroupApplication({ groupID, fromUserID: gus.id, handleMsg: "" });
+  await untilShown(page, []);
+});

@@ -1,6 +1,8 @@
 import { localize } from "../../core/i18n/localize";
 import { translate } from "../../core/i18n/localizedText";
 import { resolveAccountLanguage } from "../../core/kernel/languages";
+import type { SessionController } from "../../core/session/SessionController";
+import type { GroupApplicationLookup } from "../../core/social/groupApplicationRecords";
 import { isFriendRequestFrom } from "../../core/social/workflows/requestBadge";
 import { jsonKey } from "../../lib/jsonKey";
 import type { NewNotification, NotificationRequest } from "../../platform/notificationsDoor";
@@ -39,6 +41,45 @@ export function clearAnsweredRequests(
       typeof applicantId !== "string" || isFriendRequestFrom(key, applicantId);
     return !waiting.some(isOfRequest);
   });
+}
+
+/** The same for requests to join a group: each that was told of is looked up. */
+export async function clearAnsweredGroupRequests(
+  system: SystemNotificationPort,
+  session: Pick<SessionController, "getGroupApplication">,
+  scopeKey: string,
+): Promise<void> {
+  const shown = new Map<string, GroupApplicationLookup>();
+  for (const { data } of await system.presented()) {
+    const request = isRecord(data) && data["scopeKey"] === scopeKey && groupRequestOf(data);
+    if (request) shown.set(keyOf(request), request);
+  }
+  const answered = new Set<string>();
+  for (const [key, request] of shown) {
+    // One that can't be looked up may still wait.
+    const application = await session.getGroupApplication(request).catch(() => undefined);
+    if (application !== undefined && application?.status !== "pending") answered.add(key);
+  }
+  if (answered.size === 0) return;
+  await clearOtherNotifications(system, scopeKey, (data) => {
+    const request = groupRequestOf(data);
+    return request !== undefined && answered.has(keyOf(request));
+  });
+}
+
+const keyOf = ({ groupId, applicantUserId }: GroupApplicationLookup) =>
+  jsonKey(groupId, applicantUserId);
+
+function groupRequestOf({
+  kind,
+  groupId,
+  applicantId,
+}: Readonly<Record<string, unknown>>): GroupApplicationLookup | undefined {
+  const isKnown =
+    kind === KINDS["group-requests"] &&
+    typeof groupId === "string" &&
+    typeof applicantId === "string";
+  return isKnown ? { groupId, applicantUserId: applicantId } : undefined;
 }
 
 /** Tells of new friend requests and of new requests to join a group, and leads to them. */

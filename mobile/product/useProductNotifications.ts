@@ -1,6 +1,8 @@
-import { useLayoutEffect, useMemo, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import type { MessageNotificationsInput } from "../notifications/MessageNotificationsInput";
+import { systemNotifications } from "../notifications/messages/systemNotifications";
+import { clearAnsweredGroupRequests } from "../notifications/RequestNotifications";
 import type { RelayNotifications } from "../notifications/relay/RemoteNotifications";
 import { useBackgroundOnline } from "../notifications/useBackgroundOnline";
 import { useNativeMessageNotifications } from "../notifications/useNativeMessageNotifications";
@@ -52,6 +54,7 @@ export function useProductNotifications(
     onUnlistedChat: setUnlistedChat,
     onError: reportIssue,
   });
+  useAnsweredGroupRequests(props);
   return useBackgroundOnline({
     session,
     snapshot,
@@ -60,6 +63,18 @@ export function useProductNotifications(
     onError: reportIssue,
     retryFailedChat,
   });
+}
+
+/** Their notifications go, whoever has answered them. */
+function useAnsweredGroupRequests({ session, snapshot }: ProductAppProps): void {
+  const { phase, scope, groupsRevision, recoveryRevision } = snapshot;
+  const scopeKey = phase === "ready" ? scope?.scopeKey : undefined;
+  // Both revisions tell of other requests.
+  useEffect(() => {
+    if (scopeKey === undefined) return;
+    // What may be left goes with the next change.
+    clearAnsweredGroupRequests(systemNotifications, session, scopeKey).catch(() => undefined);
+  }, [session, scopeKey, groupsRevision, recoveryRevision]);
 }
 
 function useNotificationOpening(

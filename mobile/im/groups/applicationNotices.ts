@@ -4,6 +4,7 @@ import type {
   OpenImFriendApplication,
   OpenImGroupApplication,
 } from "../../../core/openim/library/records";
+import { readSettled } from "../../../core/social/groupReadRaces";
 import type { AdapterCore } from "../state/AdapterCore";
 import type { ApplicationReceipt } from "../state/MessageReceptionSource";
 import { getGroupApplication } from "./groupAdmission";
@@ -37,8 +38,9 @@ export async function noticeGroupApplication(
   if (application?.status !== "pending") return;
   const { groupId, applicant, requestedAtMs } = application;
   const applicantUserId = applicant.userId;
-  // A request that can't be read back is shown in the group's list all the same.
-  const current = await getGroupApplication(core, { groupId, applicantUserId }).catch(() => null);
+  // Several may ask at once. A request that can't be read back is shown in the group's list all the same.
+  const read = () => getGroupApplication(core, { groupId, applicantUserId });
+  const current = await readSettled(read).catch(() => null);
   if (current?.status !== "pending" || current.requestedAtMs !== requestedAtMs) return;
   notice(core, generation, {
     target: { kind: "group-requests", groupId },
