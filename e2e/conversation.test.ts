@@ -142,6 +142,21 @@ test("the row that is read stays in its place while older messages load, and on 
   await enterChat(page, "Dora");
   const again = await settled(tops);
   expect(Math.abs((again["No. 1"] ?? 0) - (chosen["No. 1"] ?? 0))).toBeLessThanOrEqual(2);
+
+  // An own message leads to the end from there, also when others come on the way.
+  await say(page, "Mine");
+  for (const text of ["One more", "Another one", "The last one"]) {
+    await page.waitForTimeout(250);
+    await dora.write(cem, text);
+  }
+  const end = async () => {
+    const [last, composer] = [
+      await message(page, "The last one").boundingBox(),
+      await field(page).boundingBox(),
+    ];
+    return last && composer ? last.y + last.height - composer.y : Number.NaN;
+  };
+  await expect.poll(end).toBeLessThan(0);
 });
 
 test("many messages at once are followed at the end of the list, and never while reading above it", async () => {

@@ -62,6 +62,8 @@ class PositionKeeper<Row> implements KeptPosition {
   #isDragged = false;
   #heldUntil = 0;
   #releasedUntil = 0;
+  /** While the list scrolls smoothly to its end. */
+  #arrival: ReturnType<typeof setTimeout> | undefined;
   #tellList: ScrollViewProps["onScroll"];
   #toldTop = 0;
 
@@ -92,6 +94,7 @@ class PositionKeeper<Row> implements KeptPosition {
   };
 
   readonly drag = (): void => {
+    clearTimeout(this.#arrival);
     this.#isDragged = true;
     this.#heldUntil = 0;
     this.#releasedUntil = 0;
@@ -102,8 +105,11 @@ class PositionKeeper<Row> implements KeptPosition {
   };
 
   readonly release = (animated: boolean): void => {
+    clearTimeout(this.#arrival);
     this.#heldUntil = 0;
     this.#releasedUntil = performance.now() + (animated ? SMOOTH_SCROLL_MS : HOLD_MS);
+    // Rows that came on the way have moved the end.
+    if (animated) this.#arrival = setTimeout(this.showEnd, SMOOTH_SCROLL_MS);
   };
 
   readonly showEnd = (): boolean => this.#show(this.#end(0));
@@ -128,6 +134,7 @@ class PositionKeeper<Row> implements KeptPosition {
   }
 
   #show(place: Place | undefined): boolean {
+    clearTimeout(this.#arrival);
     this.#place = place;
     this.#releasedUntil = 0;
     this.#heldUntil = performance.now() + HOLD_MS;
