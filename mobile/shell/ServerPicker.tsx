@@ -1,11 +1,12 @@
 import type { ComponentType } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Field } from "../ui/Field";
 import { FormNotice } from "../ui/feedback/FormNotice";
 import type { PreferenceSwitchProps } from "../ui/PreferenceSwitch";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { UnbrokenText } from "../ui/theme/UnbrokenText";
 import { isLeaving } from "./account/recentServersFile";
 import { PickerSwitch } from "./PickerSwitch";
 import { RecentServerList } from "./RecentServerList";
@@ -118,7 +119,9 @@ export function SwitchRow({ control: Control, label, small = false, ...state }: 
   const color = small ? theme.secondary : theme.text;
   return (
     <View style={[styles.switchRow, { flexDirection: rowDirection }]}>
-      <Text style={[styles.label, small && styles.small, { color, textAlign }]}>{label}</Text>
+      <UnbrokenText style={[styles.label, small && styles.small, { color, textAlign }]}>
+        {label}
+      </UnbrokenText>
       <Control accessibilityLabel={label} {...state} />
     </View>
   );
