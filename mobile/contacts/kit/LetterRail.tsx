@@ -53,10 +53,7 @@ export function LetterRail({ live, bottomInset, isEnabled, onPress }: LetterRail
 }
 
 /** In a low window those that lead somewhere, and of these as many as have room, evenly chosen. */
-export function lettersThatFit(
-  most: number,
-  isEnabled: (letter: string) => boolean,
-): readonly string[] {
+function lettersThatFit(most: number, isEnabled: (letter: string) => boolean): readonly string[] {
   const all = [...contactAlphabet];
   if (all.length <= most) return all;
   const enabled = all.filter(isEnabled);
