@@ -1,6 +1,6 @@
 import { addEntry, keysFrom, readEntry, removeEntry, writeEntry } from "./browserStorage";
 
-interface SealedText {
+export interface SealedText {
   readonly iv: Uint8Array<ArrayBuffer>;
   readonly data: ArrayBuffer;
 }
@@ -18,13 +18,7 @@ let key: Promise<CryptoKey> | undefined;
 export async function readSecret(name: string): Promise<string | undefined> {
   if (!canEncrypt) return remembered.get(name);
   const sealed = (await readEntry("secrets", name)) as SealedText | undefined;
-  if (!sealed) return undefined;
-  const bytes = await crypto.subtle.decrypt(
-    cipher(name, sealed.iv),
-    await secretKey(),
-    sealed.data,
-  );
-  return new TextDecoder().decode(bytes);
+  return sealed && unseal(name, sealed);
 }
 
 /** The names that begin with the text. */
@@ -38,15 +32,25 @@ export async function writeSecret(name: string, text: string): Promise<void> {
     remembered.set(name, text);
     return;
   }
-  const iv = crypto.getRandomValues(new Uint8Array(12));
-  const bytes = new TextEncoder().encode(text);
-  const data = await crypto.subtle.encrypt(cipher(name, iv), await secretKey(), bytes);
-  await writeEntry("secrets", name, { iv, data } satisfies SealedText);
+  await writeEntry("secrets", name, await seal(name, text));
 }
 
 export async function removeSecret(name: string): Promise<void> {
   remembered.delete(name);
   if (canEncrypt) await removeEntry("secrets", name);
+}
+
+/** Only where the browser can encrypt. */
+export async function seal(name: string, text: string): Promise<SealedText> {
+  const iv = crypto.getRandomValues(new Uint8Array(12));
+  const bytes = new TextEncoder().encode(text);
+  const data = await crypto.subtle.encrypt(cipher(name, iv), await secretKey(), bytes);
+  return { iv, data };
+}
+
+export async function unseal(name: string, { iv, data }: SealedText): Promise<string> {
+  const bytes = await crypto.subtle.decrypt(cipher(name, iv), await secretKey(), data);
+  return new TextDecoder().decode(bytes);
 }
 
 /** The name is sealed in: a value that was moved to another name does not open. */

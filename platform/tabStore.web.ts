@@ -1,0 +1,63 @@
+import { canEncrypt, type SealedText, seal, unseal } from "./browserSecrets";
+import type { TabStoreDoor } from "./tabStoreDoor";
+
+/** The last change of each name: a text that is still being sealed must not come back over a later one. */
+const changes = new Map<string, symbol>();
+
+export const tabStore: TabStoreDoor | undefined = {
+  async read(name) {
+    try {
+      const text = sessionStorage.getItem(name);
+      if (text === null) return undefined;
+      const [iv = "", data = ""] = JSON.parse(text) as string[];
+      const { unseal } = await sealing();
+      return await unseal(name, { iv: bytesOf(iv), data: bytesOf(data).buffer });
+    } catch {
+      // The browser keeps nothing for this page, or has lost the key.
+      return undefined;
+    }
+  },
+  async write(name, text) {
+    const change = Symbol(name);
+    changes.set(name, change);
+    try {
+      const { seal } = await sealing();
+      const { iv, data } = await seal(name, text);
+      if (changes.get(name) !== change) return;
+      sessionStorage.setItem(name, JSON.stringify([iv, new Uint8Array(data)].map(lettersOf)));
+    } catch {
+      // An earlier text must not pass for this one.
+      if (changes.get(name) === change) forget(name);
+    }
+  },
+  remove(name) {
+    changes.delete(name);
+    forget(name);
+  },
+};
+
+function forget(name: string): void {
+  try {
+    sessionStorage.removeItem(name);
+  } catch {
+    // A browser that refuses this has kept nothing.
+  }
+}
+
+interface Sealing {
+  readonly seal: (name: string, text: string) => Promise<SealedText>;
+  readonly unseal: (name: string, sealed: SealedText) => Promise<string>;
+}
+
+const sealing = async (): Promise<Sealing> =>
+  canEncrypt ? { seal, unseal } : await import("./scriptSealing");
+
+/** The storage of a tab takes texts only: a letter for each byte. */
+function lettersOf(bytes: Uint8Array): string {
+  let text = "";
+  for (const byte of bytes) text += String.fromCharCode(byte);
+  return text;
+}
+
+const bytesOf = (letters: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(letters, (letter) => letter.charCodeAt(0));
