@@ -1,7 +1,7 @@
 import { closeSync, openSync } from "node:fs";
 import Sqlite from "libsql";
-import { FileBeside } from "./FileBeside";
 import { VERSIONS } from "./versions";
+import { WriteAheadLog } from "./WriteAheadLog";
 
 export type Value = string | number | null;
 export interface Statement {
@@ -18,7 +18,7 @@ export class Database {
   readonly #sql: Sqlite.Database;
   readonly #onChange: () => void;
   readonly #statements = new Map<string, Statement>();
-  readonly #beside: FileBeside | undefined;
+  readonly #log: WriteAheadLog | undefined;
   #savedOrder: number;
   #order: number;
   #isUnsaved = false;
@@ -46,7 +46,7 @@ export class Database {
     `);
     const known = this.prepare("PRAGMA user_version").get([]) as { user_version: number };
     // The first reading makes it, and the steps to this version may be its first changes.
-    if (path !== ":memory:" && isMade) this.#beside = new FileBeside(path);
+    if (path !== ":memory:" && isMade) this.#log = new WriteAheadLog(path);
     this.#upgradeFrom(known.user_version);
     const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
     this.#order = stored.last;
@@ -146,10 +146,10 @@ export class Database {
       // The one file holds everything then, and can be copied alone.
       this.#sql.exec("PRAGMA wal_checkpoint(TRUNCATE)");
     } catch (error) {
-      // The file beside it keeps the rest.
+      // The write-ahead log keeps the rest.
       console.error("Not everything is in the data file yet:", error);
     }
-    this.#beside?.close();
+    this.#log?.close();
     this.#sql.close();
   }
 
@@ -168,11 +168,11 @@ export class Database {
   }
 
   /**
-   * Once the main file has everything, the one beside it begins anew. From which position that was tells at the next
-   * start whether the two belong together.
+   * Once the main file has everything, the write-ahead log begins anew. From which position that was tells at the
+   * next start whether the two belong together.
    */
   #noteWhole(): void {
-    if (!this.#beside?.hasBegunAnew()) return;
+    if (!this.#log?.hasBegunAnew()) return;
     try {
       this.prepare("UPDATE whole SET last = ?").run([this.#savedOrder]);
     } catch {
