@@ -62,7 +62,7 @@ export class Database {
     return this.#isUnsaved;
   }
 
-  /** Tables and the like, which stay as they are once they are there. */
+  /** For views, and for what a data file needs while it is made; tables come by a step of `VERSIONS`. */
   create(sql: string): void {
     this.#sql.exec(sql);
   }
