@@ -19,7 +19,7 @@ export class Database {
   readonly #onChange: () => void;
   readonly #statements = new Map<string, Statement>();
   readonly #log: WriteAheadLog | undefined;
-  #savedOrder: number;
+  #savedOrder = 0;
   #order: number;
   #isUnsaved = false;
   #undo: (() => void)[] = [];
@@ -48,9 +48,8 @@ export class Database {
     // The first reading makes it, and the steps to this version may be its first changes.
     if (path !== ":memory:" && isMade) this.#log = new WriteAheadLog(path);
     this.#upgradeFrom(known.user_version);
-    const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
-    this.#order = stored.last;
-    this.#savedOrder = stored.last;
+    this.#order = this.#storedOrder;
+    this.#savedOrder = this.#order;
   }
 
   /** The position of the last change. Devices hold positions, so they never go back. */
@@ -153,18 +152,31 @@ export class Database {
     this.#sql.close();
   }
 
-  /** Brings a file of an earlier version to this one, each step as a whole. */
+  /**
+   * Brings a file of an earlier version to this one, each step as a whole. It takes a position like any change, so
+   * that a copy from before is known from what comes after.
+   */
   #upgradeFrom(known: number): void {
     for (let version = known; version < VERSIONS.length; version += 1) {
       try {
-        this.#sql.exec(
-          `BEGIN IMMEDIATE; ${VERSIONS[version]}; PRAGMA user_version = ${version + 1}; COMMIT`,
-        );
+        this.#sql.exec(`
+          BEGIN IMMEDIATE;
+          ${VERSIONS[version]};
+          UPDATE position SET last = last + 1;
+          PRAGMA user_version = ${version + 1};
+          COMMIT
+        `);
       } catch (error) {
         if (this.#isWhole) this.#sql.exec("ROLLBACK");
         throw asFailure(error);
       }
+      this.#savedOrder = this.#storedOrder - 1;
+      this.#noteWhole();
     }
+  }
+
+  get #storedOrder(): number {
+    return (this.prepare("SELECT last FROM position").get([]) as { last: number }).last;
   }
 
   /**

@@ -5,6 +5,7 @@ import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openStore } from "./openStore";
 import type { Store } from "./Store";
+import { VERSIONS } from "./versions";
 
 const DATA = "accounts-and-messages.sqlite";
 const BESIDE = `${DATA}-wal`;
@@ -96,6 +97,27 @@ test("a copy from before the first start of this version is not mixed with what 
   await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
   store.close();
   expect(() => openStore(left)).toThrow("do not belong together");
+});
+
+test("a copy from before a long upgrade is not mixed with what came since", async () => {
+  const path = join(dataDir, DATA);
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  let store = openStore(dataDir);
+  write(store, 1, 300);
+  store.close();
+  await copyFile(path, join(left, DATA));
+  // So much that SQLite has it in the main file at once, and begins the one beside it anew.
+  VERSIONS.push("CREATE TABLE long AS SELECT zeroblob(40000000) AS row");
+  try {
+    store = openStore(dataDir);
+    write(store, 301, 1);
+    await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
+    store.close();
+    expect(() => openStore(left)).toThrow("do not belong together");
+  } finally {
+    VERSIONS.pop();
+  }
 });
 
 test("a start that was cut off while SQLite prepared a copy goes on", async () => {
