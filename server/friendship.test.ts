@@ -49,24 +49,11 @@ test("a blocked person can't accept", async () => {
   expect(await friendsOf(ann)).toEqual([ben.id]);
 });
 
-test("both sides know that a friendship has ended, also one that ended on one side before", async () => {
+test("both sides know that a friendship has ended, and may begin another", async () => {
   await service.befriend(ann, ben);
   await ann.im.deleteFriend(ben.id);
   expect((await ben.next("OnFriendDeleted")).payload).toMatchObject({ userID: ann.id });
   expect(await friendsOf(ben)).toEqual([]);
-
-  // As older servers left it: Ann's own request open, and Ben's half of the friendship.
-  const request = { reqMsg: "", createTime: 1, handleResult: 0, handleMsg: "", handleTime: 0 };
-  service.hub.store.put("friendApplication", ann.id, ben.id, request);
-  service.hub.store.put("friend", ben.id, ann.id, { remark: "", createTime: 2 });
-  service.hub.save();
-  expect(await friendsOf(ben)).toEqual([]);
-  expect(
-    await ben.im.getSpecifiedFriendsInfo({ userIDList: [ann.id], filterBlack: false }),
-  ).toEqual([]);
-  const open = { offset: 0, count: 10, handleResults: [0] };
-  expect(await ben.im.getFriendApplicationListAsRecipient(open)).toEqual([]);
-  await expect(accept(ben, ann)).rejects.toMatchObject({ code: 1001 });
   await service.befriend(ben, ann);
   expect([await friendsOf(ann), await friendsOf(ben)]).toEqual([[ben.id], [ann.id]]);
 });

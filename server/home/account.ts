@@ -8,7 +8,7 @@ import {
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
-import { areFriends, tellOfContact } from "../im/friends";
+import { tellOfContact } from "../im/friends";
 import { tellGroupsOfName } from "../im/groupChanges";
 import { keepReceipt } from "../receipts";
 import { hashPassword } from "../secrets";
@@ -96,7 +96,6 @@ export const accountRoutes: Route[] = [
 /** Friends see the new name or photo at once. */
 export function tellFriends(hub: Hub, own: string): void {
   for (const friend of hub.tables.friend.firstsOf(own)) {
-    if (!areFriends(hub, own, friend)) continue;
     tellOfContact(hub, friend, own, "OnFriendInfoChanged");
     hub.connections.tellRow(friend, directPlace(friend, own).id);
   }

@@ -27,7 +27,6 @@ export const friendCalls: CallTable<
     argument: z.object({ ...pageFields, filterBlack: z.boolean() }),
     run: (hub, { userID: own }, { offset, count }) =>
       [...hub.tables.friend.of(own).keys()]
-        .filter((id) => areFriends(hub, own, id))
         .slice(offset, offset + count)
         .map((id) => friendRecord(hub, own, id)),
   },
@@ -87,9 +86,6 @@ export const friendCalls: CallTable<
     run(hub, caller, { toUserID, handleMsg }) {
       const own = caller.userID;
       if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
-      if (isSettled(hub, toUserID, own) && !areFriends(hub, own, toUserID)) {
-        throw badArgument("Handled before");
-      }
       const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Agree);
       if (!application) {
         if (!areFriends(hub, own, toUserID)) throw badArgument("Handled before");
@@ -123,11 +119,8 @@ export const friendCalls: CallTable<
   deleteFriend: {
     argument: userID,
     run(hub, { userID: own }, id) {
-      const rows = bothWays(own, id).filter(([owner, other]) =>
-        hub.tables.friend.get(owner, other),
-      );
-      if (rows.length === 0) return undefined;
-      for (const [owner, other] of rows) {
+      if (!areFriends(hub, own, id)) return undefined;
+      for (const [owner, other] of bothWays(own, id)) {
         hub.store.drop("friend", owner, other);
         tellOfContact(hub, owner, other, "OnFriendDeleted");
       }
@@ -163,20 +156,9 @@ const bothWays = (a: string, b: string) =>
     [b, a],
   ] as const;
 
-/** Older servers ended a friendship on one side only. */
+/** Each of the two has a row for the other. */
 export function areFriends(hub: Hub, a: string, b: string): boolean {
-  return bothWays(a, b).every(([own, other]) => hub.tables.friend.get(own, other));
-}
-
-/** Older servers also left requests open that the friendship had settled. */
-function isSettled(hub: Hub, from: string, to: string): boolean {
-  const friend = hub.tables.friend.get(to, from);
-  const application = hub.tables.friendApplication.get(from, to);
-  return (
-    friend !== undefined &&
-    application?.handleResult === ApplicationHandleResult.Unprocessed &&
-    application.createTime <= friend.createTime
-  );
+  return hub.tables.friend.get(a, b) !== undefined;
 }
 
 /** Devices that are away hear of it when they come back. */
@@ -258,7 +240,7 @@ export function friendApplicationRecord(
     toUserID: to,
     toNickname: hub.account(to)?.displayName ?? "",
     toFaceURL: "",
-    handleResult: isSettled(hub, from, to) ? ApplicationHandleResult.Agree : row.handleResult,
+    handleResult: row.handleResult,
     createTime: row.createTime,
     reqMsg: row.reqMsg,
     handlerUserID: row.handleTime ? to : "",

@@ -1,7 +1,7 @@
 import { closeSync, openSync } from "node:fs";
 import Sqlite from "libsql";
-import { FileBeside } from "./FileBeside";
 import { VERSIONS } from "./versions";
+import { WriteAheadLog } from "./WriteAheadLog";
 
 export type Value = string | number | null;
 export interface Statement {
@@ -18,8 +18,8 @@ export class Database {
   readonly #sql: Sqlite.Database;
   readonly #onChange: () => void;
   readonly #statements = new Map<string, Statement>();
-  readonly #beside: FileBeside | undefined;
-  #savedOrder: number;
+  readonly #log: WriteAheadLog | undefined;
+  #savedOrder = 0;
   #order: number;
   #isUnsaved = false;
   #undo: (() => void)[] = [];
@@ -46,11 +46,10 @@ export class Database {
     `);
     const known = this.prepare("PRAGMA user_version").get([]) as { user_version: number };
     // The first reading makes it, and the steps to this version may be its first changes.
-    if (path !== ":memory:" && isMade) this.#beside = new FileBeside(path);
+    if (path !== ":memory:" && isMade) this.#log = new WriteAheadLog(path);
     this.#upgradeFrom(known.user_version);
-    const stored = this.prepare("SELECT last FROM position").get([]) as { last: number };
-    this.#order = stored.last;
-    this.#savedOrder = stored.last;
+    this.#order = this.#storedOrder;
+    this.#savedOrder = this.#order;
   }
 
   /** The position of the last change. Devices hold positions, so they never go back. */
@@ -62,7 +61,7 @@ export class Database {
     return this.#isUnsaved;
   }
 
-  /** Tables and the like, which stay as they are once they are there. */
+  /** For views, and for what a data file needs while it is made; tables come by a step of `VERSIONS`. */
   create(sql: string): void {
     this.#sql.exec(sql);
   }
@@ -146,33 +145,46 @@ export class Database {
       // The one file holds everything then, and can be copied alone.
       this.#sql.exec("PRAGMA wal_checkpoint(TRUNCATE)");
     } catch (error) {
-      // The file beside it keeps the rest.
+      // The write-ahead log keeps the rest.
       console.error("Not everything is in the data file yet:", error);
     }
-    this.#beside?.close();
+    this.#log?.close();
     this.#sql.close();
   }
 
-  /** Brings a file of an earlier version to this one, each step as a whole. */
+  /**
+   * Brings a file of an earlier version to this one, each step as a whole. It takes a position like any change, so
+   * that a copy from before is known from what comes after.
+   */
   #upgradeFrom(known: number): void {
     for (let version = known; version < VERSIONS.length; version += 1) {
       try {
-        this.#sql.exec(
-          `BEGIN IMMEDIATE; ${VERSIONS[version]}; PRAGMA user_version = ${version + 1}; COMMIT`,
-        );
+        this.#sql.exec(`
+          BEGIN IMMEDIATE;
+          ${VERSIONS[version]};
+          UPDATE position SET last = last + 1;
+          PRAGMA user_version = ${version + 1};
+          COMMIT
+        `);
       } catch (error) {
         if (this.#isWhole) this.#sql.exec("ROLLBACK");
         throw asFailure(error);
       }
+      this.#savedOrder = this.#storedOrder - 1;
+      this.#noteWhole();
     }
   }
 
+  get #storedOrder(): number {
+    return (this.prepare("SELECT last FROM position").get([]) as { last: number }).last;
+  }
+
   /**
-   * Once the main file has everything, the one beside it begins anew. From which position that was tells at the next
-   * start whether the two belong together.
+   * Once the main file has everything, the write-ahead log begins anew. From which position that was tells at the
+   * next start whether the two belong together.
    */
   #noteWhole(): void {
-    if (!this.#beside?.hasBegunAnew()) return;
+    if (!this.#log?.hasBegunAnew()) return;
     try {
       this.prepare("UPDATE whole SET last = ?").run([this.#savedOrder]);
     } catch {

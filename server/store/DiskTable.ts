@@ -12,7 +12,10 @@ interface Found {
   row: string;
 }
 
-/** Rows in the file, found by a first and a second key, and by one field of theirs. */
+/**
+ * Rows in the file, found by a first and a second key, and by one field of theirs. A step of `VERSIONS` makes the
+ * table, and the index of the field.
+ */
 export class DiskTable<Row> {
   readonly #database: Database;
   /** The beginning of each reading. */
@@ -27,14 +30,6 @@ export class DiskTable<Row> {
     this.#database = database;
     this.#select = `SELECT rowid, * FROM ${table} WHERE`;
     this.#field = `json_extract(row, '$.${field}')`;
-    const index = `CREATE INDEX IF NOT EXISTS "${name} by ${field}" ON ${table} (${this.#field});`;
-    database.create(`
-      CREATE TABLE IF NOT EXISTS ${table} (
-        first TEXT NOT NULL, second TEXT NOT NULL, position INTEGER NOT NULL, row TEXT NOT NULL,
-        UNIQUE (first, second)
-      );
-      ${field ? index : ""}
-    `);
     this.#get = database.prepare(`${this.#select} first = ? AND second = ?`);
     // A row that is replaced keeps its place among the others.
     this.#put = database.prepare(

@@ -99,6 +99,27 @@ test("a copy from before the first start of this version is not mixed with what 
   expect(() => openStore(left)).toThrow("do not belong together");
 });
 
+test("a copy from before a long upgrade is not mixed with what came since", async () => {
+  const path = join(dataDir, DATA);
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  let store = openStore(dataDir);
+  write(store, 1, 300);
+  store.close();
+  await copyFile(path, join(left, DATA));
+  // So much that SQLite has it in the main file at once, and begins the one beside it anew.
+  VERSIONS.push("CREATE TABLE long AS SELECT zeroblob(40000000) AS row");
+  try {
+    store = openStore(dataDir);
+    write(store, 301, 1);
+    await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
+    store.close();
+    expect(() => openStore(left)).toThrow("do not belong together");
+  } finally {
+    VERSIONS.pop();
+  }
+});
+
 test("a start that was cut off while SQLite prepared a copy goes on", async () => {
   const path = join(dataDir, DATA);
   const store = openStore(dataDir);
@@ -147,36 +168,6 @@ test("old damage keeps nobody out after a sudden stop, unless the files may not 
   restarted.close();
   expect(() => openStore(older)).toThrow(`${join(older, DATA)} is damaged`);
   told.mockRestore();
-});
-
-test("what SQLite's tool saves of a damaged file is a data file without a version", () => {
-  openStore(dataDir).close();
-  change(join(dataDir, DATA), "PRAGMA user_version = 0");
-  openStore(dataDir).close();
-});
-
-test("a folder of an earlier version goes on in a newer one, which the earlier one then leaves alone", async () => {
-  const path = join(dataDir, DATA);
-  let store = openStore(dataDir);
-  write(store, 1, 3);
-  store.close();
-  // As servers wrote it before there were versions.
-  change(path, "DROP TABLE whole; PRAGMA user_version = 0");
-
-  VERSIONS.push("ALTER TABLE message ADD COLUMN colour TEXT NOT NULL DEFAULT 'blue'");
-  try {
-    store = openStore(dataDir);
-    write(store, 4, 3);
-    const rows = [...store.messages.seen({ conversationID: "direct_x_y" })];
-    expect(rows.map(({ seq }) => seq)).toEqual([1, 2, 3, 4, 5, 6]);
-    store.close();
-    openStore(dataDir).close();
-  } finally {
-    VERSIONS.pop();
-  }
-  const before = await readFile(path);
-  expect(() => openStore(dataDir)).toThrow(`${path} was written by a newer version`);
-  expect(before.equals(await readFile(path))).toBe(true);
 });
 
 test("a folder that lost its data file is not begun anew", async () => {

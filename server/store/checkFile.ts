@@ -21,11 +21,11 @@ export function checkFile(path: string): boolean {
     const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
     if (version > VERSIONS.length) throw tooNew(path);
     if (!isAlone) {
-      const areTogether = isTogether(path, file);
-      if (areTogether === false) throw notTogether(path);
+      const relation = isTogether(path, file);
+      if (relation === "apart") throw notTogether(path);
       // The second one also finds rows and indexes that come from different files, and takes longer.
-      const isWhole = hasPassed(file, areTogether ? "quick_check" : "integrity_check");
-      if (!isWhole && !areTogether) throw damaged(path);
+      const isWhole = hasPassed(file, relation === "together" ? "quick_check" : "integrity_check");
+      if (!isWhole && relation === "unknown") throw damaged(path);
       // Old damage: it served before the stop, and where there is no copy it has to go on.
       if (!isWhole) tellOfDamage();
     }
@@ -50,19 +50,19 @@ function undoBegun(path: string): void {
 }
 
 /**
- * SQLite takes whatever fits by its form, and some rows would be old and some new. Undefined where the positions
- * can't tell: then it is left to the look at the whole file.
+ * SQLite takes whatever fits by its form, and some rows would be old and some new. Where the positions can't tell,
+ * it is left to the look at the whole file.
  */
-function isTogether(path: string, file: Sqlite.Database): boolean | undefined {
+function isTogether(path: string, file: Sqlite.Database): "together" | "apart" | "unknown" {
   const main = open(path, "immutable=1");
   const reached = lastIn(main, "position");
   main.close();
   const last = lastIn(file, "position");
-  if (reached === undefined || last === undefined) return undefined;
+  if (reached === undefined || last === undefined) return "unknown";
   // Nothing yet, where an earlier version began the file beside it.
   const begun = lastIn(file, "whole") ?? 0;
-  if (reached < begun || reached > last) return false;
-  return begun > 0 || undefined;
+  if (reached < begun || reached > last) return "apart";
+  return begun > 0 ? "together" : "unknown";
 }
 
 /** A copy that SQLite made says that it never had a file beside it. */

@@ -2,9 +2,10 @@ import { StartError } from "../failures";
 
 /** Whether a failure comes from a data file that was changed from outside, or by a failing disk. */
 export function isDamage(error: unknown): boolean {
-  const code = (error as { code?: string } | undefined)?.code ?? "";
-  // Rows are JSON; whatever people send is parsed elsewhere, without failures.
-  return error instanceof SyntaxError || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
+  const { code = "", message = "" } = (error ?? {}) as { code?: string; message?: string };
+  // Rows are JSON, for SQLite too; whatever people send is parsed elsewhere, without failures.
+  const isRow = error instanceof SyntaxError || message === "malformed JSON";
+  return isRow || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
 }
 
 export function damaged(path: string): StartError {

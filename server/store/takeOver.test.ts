@@ -27,6 +27,9 @@ function message(seq: number, sendID: string, more = {}) {
   };
 }
 
+/** Asked by x, and accepted with a request of z's own; then z ended it, on one side alone. */
+const request = { reqMsg: "", createTime: 1, handleResult: 0, handleMsg: "", handleTime: 0 };
+const half = { remark: "", createTime: 2 };
 const view = { isPinned: true, recvMsgOpt: 0, readSeq: 3, minSeq: 0, deleted: [1] };
 const member = { nickname: "", roleLevel: 20, joinTime: 25, muteEndTime: 0, sinceMs: 0 };
 const chat = (row: object) => ["message", "direct_x_y", "", row];
@@ -34,6 +37,7 @@ const chat = (row: object) => ["message", "direct_x_y", "", row];
 const LINES = [
   [4, ["friend", "x", "y", { remark: "Why", createTime: 1 }]],
   [9, ["view", "x", "direct_x_y", view]],
+  [10, ["friendApplication", "z", "x", request], ["friend", "x", "z", half]],
   [30, ["member", "g", "x", member]],
   [2, chat(message(1, "x", { readAt: 77, readOrder: 7 }))],
   [6, chat(message(2, "x", { readAt: 77, readOrder: 7, born: 3, edit: { revision: 1 } }))],
@@ -58,6 +62,7 @@ test.each([LOG, "server.log"])("what an earlier version kept in %s is taken over
   const { deleted: _, ...kept } = view;
   expect(store.order).toBeGreaterThan(42);
   expect([...store.tables.friend.entries()]).toEqual([]);
+  expect(store.tables.friendApplication.get("z", "x")?.handleResult).toBe(1);
   expect(store.tables.view.get("x", "direct_x_y")).toEqual({ ...kept, order: 42 });
   // The first notice after the joining tells of it.
   expect(store.tables.member.get("g", "x")).toEqual({ ...member, joined: 12, order: 30 });

@@ -5,6 +5,7 @@ import { hasContent } from "./checkFile";
 import { Database } from "./Database";
 import type { MessageRow, TableName, Tables, ViewRow } from "./records";
 import { Store } from "./Store";
+import { MEND_FRIENDSHIPS } from "./versions";
 
 /** Earlier versions kept a log of all changes; the first ones gave it the second name. */
 const OLD_NAMES = ["accounts-and-messages.jsonl", "server.log"];
@@ -70,7 +71,7 @@ function copyLog(log: string, path: string): void {
     if (lines % LINES_PER_SAVE === 0) store.save();
   });
   store.save();
-  database.create(`UPDATE position SET last = ${last}; ${WELCOMES}`);
+  database.create(`UPDATE position SET last = ${last}; ${WELCOMES}; ${MEND_FRIENDSHIPS}`);
   store.close();
   const file = openSync(path, "r+");
   fsyncSync(file);
