@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -17,7 +17,9 @@ async function start(
   settings: Record<string, string>,
   visit = async (_origin: string) => {},
 ): Promise<string[]> {
-  const server = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
+  // `npm start` has the commands that build the web app in the same process.
+  const imports = ["--import", "tsx", "--import", "./scripts/command.ts"];
+  const server = spawn(process.execPath, [...imports, "server/main.ts"], {
     env: { ...process.env, HOST: "127.0.0.1", PORT: "0", ...settings },
   });
   let text = "";
@@ -43,6 +45,13 @@ test("the start says which data it found, and where phones find the server", asy
   const [found, address] = await start({ DATA_DIR, HOST: "0.0.0.0" });
   expect(found).toBe(`0 accounts in ${DATA_DIR}`);
   expect(address).toMatch(/ runs at http:\/\/(?!0\.0\.0\.0)/);
+});
+
+test("a server that is stopped puts its data away", async () => {
+  const DATA_DIR = join(folder, "data");
+  await start({ DATA_DIR });
+  // It lets go of the folder last, once one file holds everything.
+  expect((await readdir(DATA_DIR)).filter((name) => name.endsWith(".lock"))).toEqual([]);
 });
 
 test("a host is known however its address was typed", async () => {

@@ -101,7 +101,13 @@ async function main(): Promise<void> {
   console.log(`Pelio Chat runs at ${addressesOf(origin)}`);
   process.send?.({ origin });
 
-  const stop = () => void server.close().then(() => process.exit(0));
+  let isStopping = false;
+  const stop = () => {
+    // Whoever stops `npm start` may send several signals.
+    if (isStopping) return;
+    isStopping = true;
+    void server.close().then(() => process.exit(0));
+  };
   process.once("SIGINT", stop);
   process.once("SIGTERM", stop);
   // Started by another program (the browser tests), it ends with that program.
