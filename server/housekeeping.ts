@@ -11,8 +11,8 @@ export function tidy(hub: Hub): void {
   }
   for (const [id] of media.having("processing")) changeMedia(hub, id, { state: "failed" });
   for (const [id, , item] of media.having("staged")) {
-    // Its files stay: this may be an older copy of data in which a message carries it.
-    if (isExpired(hub, item)) changeMedia(hub, id, { state: "cancelled" });
+    // Not cancelled, which would take its files: in newer data than this a message may carry it.
+    if (isExpired(hub, item)) changeMedia(hub, id, { state: "failed" });
   }
   hub.saveIfPossible();
   hub.blobs.removeUnfinished();

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WOBO_STICKER_IDS } from "../core/messages/stickers";
 import { groupAvatarFaceUrl } from "../core/social/groupPhotoPointer";
 import { createTestService, TEST_ORIGIN, type TestService } from "../e2e/testService";
-import { retainMedia } from "./home/mediaItems";
+import { changeMedia, retainMedia } from "./home/mediaItems";
 import { removeUnusedFiles } from "./home/unusedFiles";
 import { type MediaAccount, type MediaTarget, mediaAccount, picture } from "./mediaFixtures";
 
@@ -228,6 +228,9 @@ test("files that nobody can see any more go", async () => {
   const replaced = await kept({ groupId: "photos", purpose: "group-avatar" });
   const shown = await kept({ groupId: "photos", purpose: "group-avatar" });
   const unseen = await kept({ groupId: "dismissed" });
+  const takenBack = await kept({ recipientUserId: ben.id });
+  // The server was stopped before it got to the files.
+  changeMedia(service.hub, takenBack, { state: "cancelled" });
   const groupCreatedAtMs = service.hub.tables.group.get("photos")?.createTime ?? 0;
   const { instanceId } = service.hub.instance;
   const faceURL = groupAvatarFaceUrl({ instanceId, groupCreatedAtMs, mediaId: shown });
@@ -238,10 +241,10 @@ test("files that nobody can see any more go", async () => {
   await removeUnusedFiles(service.hub);
   later = 0;
   const names = await service.hub.blobs.names();
-  const left = [unsent.mediaId, sent, inGroup, replaced, shown, unseen].map((mediaId) =>
+  const left = [unsent.mediaId, sent, inGroup, replaced, shown, unseen, takenBack].map((mediaId) =>
     names.includes(`${mediaId}.full`),
   );
-  expect(left).toEqual([false, true, true, false, true, false]);
+  expect(left).toEqual([false, true, true, false, true, false, false]);
 });
 
 test("trying an older copy of the data takes no picture from the newest", async () => {

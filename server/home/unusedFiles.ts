@@ -25,8 +25,9 @@ export async function removeUnusedFiles(hub: Hub): Promise<void> {
 
 function isUsed(hub: Hub, mediaId: string): boolean {
   const media = hub.tables.media.get(mediaId);
-  // What is over took its files along. If some are there, they belong to newer data: somebody tries an older
-  // copy, and is about to put the newest back.
+  if (media?.state === "cancelled") return false;
+  // Whatever else is not here may be there in newer data: somebody tries an older copy, and is about to put the
+  // newest back.
   if (media?.state !== "staged" && media?.state !== "retained") return true;
   if (isExpired(hub, media)) return false;
   const { target, input, createdAtMs } = media;
