@@ -59,6 +59,14 @@ test("a stranger asks to join, is let in by a manager, and a changed rule lets t
   await button(owner, "Save").click();
   await owner.getByText("Saved.").waitFor();
 
+  // The rules are the managers' matter.
+  await button(stranger, "Back").click();
+  await stranger.getByLabel("Full Group ID").waitFor();
+  await button(stranger, "Back").click();
+  await button(stranger, /^Boat club/).click();
+  await button(stranger, /^My group nickname/).waitFor();
+  expect(await button(stranger, /^Join (Rules|Requests)/).count()).toBe(0);
+
   const next = await groupsOf(cat);
   await button(next, /^Join a Group/).click();
   await next.getByLabel("Full Group ID").fill(groupID);

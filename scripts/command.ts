@@ -53,6 +53,7 @@ const running = new Set<ChildProcess>();
 for (const signal of ["SIGINT", "SIGTERM"] as const) {
   process.once(signal, () => {
     for (const child of running) child.kill(signal);
-    process.exit(1);
+    // The server, started in the same process, has data to put away first.
+    if (process.listenerCount(signal) === 0) process.exit(1);
   });
 }

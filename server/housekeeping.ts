@@ -1,5 +1,5 @@
 import type { Hub } from "./Hub";
-import { changeMedia, isExpired, removeMediaFiles } from "./home/mediaItems";
+import { changeMedia, isExpired } from "./home/mediaItems";
 import { removeUnusedFiles } from "./home/unusedFiles";
 
 /** At each start: lets go of what has run out, and ends what the last stop interrupted. */
@@ -11,9 +11,8 @@ export function tidy(hub: Hub): void {
   }
   for (const [id] of media.having("processing")) changeMedia(hub, id, { state: "failed" });
   for (const [id, , item] of media.having("staged")) {
-    if (!isExpired(hub, item)) continue;
-    changeMedia(hub, id, { state: "cancelled" });
-    void removeMediaFiles(hub, id);
+    // Not cancelled, which would take its files: in newer data than this a message may carry it.
+    if (isExpired(hub, item)) changeMedia(hub, id, { state: "failed" });
   }
   hub.saveIfPossible();
   hub.blobs.removeUnfinished();

@@ -1,5 +1,7 @@
 import { spawn } from "node:child_process";
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { once } from "node:events";
+import { mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -10,16 +12,22 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-/** What the server prints until it runs or has given up, without the times. */
-async function start(settings: Record<string, string>): Promise<string[]> {
-  const server = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
+/** What the server prints until it runs and was visited, or has given up, without the times. */
+async function start(
+  settings: Record<string, string>,
+  visit = async (_origin: string) => {},
+): Promise<string[]> {
+  // `npm start` has the commands that build the web app in the same process.
+  const imports = ["--import", "tsx", "--import", "./scripts/command.ts"];
+  const server = spawn(process.execPath, [...imports, "server/main.ts"], {
     env: { ...process.env, HOST: "127.0.0.1", PORT: "0", ...settings },
   });
   let text = "";
   await new Promise<void>((resolve) => {
     const take = (part: Buffer) => {
       text += part;
-      if (text.includes(" runs at ")) server.kill();
+      const [, origin] = / runs at (\S+)\n/.exec(text) ?? [];
+      if (origin) void visit(origin).finally(() => server.kill());
     };
     server.stdout.on("data", take);
     server.stderr.on("data", take);
@@ -37,6 +45,28 @@ test("the start says which data it found, and where phones find the server", asy
   const [found, address] = await start({ DATA_DIR, HOST: "0.0.0.0" });
   expect(found).toBe(`0 accounts in ${DATA_DIR}`);
   expect(address).toMatch(/ runs at http:\/\/(?!0\.0\.0\.0)/);
+});
+
+test("a server that is stopped puts its data away", async () => {
+  const DATA_DIR = join(folder, "data");
+  await start({ DATA_DIR });
+  // It lets go of the folder last, once one file holds everything.
+  expect((await readdir(DATA_DIR)).filter((name) => name.endsWith(".lock"))).toEqual([]);
+});
+
+test("a host is known however its address was typed", async () => {
+  const ALLOWED_HOSTS = "https://Chat.example.org/, office.example:8443 büro.example";
+  const hosts = ["chat.example.org", "office.example", "xn--bro-hoa.example", "example.org"];
+  const statuses: (number | undefined)[] = [];
+  await start({ DATA_DIR: join(folder, "data"), ALLOWED_HOSTS }, async (origin) => {
+    for (const host of hosts) {
+      const asked = request(`${origin}/v1/instance`, { headers: { host } }).end();
+      const [answer] = await once(asked, "response");
+      answer.resume();
+      statuses.push(answer.statusCode);
+    }
+  });
+  expect(statuses).toEqual([200, 200, 200, 403]);
 });
 
 test("what keeps it from starting is one line without a stack", async () => {

@@ -16,7 +16,7 @@ function readSettings(): ServerSettings {
     host: process.env.HOST || "localhost",
     dataDir: resolve(process.env.DATA_DIR || resolve(root, ".data")),
     webDir: resolve(root, process.env.WEB_DIR || "dist/web"),
-    allowedHosts: listed(process.env.ALLOWED_HOSTS),
+    allowedHosts: listed(process.env.ALLOWED_HOSTS).map(hostName),
     // Whoever runs a program on this machine needs no tricks.
     proxies: listed(process.env.TRUSTED_PROXY ?? "127.0.0.1 ::1"),
   };
@@ -27,6 +27,12 @@ function listed(setting = ""): string[] {
     .toLowerCase()
     .split(/[\s,]+/)
     .filter(Boolean);
+}
+
+/** People type the address that they open, with all that a browser shows of it. */
+function hostName(address: string): string {
+  const url = address.includes("://") ? address : `http://${address}`;
+  return URL.canParse(url) ? new URL(url).hostname : address;
 }
 
 /** What the person who starts it can do about it. */
@@ -95,7 +101,13 @@ async function main(): Promise<void> {
   console.log(`Pelio Chat runs at ${addressesOf(origin)}`);
   process.send?.({ origin });
 
-  const stop = () => void server.close().then(() => process.exit(0));
+  let isStopping = false;
+  const stop = () => {
+    // Whoever stops `npm start` may send several signals.
+    if (isStopping) return;
+    isStopping = true;
+    void server.close().then(() => process.exit(0));
+  };
   process.once("SIGINT", stop);
   process.once("SIGTERM", stop);
   // Started by another program (the browser tests), it ends with that program.

@@ -1,9 +1,13 @@
+import { copyFile, mkdtemp, rename, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { crc32, deflateSync } from "node:zlib";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WOBO_STICKER_IDS } from "../core/messages/stickers";
 import { groupAvatarFaceUrl } from "../core/social/groupPhotoPointer";
 import { createTestService, TEST_ORIGIN, type TestService } from "../e2e/testService";
+import { changeMedia, retainMedia } from "./home/mediaItems";
 import { removeUnusedFiles } from "./home/unusedFiles";
 import { type MediaAccount, type MediaTarget, mediaAccount, picture } from "./mediaFixtures";
 
@@ -85,25 +89,39 @@ test("an upload that is cancelled while the server works on it stays cancelled",
   expect(await service.hub.blobs.read(`${mediaId}.full`)).toBeUndefined();
 });
 
-test("the same upload arriving twice at once is taken once, and both are answered", async () => {
-  const bytes = await picture(900, 600).jpeg().toBuffer();
-  const post = async (path: string, token: string, body: BodyInit) => {
-    const headers = { authorization: `Bearer ${token}` };
-    const url = `${TEST_ORIGIN}/v1/media/${path}`;
-    return (await service.fetch(url, { method: "POST", headers, body })).json();
-  };
-  const input = {
-    recipientUserId: ben.id,
-    clientUploadId: crypto.randomUUID(),
-    contentType: "image/jpeg",
-    byteLength: bytes.length,
-  };
-  const prepared = await post("images", ann.auth.accessToken, JSON.stringify(input));
-  const upload = () => post(`${prepared.mediaId}/content`, prepared.uploadToken, bytes as BodyInit);
-  const [first, second] = await Promise.all([upload(), upload()]);
-  expect(first).toMatchObject({ mediaId: prepared.mediaId, full: { width: 900 } });
-  expect(second).toEqual(first);
-});
+test.each([
+  ["media/images", "media", { contentType: "image/jpeg" }],
+  // Needs no work, so the last may be done before the others have given way.
+  [
+    "attachments",
+    "attachments",
+    { contentType: "application/octet-stream", kind: "file", fileName: "a" },
+  ],
+])(
+  "an upload arriving three times at once is taken once, and all are answered: %s",
+  async (preparing, path, type) => {
+    const bytes = await picture(900, 600).jpeg().toBuffer();
+    const post = async (place: string, token: string, body: BodyInit) => {
+      const headers = { authorization: `Bearer ${token}` };
+      const url = `${TEST_ORIGIN}/v1/${place}`;
+      return (await service.fetch(url, { method: "POST", headers, body })).json();
+    };
+    for (let round = 0; round < 5; round += 1) {
+      const input = {
+        recipientUserId: ben.id,
+        clientUploadId: crypto.randomUUID(),
+        byteLength: bytes.length,
+        ...type,
+      };
+      const token = ann.auth.accessToken;
+      const { mediaId, uploadToken } = await post(preparing, token, JSON.stringify(input));
+      const upload = () => post(`${path}/${mediaId}/content`, uploadToken, bytes as BodyInit);
+      const [first, ...others] = await Promise.all([upload(), upload(), upload()]);
+      expect(first).toMatchObject({ mediaId, ownerUserId: ann.id });
+      expect(others).toEqual([first, first]);
+    }
+  },
+);
 
 test("retaining and cancelling may be repeated; what is over must be prepared anew", async () => {
   const bytes = await picture(40, 30).jpeg().toBuffer();
@@ -210,6 +228,9 @@ test("files that nobody can see any more go", async () => {
   const replaced = await kept({ groupId: "photos", purpose: "group-avatar" });
   const shown = await kept({ groupId: "photos", purpose: "group-avatar" });
   const unseen = await kept({ groupId: "dismissed" });
+  const takenBack = await kept({ recipientUserId: ben.id });
+  // The server was stopped before it got to the files.
+  changeMedia(service.hub, takenBack, { state: "cancelled" });
   const groupCreatedAtMs = service.hub.tables.group.get("photos")?.createTime ?? 0;
   const { instanceId } = service.hub.instance;
   const faceURL = groupAvatarFaceUrl({ instanceId, groupCreatedAtMs, mediaId: shown });
@@ -220,10 +241,36 @@ test("files that nobody can see any more go", async () => {
   await removeUnusedFiles(service.hub);
   later = 0;
   const names = await service.hub.blobs.names();
-  const left = [unsent.mediaId, sent, inGroup, replaced, shown, unseen].map((mediaId) =>
+  const left = [unsent.mediaId, sent, inGroup, replaced, shown, unseen, takenBack].map((mediaId) =>
     names.includes(`${mediaId}.full`),
   );
-  expect(left).toEqual([false, true, true, false, true, false]);
+  expect(left).toEqual([false, true, true, false, true, false, false]);
+});
+
+test("trying an older copy of the data takes no picture from the newest", async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), "pelio-"));
+  const data = join(dataDir, "accounts-and-messages.sqlite");
+  const bytes = await picture(40, 30).jpeg().toBuffer();
+  const before = createTestService({ dataDir });
+  const eve = await mediaAccount(before, "Eve");
+  const { mediaId } = await eve.uploadPicture(bytes, { recipientUserId: eve.id });
+  await before.close();
+  await copyFile(data, `${data}.older`);
+
+  const newest = createTestService({ dataDir });
+  retainMedia(newest.hub, mediaId);
+  const fay = await mediaAccount(newest, "Fay");
+  await fay.api.updateAvatar({ contentBase64: bytes.toString("base64") });
+  const names = await newest.hub.blobs.names();
+  expect(names).toHaveLength(3);
+  await newest.close();
+
+  await rename(`${data}.older`, data);
+  const older = createTestService({ dataDir, now: () => Date.now() + 25 * 3_600_000 });
+  await removeUnusedFiles(older.hub);
+  expect(await older.hub.blobs.names()).toEqual(names);
+  await older.close();
+  await rm(dataDir, { recursive: true });
 });
 
 test("a picture is read without its comments, however large they get", async () => {

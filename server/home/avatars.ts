@@ -86,17 +86,6 @@ async function readAvatar(
 /** Two people may have the same picture. */
 async function removeIfUnused(hub: Hub, version: string): Promise<void> {
   if (hub.tables.account.marked(`avatar ${version}`).length > 0) return;
-  // One that stays behind goes at the next start.
+  // One that stays behind only takes up room.
   await hub.blobs.remove(version + BLOB_ENDING).catch(console.error);
-}
-
-/** What a sudden stop has left behind. */
-export function removeUnusedAvatars(hub: Hub): Promise<void> {
-  return changes.run(async () => {
-    for (const name of await hub.blobs.names()) {
-      if (name.endsWith(BLOB_ENDING)) {
-        await removeIfUnused(hub, name.slice(0, -BLOB_ENDING.length));
-      }
-    }
-  });
 }

@@ -16,6 +16,8 @@ export type Arriving = (path: string, signal: AbortSignal) => Promise<void>;
 interface Arrival {
   stop: AbortController;
   outcome: Promise<MediaRow>;
+  /** The same file, sent again: it may be all there before this one has ended. */
+  later?: Arrival;
 }
 
 const arrivals = new Map<string, Arrival>();
@@ -38,15 +40,18 @@ export function receiveMedia(hub: Hub, mediaId: string, arriving: Arriving): Pro
       return running.run(mediaId, () => take(hub, mediaId, folder));
     })
     .catch((error) => {
-      const later = arrivals.get(mediaId);
-      if (stop.signal.aborted && later && later.stop !== stop) return later.outcome;
+      if (arrival.later) return arrival.later.outcome;
       throw error;
     })
     .finally(() => {
-      if (arrivals.get(mediaId)?.stop === stop) arrivals.delete(mediaId);
+      if (arrivals.get(mediaId) === arrival) arrivals.delete(mediaId);
     });
-  arrivals.set(mediaId, { stop, outcome });
-  earlier?.stop.abort();
+  const arrival: Arrival = { stop, outcome };
+  arrivals.set(mediaId, arrival);
+  if (earlier) {
+    earlier.later = arrival;
+    earlier.stop.abort();
+  }
   return outcome;
 }
 

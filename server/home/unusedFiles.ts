@@ -3,7 +3,6 @@ import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import { logFailure } from "../failureLog";
 import type { Hub } from "../Hub";
 import { slicedWork } from "../Turns";
-import { removeUnusedAvatars } from "./avatars";
 import { isExpired } from "./mediaItems";
 
 /** A new photo is uploaded first and shown afterwards, by a change that may have to be repeated. */
@@ -12,7 +11,6 @@ const PHOTO_GRACE_MS = 12 * 3_600_000;
 /** Lets go of what nobody can see any more. Others are served meanwhile. */
 export async function removeUnusedFiles(hub: Hub): Promise<void> {
   try {
-    await removeUnusedAvatars(hub);
     const pause = slicedWork();
     for (const name of await hub.blobs.names()) {
       const [, mediaId] = /^([0-9a-f-]{36})\./.exec(name) ?? [];
@@ -27,10 +25,11 @@ export async function removeUnusedFiles(hub: Hub): Promise<void> {
 
 function isUsed(hub: Hub, mediaId: string): boolean {
   const media = hub.tables.media.get(mediaId);
-  // Files of which nothing is known may belong to data that somebody is about to put back.
-  if (!media || media.state === "processing") return true;
-  const isThere = media.state === "staged" || media.state === "retained";
-  if (!isThere || isExpired(hub, media)) return false;
+  if (media?.state === "cancelled") return false;
+  // Whatever else is not here may be there in newer data: somebody tries an older copy, and is about to put the
+  // newest back.
+  if (media?.state !== "staged" && media?.state !== "retained") return true;
+  if (isExpired(hub, media)) return false;
   const { target, input, createdAtMs } = media;
   if ("recipientUserId" in target) return true;
   const group = hub.tables.group.get(target.groupId);

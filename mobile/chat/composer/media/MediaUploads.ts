@@ -57,8 +57,7 @@ const PAUSE_MS = 1000;
 export class MediaUploads implements MediaSender {
   readonly #input: MediaUploadsInput;
   readonly #runner = new MediaRunner();
-  /** The draft as it stood when it was last begun or put off: it rests until something has changed. */
-  #resting: MediaDraft | undefined;
+  /** Until it ends, nothing goes out by itself. */
   #pause: ReturnType<typeof setTimeout> | undefined;
   /** A system picker sends the app to the background; that must not end the run that opened it. */
   #isPicking = false;
@@ -74,18 +73,18 @@ export class MediaUploads implements MediaSender {
   }
 
   readonly resume = (): void => {
-    clearTimeout(this.#pause);
-    this.#resting = undefined;
+    this.#endPause();
     this.#sendNext();
   };
 
   readonly leave = (): void => {
-    clearTimeout(this.#pause);
+    this.#endPause();
     this.#runner.leave();
   };
 
   /** The person wants the active draft sent, from wherever it stands. */
   readonly send = (): Promise<void> => {
+    this.#endPause();
     this.#amend({ waits: false, retries: 0 });
     return this.#send();
   };
@@ -96,6 +95,7 @@ export class MediaUploads implements MediaSender {
   };
 
   readonly cancel = (): Promise<void> => {
+    this.#endPause();
     this.#amend({ waits: true });
     return this.#run(async (work) => {
       await cancelDraft(work);
@@ -168,21 +168,21 @@ export class MediaUploads implements MediaSender {
     const { failure } = store.getSnapshot() ?? {};
     if (failure && isFaultOfFile(failure.cause)) store.postpone();
     const draft = store.getSnapshot();
-    if (!draft || this.#hasLeftGroup()) return;
-    if (draft.waits || draft === this.#resting) return;
-    if (!this.#canSend() || !device.appState.isActive()) return;
-    this.#resting = draft;
+    if (!draft) return;
+    if (this.#hasLeftGroup()) {
+      // What was meant for the group goes with it.
+      this.revoke();
+      return;
+    }
+    if (draft.waits || this.#pause || !this.#canSend() || !device.appState.isActive()) return;
     void this.#send();
   }
 
-  /** What was meant for a group goes with it. */
   #hasLeftGroup(): boolean {
     const { conversation, current } = this.#input;
     const { kind, id } = conversation.recipient;
     const { leftGroupIds } = current().page.session.snapshot;
-    const hasLeft = kind === "group" && !!leftGroupIds?.has(id);
-    if (hasLeft) this.revoke();
-    return hasLeft;
+    return kind === "group" && !!leftGroupIds?.has(id);
   }
 
   #send(): Promise<void> {
@@ -190,7 +190,7 @@ export class MediaUploads implements MediaSender {
       try {
         await this.#advance(work);
       } catch (cause) {
-        if (!this.#goesOn(cause, work.signal)) throw cause;
+        if (!this.#recover(cause, work.signal)) throw cause;
       }
     });
   }
@@ -199,7 +199,7 @@ export class MediaUploads implements MediaSender {
     const phase = () => work.store.getSnapshot()?.phase;
     if (phase() === "uncertain") {
       await inspectDraft(work, (notice) => {
-        if (!this.#triesAgain()) this.#notify(notice);
+        if (!this.#pauseBeforeRetry()) this.#notify(notice);
       });
     }
     work.assertCurrent();
@@ -214,18 +214,19 @@ export class MediaUploads implements MediaSender {
     if (!work.store.getSnapshot()) close();
   }
 
-  /** Whether a draft that has failed needs no word from the person. */
-  #goesOn(cause: unknown, { aborted }: AbortSignal): boolean {
+  /** Lets a failed draft go on by itself; false when the person has to say what becomes of it. */
+  #recover(cause: unknown, { aborted }: AbortSignal): boolean {
     if (aborted && this.#wasPutAway) {
       this.#amend(NO_FAILURE);
       return true;
     }
-    if (!aborted && isFaultOfLine(cause)) return this.#triesAgain();
+    if (!aborted && isFaultOfLine(cause)) return this.#pauseBeforeRetry();
     this.#amend({ waits: true });
     return false;
   }
 
-  #triesAgain(): boolean {
+  /** False when the line has failed too often. */
+  #pauseBeforeRetry(): boolean {
     const { store } = this.#input;
     const { retries = 0 } = store.getSnapshot() ?? {};
     if (retries === MOST_RETRIES) {
@@ -233,10 +234,14 @@ export class MediaUploads implements MediaSender {
       return false;
     }
     this.#amend({ ...NO_FAILURE, retries: retries + 1 });
-    this.#resting = store.getSnapshot();
-    clearTimeout(this.#pause);
+    this.#endPause();
     this.#pause = setTimeout(this.resume, PAUSE_MS * 4 ** retries);
     return true;
+  }
+
+  #endPause(): void {
+    clearTimeout(this.#pause);
+    this.#pause = undefined;
   }
 
   async #run(step: (work: DraftWork) => Promise<void>): Promise<void> {
