@@ -68,6 +68,23 @@ test("another filter shows its rows from the first one on", async () => {
   await expect.poll(top).toBe(place);
 });
 
+test("a chat that comes into a long list can be swiped and right-clicked at once", async () => {
+  await friends(...Array.from({ length: 14 }, (_, index) => `Known ${index + 10}`));
+  const page = await open(await app.openPhone());
+  await swipe(page, row(page, "Known 23"), -150);
+  await button(page, "Pin").click();
+  await button(page, "Known 23, 1 unread, pinned").waitFor();
+
+  await friends("New one");
+  await swipe(page, row(page, "New one"), -150);
+  await button(page, "Pin").click();
+  await button(page, "New one, 1 unread, pinned").waitFor();
+
+  await friends("Newer one");
+  await row(page, "Newer one").click({ button: "right" });
+  await button(page, "Delete chat").waitFor();
+});
+
 test("by keyboard, chats and messages come from top to bottom, and back leads to where one was", async () => {
   const names = Array.from({ length: 20 }, (_, index) => `Pal ${index + 10}`).reverse();
   const joined = await friends(...names);
