@@ -68,6 +68,23 @@ test("another filter shows its rows from the first one on", async () => {
   await expect.poll(top).toBe(place);
 });
 
+test("a chat that comes into a long list can be swiped and right-clicked at once", async () => {
+  await friends(...Array.from({ length: 14 }, (_, index) => `Known ${index + 10}`));
+  const page = await open(await app.openPhone());
+  await swipe(page, row(page, "Known 23"), -150);
+  await button(page, "Pin").click();
+  await button(page, "Known 23, 1 unread, pinned").waitFor();
+
+  await friends("New one");
+  await swipe(page, row(page, "New one"), -150);
+  await button(page, "Pin").click();
+  await button(page, "New one, 1 unread, pinned").waitFor();
+
+  await friends("Newer one");
+  await row(page, "Newer one").click({ button: "right" });
+  await button(page, "Delete chat").waitFor();
+});
+
 test("by keyboard, chats and messages come from top to bottom, and back leads to where one was", async () => {
   const names = Array.from({ length: 20 }, (_, index) => `Pal ${index + 10}`).reverse();
   const joined = await friends(...names);
@@ -75,6 +92,15 @@ test("by keyboard, chats and messages come from top to bottom, and back leads to
   for (let count = 10; count < 50; count += 1) await writer.write(own, `Line ${count}`);
   const page = await open(await app.openPhone({ isMobile: false, hasTouch: false }));
   const focused = () => page.evaluate("document.activeElement.getAttribute('aria-label')");
+  /** The whole of what has the focus lies open, not under the bar with the tabs. */
+  const isCovered = () =>
+    page.evaluate(() => {
+      const { activeElement } = document;
+      const { x, y, height } = activeElement?.getBoundingClientRect() ?? new DOMRect();
+      return [y + 2, y + height - 2].some(
+        (at) => !activeElement?.contains(document.elementFromPoint(x + 100, at)),
+      );
+    });
   await row(page, writer.name).click({ button: "right" });
   await button(page, "Delete chat").waitFor();
   await page.keyboard.press("Escape");
@@ -85,6 +111,7 @@ test("by keyboard, chats and messages come from top to bottom, and back leads to
   for (const name of expected.slice(1)) {
     await page.keyboard.press("Tab");
     expect(await focused()).toBe(`${name}, 1 unread`);
+    expect(await isCovered()).toBe(false);
   }
 
   await row(page, "Pal 20").focus();

@@ -41,6 +41,17 @@ async function finger(page: Page, x: number): Promise<(type: string, y?: number)
   };
 }
 
+describe("a row", () => {
+  it("shows two lines of what somebody wrote, also on a narrow phone", async () => {
+    for (const width of [360, 390]) {
+      const { page } = await gallery.open("rows", { language: "en", width });
+      const text = page.getByText(/^The bus leaves at seven/);
+      const size = await text.evaluate((node) => getComputedStyle(node).fontSize);
+      expect([width, (await text.boundingBox())?.height, size]).toEqual([width, 40, "14px"]);
+    }
+  });
+});
+
 describe("a switch", () => {
   it("turns by a tap, a drag and the space bar, and stays while it is busy", async () => {
     const { page } = await gallery.open("rows", { language: "en" });
@@ -186,5 +197,15 @@ describe("a list that can be refreshed", () => {
     await page.getByRole("button", { name: "Reload" }).focus();
     await page.keyboard.press("Enter");
     await spinner.waitFor();
+  });
+
+  it("offers the button to a wheel at its top, and takes it away again", async () => {
+    const { page } = await gallery.open("tabs", { language: "en" });
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, -100);
+    const button = page.getByRole("button", { name: "Reload" });
+    await button.click();
+    const takesClicks = () => button.evaluate((node) => getComputedStyle(node).pointerEvents);
+    await expect.poll(takesClicks, { timeout: 5000 }).toBe("none");
   });
 });

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { Mp4OutputFormat } from "mediabunny";
 import type { Locator } from "playwright-core";
 import sharp from "sharp";
@@ -8,6 +9,7 @@ import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { breakLine, bubble, composer, openChat } from "./chatSteps";
 import { sendFile, sendPicture } from "./mediaMessages";
+import { withOvertaking } from "./overtaking";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -140,3 +142,56 @@ it("a chat that is opened without a line shows the pictures that the device has"
   await picture.waitFor();
   expect(await composer(page).getAttribute("placeholder")).toBe("Send when connected");
 });
+
+it("lists that are read while a message is deleted elsewhere show all the same", async () => {
+  const groups = Array.from({ length: 31 }, (_, index) => `Crew ${index + 10}`);
+  for (const groupName of groups) {
+    const groupInfo = { groupID: randomUUID(), groupName, groupType: 2, ex: "" };
+    await ben.im.createGroup({ memberUserIDs: [ann.id], groupInfo });
+  }
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const overtake = await withOvertaking(page);
+  await enterServer(phone);
+  await signIn(phone, "Ann");
+  await untilSignedIn(phone);
+  const button = (name: string | RegExp) => page.getByRole("button", { name });
+  await button(/^Crew 40,/).waitFor();
+  const change = async () => {
+    await ben.write(ann, "Never mind");
+    await deleteNewest(ann);
+  };
+
+  overtake("getFriendListPage", change);
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await button("Ben").waitFor();
+
+  overtake("getJoinedGroupListPage", change);
+  await button("Groups").click();
+  await button(/Crew 10/).waitFor();
+  const isRefused = () => page.getByText(/still connecting/).isVisible();
+  overtake("getJoinedGroupListPage", change);
+  await button("Reload").press("Enter");
+  await page.getByRole("progressbar", { name: "Reload" }).waitFor({ state: "detached" });
+  expect(await isRefused()).toBe(false);
+  overtake("getJoinedGroupListPage", change);
+  await button("Load More").click();
+  await button("Load More").waitFor({ state: "detached" });
+  expect(await isRefused()).toBe(false);
+});
+
+/** Deletes the newest message of all chats for one person, as another device of hers does. */
+async function deleteNewest(person: Correspondent): Promise<void> {
+  const [chat] = await person.im.getConversationListSplit({ offset: 0, count: 1 });
+  const response = await fetch(`${app.server.origin}/im/msg/delete_msgs`, {
+    method: "POST",
+    headers: { token: person.auth.im.token, operationID: randomUUID() },
+    body: JSON.stringify({
+      userID: person.id,
+      conversationID: chat?.conversationID,
+      seqs: [JSON.parse(chat?.latestMsg ?? "").seq],
+      deleteSyncOpt: { isSyncSelf: true, isSyncOther: false },
+    }),
+  });
+  expect(await response.json()).toMatchObject({ errCode: 0 });
+}

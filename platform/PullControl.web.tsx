@@ -9,6 +9,8 @@ const ENOUGH = 56;
 const SIZE = 40;
 /** Turns of the wheel that follow each other sooner are one. */
 const WHEEL_REST_MS = 200;
+/** How long the button stays after the last turn: it lies over the first row. */
+const BUTTON_MS = 3000;
 
 /**
  * A list that is pulled down at its top refreshes. There is a button for it as well: a keyboard reaches it, and a mouse
@@ -67,22 +69,27 @@ export function PullControl({
     };
     let turnedAt = 0;
     let beganAtTop = false;
+    let hiding: ReturnType<typeof setTimeout> | undefined;
     const turn = ({ deltaY, timeStamp, target }: WheelEvent) => {
       // Not when the list only comes to its top.
       if (timeStamp - turnedAt > WHEEL_REST_MS) beganAtTop = !scrolledBetween(target, element);
       turnedAt = timeStamp;
-      if (deltaY !== 0) setAsked(deltaY < 0 && beganAtTop);
+      if (deltaY === 0) return;
+      setAsked(deltaY < 0 && beganAtTop);
+      clearTimeout(hiding);
+      hiding = setTimeout(hide, BUTTON_MS);
     };
-    const leave = () => setAsked(false);
+    const hide = () => setAsked(false);
     element.addEventListener("wheel", turn, { passive: true });
-    element.addEventListener("pointerleave", leave);
+    element.addEventListener("pointerleave", hide);
     element.addEventListener("touchstart", begin, { passive: true });
     element.addEventListener("touchmove", pull, { passive: false });
     element.addEventListener("touchend", end);
     element.addEventListener("touchcancel", end);
     return () => {
+      clearTimeout(hiding);
       element.removeEventListener("wheel", turn);
-      element.removeEventListener("pointerleave", leave);
+      element.removeEventListener("pointerleave", hide);
       element.removeEventListener("touchstart", begin);
       element.removeEventListener("touchmove", pull);
       element.removeEventListener("touchend", end);
@@ -143,7 +150,8 @@ function RefreshButton(props: RefreshButtonProps) {
       type="button"
       aria-disabled={refreshing}
       onClick={press}
-      onFocus={() => setFocused(true)}
+      // Not after a click.
+      onFocus={({ target }) => setFocused(target.matches(":focus-visible"))}
       onBlur={() => setFocused(false)}
       style={{
         position: "absolute",

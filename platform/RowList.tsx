@@ -1,5 +1,5 @@
 import { FlashList, type FlashListProps, type FlashListRef } from "@shopify/flash-list";
-import type { Ref } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { ListCell } from "./ListCell";
 import { useStillRows } from "./stillRows";
 
@@ -9,7 +9,15 @@ export type RowListProps<Row> = FlashListProps<Row> & { readonly ref?: Ref<RowLi
 
 /** A long list: it draws the rows near the screen, and draws new ones in the views of those that left. */
 export function RowList<Row>(props: RowListProps<Row>) {
-  return <MovingRowList {...useStillRows(props)} />;
+  const { ref, ...shown } = useStillRows(props);
+  const list = useRef<RowListRef<Row>>(null);
+  useImperativeHandle(ref, () => list.current as RowListRef<Row>);
+  const { data } = shown;
+  // By itself the list tells only of places that come into sight, not of another row in the same place.
+  useEffect(() => {
+    if (data) list.current?.recomputeViewableItems();
+  }, [data]);
+  return <MovingRowList ref={list} {...shown} />;
 }
 
 /** For whoever keeps the rows still under a finger by himself. */

@@ -1,5 +1,5 @@
 import { createContext, isValidElement, type ReactNode, useContext } from "react";
-import { PixelRatio, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import { PixelRatio, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { translateLabel } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { IconBadge } from "./icons/IconBadge";
@@ -60,7 +60,10 @@ export function Row({
   const secondary = { color: theme.secondary };
   const isNarrow = useNarrowWindow();
   const textsAlone = useTextsAlone();
-  const isShortened = onPress && !expandSubtitle && !isNarrow;
+  // The app's own words stay whole in narrow windows; literal ones may be anybody's, of any length.
+  const isWhole = !onPress || expandSubtitle || (literalSubtitle ? textsAlone : isNarrow);
+  // One that fits words into narrow windows would draw all of a long text, only smaller.
+  const Subtitle = isWhole ? UnbrokenText : Text;
 
   const sign =
     trailing ??
@@ -94,13 +97,13 @@ export function Row({
               {translateLabel(title, language, literalTitle)}
             </UnbrokenText>
             {subtitle ? (
-              <UnbrokenText
+              <Subtitle
                 selectable={!onPress}
-                numberOfLines={isShortened ? 2 : undefined}
+                numberOfLines={isWhole ? undefined : 2}
                 style={[styles.subtitle, secondary, { textAlign }]}
               >
                 {translateLabel(subtitle, language, literalSubtitle)}
-              </UnbrokenText>
+              </Subtitle>
             ) : null}
           </View>
           {value ? (

@@ -5,7 +5,7 @@ import type {
 } from "../../../core/messages/organizationRecords";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
-import { useVisibleKey } from "../../ui/lists/rowVisibility";
+import { RowVisibility } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { Row } from "../../ui/Row";
 import { type ChatListRow, type ChatTitles, chatRowKey } from "./chatListRows";
@@ -37,13 +37,15 @@ export interface ChatListItemProps {
 }
 
 export function ChatListItem({ row, view, visibleKeys, inFront }: ChatListItemProps) {
-  const key = chatRowKey(row);
-  const visible = useVisibleKey(visibleKeys, key, inFront);
   switch (row.kind) {
     case "folder":
       return <FolderItem folder={row.folder} view={view} />;
     case "target":
-      return <TargetItem target={row.target} visible={visible} view={view} />;
+      return (
+        <RowVisibility store={visibleKeys} id={chatRowKey(row)} enabled={inFront}>
+          {(visible) => <TargetItem target={row.target} visible={visible} view={view} />}
+        </RowVisibility>
+      );
     case "conversation": {
       const { conversation } = row;
       const { id, recipient, title, latestMessage } = conversation;
@@ -54,7 +56,8 @@ export function ChatListItem({ row, view, visibleKeys, inFront }: ChatListItemPr
           time={view.timeOf(latestMessage)}
           divider
           open={id === view.openRow}
-          visible={visible}
+          visibleKeys={visibleKeys}
+          inFront={inFront}
           editing={view.selecting}
           checked={view.selected.has(id)}
           disabled={view.pressDisabled}

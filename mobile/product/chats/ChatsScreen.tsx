@@ -3,7 +3,6 @@ import { Keyboard, ScrollView, View } from "react-native";
 import { selectMessageTime } from "../../../core/i18n/messageTime";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { canBrowseCachedHistory } from "../../../core/session/chat/cachedHistory";
-import { repeatOvertaken } from "../../../core/session/state/repeatOvertaken";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Empty } from "../../ui/Empty";
 import { Feedback } from "../../ui/feedback/feedback";
@@ -61,11 +60,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   useWallpaperWarmUp(active);
 
   const pager = usePage(
-    (cursor) =>
-      repeatOvertaken(
-        () => session.snapshot.phase === "ready",
-        () => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
-      ),
+    (cursor) => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
     "cursor-only",
     `${generation}:${recoveryRevision}`,
     active && ready,

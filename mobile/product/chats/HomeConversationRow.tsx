@@ -6,6 +6,8 @@ import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { UnreadBadge } from "../../ui/icons/UnreadBadge";
+import { RowVisibility, useVisibleKey } from "../../ui/lists/rowVisibility";
+import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
 import { messageText } from "../../ui/page/texts";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { decoration } from "../../ui/theme/hidden";
@@ -29,7 +31,8 @@ export interface HomeConversationRowProps {
   readonly time: string;
   readonly divider: boolean;
   readonly open: boolean;
-  readonly visible: boolean;
+  readonly visibleKeys: VisibleKeyStore;
+  readonly inFront: boolean;
   readonly editing: boolean;
   readonly checked: boolean;
   readonly disabled: boolean;
@@ -44,7 +47,8 @@ export const HomeConversationRow = memo(function HomeConversationRow({
   time,
   divider,
   open,
-  visible,
+  visibleKeys,
+  inFront,
   editing,
   checked,
   disabled,
@@ -55,11 +59,13 @@ export const HomeConversationRow = memo(function HomeConversationRow({
   const { rowDirection } = useLocale();
   const label = useRowLabel(item, title, editing ? checked : undefined);
   const { id, recipient, unreadCount } = item;
+  // Of a closed row only the picture follows what is on the screen.
+  const isOpenInSight = useVisibleKey(visibleKeys, id, inFront && open);
   return (
     <SwipeChatRow
       conversation={item}
       open={open}
-      visible={visible}
+      visible={isOpenInSight}
       disabled={swipeDisabled}
       onOpen={() => actions.current.openSwipe(id)}
       onClose={() => actions.current.closeSwipe(id)}
@@ -82,13 +88,19 @@ export const HomeConversationRow = memo(function HomeConversationRow({
       >
         {unreadCount > 0 ? <GlassMaterial tone="row-unread" /> : null}
         {editing ? <CheckCircle checked={checked} /> : null}
-        <Avatar
-          name={item.title}
-          size={56}
-          showPresence
-          readEnabled={visible}
-          {...(recipient.kind === "user" ? { userId: recipient.id } : { groupId: recipient.id })}
-        />
+        <RowVisibility store={visibleKeys} id={id} enabled={inFront}>
+          {(visible) => (
+            <Avatar
+              name={item.title}
+              size={56}
+              showPresence
+              readEnabled={visible}
+              {...(recipient.kind === "user"
+                ? { userId: recipient.id }
+                : { groupId: recipient.id })}
+            />
+          )}
+        </RowVisibility>
         {/* The label of the row says it all. */}
         <View
           {...decoration}

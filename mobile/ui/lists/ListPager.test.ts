@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
+import { CoreError } from "../../../core/kernel/CoreError";
 import { ListPager, type Page } from "./ListPager";
 
 interface Item {
@@ -80,4 +81,18 @@ it("repeats the read that failed, but starts anew after the list was switched of
   expect(requests).toHaveLength(3);
   void pager.retry(view());
   expect(requests.at(-1)?.cursor).toBeUndefined();
+});
+
+it("reads a page again that a change has overtaken, three times at most", async () => {
+  const overtake = async () => {
+    requests.at(-1)?.fail(new CoreError("IM_NOT_READY", "changed"));
+    await new Promise((done) => setTimeout(done));
+  };
+  await overtake();
+  await answer([{ id: "a" }], "2");
+  expect(pager.getSnapshot()).toMatchObject({ loaded: true, failure: undefined });
+  void pager.read(view(), "2");
+  for (const _reading of [1, 2, 3]) await overtake();
+  expect(requests.map(({ cursor }) => cursor)).toEqual([undefined, undefined, "2", "2", "2"]);
+  expect(pager.getSnapshot()).toMatchObject({ busy: false, failure: { cursor: "2" } });
 });

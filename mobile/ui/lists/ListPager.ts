@@ -1,4 +1,5 @@
 import { PageIndex } from "../../../core/kernel/PageIndex";
+import { repeatOvertaken } from "../../../core/session/state/repeatOvertaken";
 import { Subscribable } from "../../../lib/subscribable";
 import { NativePageRequestState } from "./NativePageRequestState";
 
@@ -85,7 +86,11 @@ export class ListPager<Item, Cursor> {
     if (!token) return undefined;
     this.#change({ busy: true, failure: undefined });
     try {
-      const page = await (replacement ?? this.#source().load)(cursor);
+      const load = replacement ?? this.#source().load;
+      const page = await repeatOvertaken(
+        () => this.guard.current(token),
+        () => load(cursor),
+      );
       if (!this.guard.current(token)) return undefined;
       this.#change({
         items: this.#merge(cursor === undefined ? [] : this.getSnapshot().items, page),

@@ -23,7 +23,7 @@ export function useKeptPages<Item, Cursor = string>({
 }: KeptPagesOptions<Item, Cursor>) {
   const { language } = useLocale();
   const isReadable = revision !== undefined;
-  const { value, failure, busy, reading } = useKeptReading<ReadPages<Item, Cursor>>({
+  const { value, failure, busy, reading, repeated } = useKeptReading<ReadPages<Item, Cursor>>({
     key: list,
     revision,
     read: (known) => readAsFar(load, keyOf, () => known()?.count ?? 1),
@@ -34,7 +34,8 @@ export function useKeptPages<Item, Cursor = string>({
 
   const refresh = async () => {
     setGrowth(undefined);
-    return isReadable ? reading.refresh(() => readAsFar(load, keyOf, () => 1)) : undefined;
+    if (!isReadable) return undefined;
+    return reading.refresh(() => repeated(() => readAsFar(load, keyOf, () => 1)));
   };
   // Beside the readings that events lead to: a list that is read anew again and again can be read further.
   const more = async () => {
@@ -42,7 +43,7 @@ export function useKeptPages<Item, Cursor = string>({
     const { cursor } = value;
     setGrowth({ reading, isBusy: true });
     try {
-      const page = await load(cursor);
+      const page = await repeated(() => load(cursor));
       reading.amend((now) => (now.cursor === cursor ? withNextPage(now, page, keyOf) : now));
       setGrowth(undefined);
     } catch (cause) {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from "react";
+import { repeatOvertaken } from "../../../core/session/state/repeatOvertaken";
 import { KeptReading } from "../../../lib/KeptReading";
 import { useLatest } from "./useLatest";
 import { useStore } from "./useStore";
@@ -17,9 +18,15 @@ export interface KeptReadingOptions<Value> {
 export function useKeptReading<Value>(options: KeptReadingOptions<Value>) {
   const { key, revision } = options;
   const latest = useLatest(options);
+  const repeated = <Result>(read: () => Promise<Result>) =>
+    repeatOvertaken(() => latest.current.revision !== undefined, read);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what `first` gives counts only at the beginning
   const reading = useMemo(
-    () => new KeptReading<Value>((known) => latest.current.read(known), options.first?.()),
+    () =>
+      new KeptReading<Value>(
+        (known) => repeated(() => latest.current.read(known)),
+        options.first?.(),
+      ),
     [latest, key],
   );
   useEffect(() => {
@@ -36,5 +43,7 @@ export function useKeptReading<Value>(options: KeptReadingOptions<Value>) {
     failure: isReadable ? failure : undefined,
     busy,
     reading,
+    /** For a reading beside this one: makes it again when a change has overtaken it. */
+    repeated,
   };
 }
