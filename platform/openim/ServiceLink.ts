@@ -7,6 +7,7 @@ import type {
   OpenImServerFrame,
   OpenImTransport,
 } from "../../core/openim/library/wire";
+import { ConnectionRest } from "./ConnectionRest";
 import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
@@ -14,6 +15,7 @@ const LOGIN_TIMEOUT_MS = 8000;
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 5000;
 const PING_INTERVAL_MS = 20_000;
+const RESTING_PING_INTERVAL_MS = 120_000;
 /** How long a connection that is looked at has for a sign of life. */
 const ANSWER_MS = 2000;
 /** How long whoever ends the session waits for the open calls of a connection that may have gone silent. */
@@ -28,6 +30,7 @@ const REFUSALS = {
 interface LinkOptions {
   transport: OpenImTransport;
   newId(): string;
+  now(): number;
   /** Events of one change come together. */
   onEvents(events: readonly OpenImEvent[]): void;
   /** The service's position up to which this device has been told everything. */
@@ -41,6 +44,7 @@ interface LinkOptions {
 export class ServiceLink {
   readonly #options: LinkOptions;
   readonly #calls = new OpenCalls();
+  readonly #rest: ConnectionRest;
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
@@ -60,6 +64,7 @@ export class ServiceLink {
 
   constructor(options: LinkOptions) {
     this.#options = options;
+    this.#rest = new ConnectionRest(options.now);
   }
 
   get isOpen(): boolean {
@@ -109,19 +114,26 @@ export class ServiceLink {
     else this.#calls.abandon();
   }
 
+  /** In the background the connection rests from the next look on. */
+  setInBackground(isInBackground: boolean): void {
+    this.#rest.setInBackground(isInBackground);
+  }
+
   /** Looks at once whether the connection still carries anything. A lost one is made again without a pause. */
   check(): void {
     if (!this.#isAccepted) {
       this.renew();
       return;
     }
+    this.#rest.decide();
+    this.#goOnPinging();
     this.#awaitAnswer();
-    this.#connection?.send({ type: "ping" });
+    this.#sendPing();
   }
 
   #awaitAnswer(): void {
     clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.renew(), ANSWER_MS);
+    this.#silence = setTimeout(() => this.#replaceDead(), ANSWER_MS);
   }
 
   /** Makes the connection anew, so that its state shows again from the beginning. */
@@ -131,6 +143,11 @@ export class ServiceLink {
     this.#retryMs = FIRST_RETRY_MS;
     this.#disconnect();
     this.#connect();
+  }
+
+  #replaceDead(): void {
+    this.#rest.lost();
+    this.renew();
   }
 
   call(name: OpenImRemoteCallName, argument: unknown, operationID: string): Promise<unknown> {
@@ -173,6 +190,7 @@ export class ServiceLink {
   }
 
   #lost(): void {
+    this.#rest.lost();
     this.#disconnect();
     this.#tell("OnConnectFailed");
     if (!this.#isListened) this.#calls.abandon();
@@ -185,6 +203,7 @@ export class ServiceLink {
     const connection = this.#connection;
     this.#connection = undefined;
     this.#isAccepted = false;
+    this.#rest.end();
     clearInterval(this.#ping);
     clearTimeout(this.#silence);
     this.#silence = undefined;
@@ -201,6 +220,7 @@ export class ServiceLink {
 
   #receive(frame: OpenImServerFrame): void {
     this.#hasAnswered = true;
+    this.#rest.heard();
     // What was on its way before the line went silent proves nothing, but gives the answer more time.
     if (this.#silence) this.#awaitAnswer();
     switch (frame.type) {
@@ -235,7 +255,7 @@ export class ServiceLink {
   #accepted(): void {
     this.#isAccepted = true;
     this.#retryMs = FIRST_RETRY_MS;
-    this.#ping = setInterval(() => this.#checkAlive(), PING_INTERVAL_MS);
+    this.#goOnPinging();
     this.#login?.();
     for (const frame of this.#calls.frames()) this.#connection?.send(frame);
   }
@@ -252,11 +272,22 @@ export class ServiceLink {
   /** A socket can stay open long after the network is gone. */
   #checkAlive(): void {
     if (!this.#hasAnswered) {
-      this.renew();
+      this.#replaceDead();
       return;
     }
     this.#hasAnswered = false;
-    this.#connection?.send({ type: "ping" });
+    this.#sendPing();
+  }
+
+  #goOnPinging(): void {
+    clearInterval(this.#ping);
+    const everyMs = this.#rest.isOn ? RESTING_PING_INTERVAL_MS : PING_INTERVAL_MS;
+    this.#ping = setInterval(() => this.#checkAlive(), everyMs);
+  }
+
+  /** It also tells how often the service may wake this device. */
+  #sendPing(): void {
+    this.#connection?.send(this.#rest.isOn ? { type: "ping", rests: true } : { type: "ping" });
   }
 
   #tell(name: PlainEventName): void {
