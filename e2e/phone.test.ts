@@ -119,6 +119,9 @@ test("sleeps in a pocket, and finds with its next look that the line has died", 
   await phone.press("Message Preview");
   await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
 
+  phone.leave();
+  // By then the line has been looked at, at our speed.
+  await minutes(0.2);
   phone.putAway(speed);
   await minutes(5);
   await ben.write(ann, "On a live line");
@@ -131,6 +134,5 @@ test("sleeps in a pocket, and finds with its next look that the line has died", 
   await tellsOf("On a dead line");
   // The message, two pings and the alarm.
   expect(phone.wakeUps).toBeLessThanOrEqual(4);
-  phone.takeOut();
   expect(phone.faults).toEqual([]);
 }, 120_000);

@@ -28,10 +28,10 @@ export class PhoneClock {
     return !this.#isInPocket || performance.now() < this.#awakeUntil;
   }
 
-  /** `speed`: how many times as fast as ours. */
-  turn(isInPocket: boolean, speed: number): void {
+  /** `speed`: from now on its time goes so many times as fast as ours. */
+  putAway(speed: number): void {
     this.#read();
-    this.#isInPocket = isInPocket;
+    this.#isInPocket = true;
     // What is left of it goes faster too.
     this.#awakeUntil = this.#readAt + ((this.#awakeUntil - this.#readAt) * this.#speed) / speed;
     this.#speed = speed;

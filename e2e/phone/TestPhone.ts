@@ -82,13 +82,7 @@ export class TestPhone {
 
   /** The screen goes dark, and the phone sleeps whenever it can. Its time goes `speed` times as fast as ours. */
   putAway(speed: number): void {
-    this.#clock.turn(true, speed);
-    this.leave();
-  }
-
-  takeOut(): void {
-    this.#clock.turn(false, 1);
-    this.comeBack();
+    this.#clock.putAway(speed);
   }
 
   /** How often something has woken it from its sleep. */

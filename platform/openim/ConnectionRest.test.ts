@@ -17,9 +17,8 @@ function live(minutes: number, isLost: boolean): boolean {
   rest.heard();
   const didRest = rest.isOn;
   now += minutes * MINUTE;
-  if (isLost) rest.lost();
-  else rest.heard();
-  rest.end();
+  if (!isLost) rest.heard();
+  rest.end(isLost);
   return didRest;
 }
 
@@ -59,8 +58,7 @@ test("the hour ends when the app is opened, but one that is found dead then coun
   rest.decide();
   expect(rest.isOn).toBe(true);
   open();
-  rest.lost();
-  rest.end();
+  rest.end(true);
   rest.setInBackground(true);
   expect(live(1, false)).toBe(false);
 });

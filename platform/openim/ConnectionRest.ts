@@ -1,4 +1,4 @@
-/** Longer than the service's pings come apart on other connections, and shorter than on those that rest. */
+/** A network that lets a connection be quiet for so long lets it rest. */
 const QUIET_MS = 3 * 60_000;
 const PAUSE_MS = 60 * 60_000;
 
@@ -10,7 +10,7 @@ export class ConnectionRest {
   readonly #now: () => number;
   #isInBackground = false;
   #isOn = false;
-  /** Since when nothing has come over a connection that rests, or did until just now. */
+  /** Since when nothing has come over a connection that rests, or that did when it was last heard. */
   #quietSince: number | undefined;
   #losses = 0;
   #pausedUntil = 0;
@@ -42,15 +42,12 @@ export class ConnectionRest {
     this.#quietSince = this.#isOn ? now : undefined;
   }
 
-  /** The connection is gone, though nobody has closed it. */
-  lost(): void {
-    if (this.#quietSince === undefined) return;
-    this.#losses += 1;
-    if (this.#losses >= 2) this.#pausedUntil = this.#now() + PAUSE_MS;
-  }
-
-  /** The next connection begins as any other. */
-  end(): void {
+  /** The next connection begins as any other. `isLost`: nobody here has closed this one. */
+  end(isLost: boolean): void {
+    if (isLost && this.#quietSince !== undefined) {
+      this.#losses += 1;
+      if (this.#losses >= 2) this.#pausedUntil = this.#now() + PAUSE_MS;
+    }
     this.#isOn = false;
     this.#quietSince = undefined;
   }

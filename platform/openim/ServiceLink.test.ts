@@ -95,6 +95,11 @@ test("out of sight it pings seldom and says that it rests, unless two connection
   link.setInBackground(false);
   expect(await pingsOf(21)).toEqual([ping, ping]);
   link.setInBackground(true);
+  // Whoever signs in looks at the app.
+  void link.open("ws://service", { userID: "ben", token: "token" }, undefined);
+  accept();
+  expect(await pingsOf(1)).toEqual([ping]);
+  link.setInBackground(true);
   for (const expected of [resting, resting, ping]) {
     sent.length = 0;
     link.check();

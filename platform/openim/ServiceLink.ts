@@ -7,17 +7,13 @@ import type {
   OpenImServerFrame,
   OpenImTransport,
 } from "../../core/openim/library/wire";
-import { ConnectionRest } from "./ConnectionRest";
+import { ConnectionPulse } from "./ConnectionPulse";
 import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 5000;
-const PING_INTERVAL_MS = 20_000;
-const RESTING_PING_INTERVAL_MS = 120_000;
-/** How long a connection that is looked at has for a sign of life. */
-const ANSWER_MS = 2000;
 /** How long whoever ends the session waits for the open calls of a connection that may have gone silent. */
 const GIVE_UP_MS = 2000;
 
@@ -44,7 +40,7 @@ interface LinkOptions {
 export class ServiceLink {
   readonly #options: LinkOptions;
   readonly #calls = new OpenCalls();
-  readonly #rest: ConnectionRest;
+  readonly #pulse: ConnectionPulse;
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
@@ -52,19 +48,20 @@ export class ServiceLink {
   readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
   #isAccepted = false;
-  #hasAnswered = true;
   #isListened = true;
   #givingUp: ReturnType<typeof setTimeout> | undefined;
   #retryMs = FIRST_RETRY_MS;
   #retry: ReturnType<typeof setTimeout> | undefined;
-  #ping: ReturnType<typeof setInterval> | undefined;
-  #silence: ReturnType<typeof setTimeout> | undefined;
   /** Settles the login that waits to be accepted. */
   #login: ((refusal?: OpenIMApiError) => void) | undefined;
 
   constructor(options: LinkOptions) {
     this.#options = options;
-    this.#rest = new ConnectionRest(options.now);
+    this.#pulse = new ConnectionPulse({
+      now: options.now,
+      send: (ping) => this.#connection?.send(ping),
+      onDead: () => this.renew(),
+    });
   }
 
   get isOpen(): boolean {
@@ -82,6 +79,7 @@ export class ServiceLink {
     this.#position = position;
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
+    this.setInBackground(false);
     return new Promise((resolve, reject) => {
       const timer = setTimeout(
         () => this.#end(OpenImErrorCode.ReadTimeout, "Service can't be reached"),
@@ -116,24 +114,13 @@ export class ServiceLink {
 
   /** In the background the connection rests from the next look on. */
   setInBackground(isInBackground: boolean): void {
-    this.#rest.setInBackground(isInBackground);
+    this.#pulse.setInBackground(isInBackground);
   }
 
   /** Looks at once whether the connection still carries anything. A lost one is made again without a pause. */
   check(): void {
-    if (!this.#isAccepted) {
-      this.renew();
-      return;
-    }
-    this.#rest.decide();
-    this.#goOnPinging();
-    this.#awaitAnswer();
-    this.#sendPing();
-  }
-
-  #awaitAnswer(): void {
-    clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.#replaceDead(), ANSWER_MS);
+    if (this.#isAccepted) this.#pulse.look();
+    else this.renew();
   }
 
   /** Makes the connection anew, so that its state shows again from the beginning. */
@@ -143,11 +130,6 @@ export class ServiceLink {
     this.#retryMs = FIRST_RETRY_MS;
     this.#disconnect();
     this.#connect();
-  }
-
-  #replaceDead(): void {
-    this.#rest.lost();
-    this.renew();
   }
 
   call(name: OpenImRemoteCallName, argument: unknown, operationID: string): Promise<unknown> {
@@ -190,8 +172,7 @@ export class ServiceLink {
   }
 
   #lost(): void {
-    this.#rest.lost();
-    this.#disconnect();
+    this.#disconnect(true);
     this.#tell("OnConnectFailed");
     if (!this.#isListened) this.#calls.abandon();
     if (!this.#credentials) return;
@@ -199,14 +180,11 @@ export class ServiceLink {
     this.#retryMs = Math.min(this.#retryMs * 2, LAST_RETRY_MS);
   }
 
-  #disconnect(): void {
+  #disconnect(isLost = false): void {
     const connection = this.#connection;
     this.#connection = undefined;
     this.#isAccepted = false;
-    this.#rest.end();
-    clearInterval(this.#ping);
-    clearTimeout(this.#silence);
-    this.#silence = undefined;
+    this.#pulse.end(isLost);
     connection?.close();
   }
 
@@ -219,10 +197,7 @@ export class ServiceLink {
   }
 
   #receive(frame: OpenImServerFrame): void {
-    this.#hasAnswered = true;
-    this.#rest.heard();
-    // What was on its way before the line went silent proves nothing, but gives the answer more time.
-    if (this.#silence) this.#awaitAnswer();
+    this.#pulse.heard(frame.type === "pong");
     switch (frame.type) {
       case "accepted":
         this.#accepted();
@@ -245,17 +220,13 @@ export class ServiceLink {
       case "failure":
         this.#calls.answer(frame);
         return;
-      case "pong":
-        clearTimeout(this.#silence);
-        this.#silence = undefined;
-        return;
     }
   }
 
   #accepted(): void {
     this.#isAccepted = true;
     this.#retryMs = FIRST_RETRY_MS;
-    this.#goOnPinging();
+    this.#pulse.begin();
     this.#login?.();
     for (const frame of this.#calls.frames()) this.#connection?.send(frame);
   }
@@ -267,27 +238,6 @@ export class ServiceLink {
     const payload = event.payload.filter((message) => !this.#inSync.has(message?.clientMsgID));
     for (const message of payload) if (message) this.#inSync.add(message.clientMsgID);
     return { name: event.name, payload };
-  }
-
-  /** A socket can stay open long after the network is gone. */
-  #checkAlive(): void {
-    if (!this.#hasAnswered) {
-      this.#replaceDead();
-      return;
-    }
-    this.#hasAnswered = false;
-    this.#sendPing();
-  }
-
-  #goOnPinging(): void {
-    clearInterval(this.#ping);
-    const everyMs = this.#rest.isOn ? RESTING_PING_INTERVAL_MS : PING_INTERVAL_MS;
-    this.#ping = setInterval(() => this.#checkAlive(), everyMs);
-  }
-
-  /** It also tells how often the service may wake this device. */
-  #sendPing(): void {
-    this.#connection?.send(this.#rest.isOn ? { type: "ping", rests: true } : { type: "ping" });
   }
 
   #tell(name: PlainEventName): void {
