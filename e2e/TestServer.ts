@@ -18,9 +18,10 @@ export class TestServer {
     this.#origin = running.origin;
   }
 
-  static async start(): Promise<TestServer> {
+  /** `preload`: a module of these tests that it loads before its own. */
+  static async start(preload?: string): Promise<TestServer> {
     const dataDir = await mkdtemp(join(tmpdir(), "pelio-chat-"));
-    return new TestServer(dataDir, await launch(dataDir, "0"));
+    return new TestServer(dataDir, await launch(dataDir, "0", preload));
   }
 
   get origin(): string {
@@ -54,9 +55,10 @@ interface RunningProcess {
   origin: string;
 }
 
-async function launch(dataDir: string, port: string): Promise<RunningProcess> {
+async function launch(dataDir: string, port: string, preload?: string): Promise<RunningProcess> {
+  const loaded = preload ? ["--import", resolve(__dirname, preload)] : [];
   const child = fork(program, {
-    execArgv: ["--import", "tsx"],
+    execArgv: ["--import", "tsx", ...loaded],
     env: { ...process.env, HOST: "localhost", PORT: port, DATA_DIR: dataDir },
     stdio: ["ignore", "ignore", "inherit", "ipc"],
   });

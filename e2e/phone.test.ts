@@ -15,8 +15,8 @@ beforeAll(async () => {
 }, BUILD_MS);
 
 /** Ann has registered on a phone, and has a friend. */
-async function annAndBen() {
-  const server = await TestServer.start();
+async function annAndBen(preload?: string) {
+  const server = await TestServer.start(preload);
   onTestFinished(() => server.close());
   const phone = await TestPhone.start(script);
   onTestFinished(() => phone.end());
@@ -106,3 +106,33 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   await expect.poll(() => phone.texts).toContain("Call 30");
   expect(phone.faults).toEqual([]);
 });
+
+test("sleeps in a pocket, and finds with its next look that the line has died", async () => {
+  const speed = 10;
+  const minutes = (count: number) =>
+    new Promise((resolve) => setTimeout(resolve, (count * 60_000) / speed));
+  const { phone, ben, ann } = await annAndBen("phone/fastIntervals.ts");
+  const tellsOf = (text: string) =>
+    expect.poll(() => phone.notifications).toContain(`Ben Ode: ${text}`);
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Message Preview");
+  await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
+
+  phone.leave();
+  // By then the line has been looked at, at our speed.
+  await minutes(0.2);
+  phone.putAway(speed);
+  await minutes(5);
+  await ben.write(ann, "On a live line");
+  await tellsOf("On a live line");
+  await minutes(3);
+  phone.silenceLine();
+  await ben.write(ann, "On a dead line");
+  await minutes(0.5);
+  expect(phone.notifications).not.toContain("Ben Ode: On a dead line");
+  await tellsOf("On a dead line");
+  // The message, two pings and the alarm.
+  expect(phone.wakeUps).toBeLessThanOrEqual(4);
+  expect(phone.faults).toEqual([]);
+}, 120_000);

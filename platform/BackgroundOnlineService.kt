@@ -25,7 +25,11 @@ internal class OnlineRequest(
   val owner: String,
   val title: String,
   val body: String,
-)
+  /** What it says while there is a connection: the text that it begins with. */
+  val connected: String = body,
+) {
+  val isConnected get() = body == connected
+}
 
 /**
  * Keeps the app and its connection alive while the person does something else. It runs for one owner at a time, the
@@ -82,10 +86,10 @@ class BackgroundOnlineService : Service() {
     }
     if (last == null) {
       val flags = ContextCompat.RECEIVER_NOT_EXPORTED
-      ContextCompat.registerReceiver(this, lookAfter, IntentFilter(ALARM), flags)
+      ContextCompat.registerReceiver(this, alarm, IntentFilter(ALARM), flags)
       setAlarm()
     }
-    stayAwake(SETTLING_MS)
+    if (next.isConnected) stayAwake(NEWS_MS, atMost = true) else stayAwake(SETTLING_MS)
     return true
   }
 
@@ -113,7 +117,7 @@ class BackgroundOnlineService : Service() {
     request = null
     running = null
     endTask(last)
-    unregisterReceiver(lookAfter)
+    unregisterReceiver(alarm)
     alarms.cancel(alarmIntent())
     synchronized(this) { if (wakeLock.isHeld) wakeLock.release() }
     ServiceCompat.stopForeground(this, ServiceCompat.STOP_FOREGROUND_REMOVE)
@@ -125,22 +129,30 @@ class BackgroundOnlineService : Service() {
     HeadlessJsTaskContext.getInstance(last.react).finishTask(task)
   }
 
-  /** Keeps the phone from falling asleep before the program has done what there is to do. */
+  /**
+   * Keeps the phone from falling asleep before the program has done what there is to do. [atMost]: nothing else is left
+   * that needs longer.
+   */
   @Synchronized
-  private fun stayAwake(ms: Long) {
+  private fun stayAwake(ms: Long, atMost: Boolean = false) {
     val until = SystemClock.elapsedRealtime() + ms
     // A shorter span would cut the one that runs.
-    if (request == null || (wakeLock.isHeld && until <= awakeUntil)) return
+    if (request == null || (!atMost && wakeLock.isHeld && until <= awakeUntil)) return
     awakeUntil = until
     wakeLock.acquire(ms)
   }
 
   /** A sleeping phone does not notice that its line has died: it is woken now and then to look. */
-  private val lookAfter = object : BroadcastReceiver() {
-    override fun onReceive(context: Context, intent: Intent) {
-      stayAwake(SETTLING_MS)
-      setAlarm()
-    }
+  private val alarm = object : BroadcastReceiver() {
+    override fun onReceive(context: Context, intent: Intent) = lookAfterConnection()
+  }
+
+  /** A connection that is there answers soon. When it does not, the program says so with another text. */
+  private fun lookAfterConnection() {
+    val current = request ?: return
+    stayAwake(if (current.isConnected) LOOK_MS else SETTLING_MS)
+    setAlarm()
+    current.react.emitDeviceEvent("VelmarBackgroundAlarm")
   }
 
   private fun setAlarm() {
@@ -164,6 +176,7 @@ class BackgroundOnlineService : Service() {
     private const val ALARM_EVERY_MS = 9 * 60_000L
     /** Enough to find out that a line has died, and to have a new one. */
     private const val SETTLING_MS = 45_000L
+    private const val LOOK_MS = 5_000L
     private const val NEWS_MS = 10_000L
 
     @Volatile private var running: BackgroundOnlineService? = null
@@ -193,7 +206,12 @@ class BackgroundOnlineService : Service() {
     fun update(owner: String, body: String): Boolean {
       val service = serviceOf(owner) ?: return false
       val request = service.request ?: return false
-      return service.run(OnlineRequest(request.react, owner, request.title, body))
+      return service.run(OnlineRequest(request.react, owner, request.title, body, request.connected))
+    }
+
+    /** The person has left the app: from now on the phone may sleep. */
+    fun noteLeaving() {
+      running?.lookAfterConnection()
     }
 
     /** Something has come in that the program now deals with. */

@@ -55,6 +55,11 @@ class VelmarBackgroundOnline : Module() {
 
     AsyncFunction("openBatterySettings") { PowerSettings(react).open() }
 
+    OnActivityEntersBackground {
+      // After the program has heard of it.
+      UiThreadUtil.runOnUiThread { BackgroundOnlineService.noteLeaving() }
+    }
+
     // The program has ended, and the next one knows nothing of this owner.
     OnDestroy {
       UiThreadUtil.runOnUiThread {

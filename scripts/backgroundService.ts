@@ -2,6 +2,8 @@ import type { ExpoConfig } from "expo/config";
 import { AndroidConfig, withAndroidManifest } from "expo/config-plugins";
 
 const SERVICE = "chat.pelio.platform.BackgroundOnlineService";
+/** The page of Xiaomi's phones where apps are allowed to go on in the background. */
+const AUTO_START = "miui.intent.action.OP_AUTO_START";
 
 /** Names the service of `platform/` that keeps the app online to Android, and says what it is for. */
 export const withBackgroundService = (config: ExpoConfig): ExpoConfig =>
@@ -26,5 +28,10 @@ export const withBackgroundService = (config: ExpoConfig): ExpoConfig =>
     };
     const others = application.service?.filter(({ $ }) => $["android:name"] !== SERVICE) ?? [];
     application.service = [...others, service];
+    // Android hides other apps' pages from an app that does not name them.
+    const [queries = {}] = project.modResults.manifest.queries;
+    const action = [{ $: { "android:name": AUTO_START } }];
+    const isOther = (intent: object) => !JSON.stringify(intent).includes(AUTO_START);
+    queries.intent = [...(queries.intent?.filter(isOther) ?? []), { action }];
     return project;
   });

@@ -25,7 +25,7 @@ async function checkAndroid(): Promise<string[]> {
       env: { CI: "1", EXPO_OFFLINE: "1" },
     });
     if (!build.ok) return [build.output];
-    return [...serviceFaults(), ...unlistedPermissions(), ...(await strangePictures())];
+    return [...manifestFaults(), ...unlistedPermissions(), ...(await strangePictures())];
   } finally {
     await rm(project, { recursive: true, force: true });
   }
@@ -42,13 +42,18 @@ async function compileScript(script: string): Promise<void> {
   await rm(out);
 }
 
-/** Without any of these Android refuses the service that holds the connection, or lets it sleep. */
-function serviceFaults(): string[] {
+/**
+ * Without any of these Android refuses the service that holds the connection, lets it sleep, hides a page of the
+ * settings, or signs out with another size of letters.
+ */
+function manifestFaults(): string[] {
   const source = readFileSync(join(root, "platform/BackgroundOnlineService.kt"), "utf8");
   const name = `${/^package (\S+)/.exec(source)?.[1]}.BackgroundOnlineService`;
   const manifest = readFileSync(appManifest, "utf8");
   const services = [...manifest.matchAll(/<service .*?<\/service>/gs)].map(([service]) => service);
   const service = services.find((text) => text.includes(`"${name}"`)) ?? "";
+  const page = /<activity [^>]*".MainActivity"[^>]*>/.exec(manifest)?.[0] ?? "";
+  const queries = /<queries>.*<\/queries>/s.exec(manifest)?.[0] ?? "";
   const lacks = (place: string, parts: readonly string[]) =>
     parts.filter((part) => !place.includes(part)).map((part) => `The manifest lacks ${part}`);
   return [
@@ -57,6 +62,8 @@ function serviceFaults(): string[] {
       'android:foregroundServiceType="specialUse"',
       '<property android:name="android.app.PROPERTY_SPECIAL_USE_FGS_SUBTYPE"',
     ]),
+    ...lacks(page, ["fontScale", "density"]),
+    ...lacks(queries, ['<action android:name="miui.intent.action.OP_AUTO_START"/>']),
     ...lacks(manifest, [
       '<uses-permission android:name="android.permission.FOREGROUND_SERVICE"/>',
       '<uses-permission android:name="android.permission.FOREGROUND_SERVICE_SPECIAL_USE"/>',

@@ -12,6 +12,8 @@ const MAX_BYTES = 64 * 1024 * 1024;
 /** Signing in takes a few hundred. */
 const MAX_BYTES_OF_STRANGERS = 16 * 1024;
 const PING_INTERVAL_MS = 30_000;
+/** Each wakes a phone that sleeps. Routers and proxies forget a connection that is quiet for much longer. */
+const RESTING_PING_INTERVAL_MS = 210_000;
 
 /** The clients with much, and how much it is. */
 const full = new Map<WebSocket, () => number>();
@@ -55,8 +57,8 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
     full.delete(client);
     wake();
   });
-  endWhenSilent(client);
   return {
+    rest: endWhenSilent(client),
     send(frame) {
       if (frame.type === "accepted") isStranger = false;
       // What is sent in one go leaves in one piece.
@@ -79,17 +81,30 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   };
 }
 
-/** A device that lost its network says no goodbye. Any client answers a ping by itself. */
-function endWhenSilent(client: WebSocket): void {
+/**
+ * A device that lost its network says no goodbye. Any client answers a ping by itself. Gives what to call when it rests,
+ * and gets fewer of them.
+ */
+function endWhenSilent(client: WebSocket): (isResting: boolean) => void {
   let unanswered = 0;
   client.on("pong", () => {
     unanswered = 0;
   });
-  const timer = setInterval(() => {
-    // What it has to take first stands before the ping.
-    if (unanswered > (client.bufferedAmount > 0 ? 3 : 0)) client.terminate();
+  let isResting = false;
+  const ping = () => {
+    // What it has to take first stands before the ping. The span of one that rests is long enough for it.
+    const isBusy = client.bufferedAmount > 0 && !isResting;
+    if (unanswered > (isBusy ? 3 : 0)) client.terminate();
     unanswered += 1;
     client.ping();
-  }, PING_INTERVAL_MS);
+  };
+  let timer = setInterval(ping, PING_INTERVAL_MS);
   client.on("close", () => clearInterval(timer));
+  return (rests) => {
+    // One that rests has just been heard of, and is left alone for the whole span.
+    if (!rests && !isResting) return;
+    isResting = rests;
+    clearInterval(timer);
+    timer = setInterval(ping, rests ? RESTING_PING_INTERVAL_MS : PING_INTERVAL_MS);
+  };
 }

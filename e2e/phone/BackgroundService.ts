@@ -1,21 +1,46 @@
+import type { PhoneClock } from "./PhoneClock";
+
 /** The part of the phone that the service needs. */
 export interface ServiceSurroundings {
+  readonly clock: PhoneClock;
   /** Starts the app's task of this name; gives the end of it. */
   readonly startTask: (name: string) => () => void;
   readonly mayNotify: () => boolean;
   readonly emit: (event: string, value: unknown) => void;
 }
 
+interface Running {
+  readonly owner: string;
+  readonly title: string;
+  /** What it says while there is a connection. */
+  readonly connected: string;
+  body: string;
+  readonly end: () => void;
+}
+
 const NAME = "VelmarBackgroundOnline";
+const ALARM_EVERY_MS = 9 * 60_000;
+const LOOK_MS = 5000;
+const SETTLING_MS = 45_000;
+const NEWS_MS = 10_000;
 
 /** The app's own service, which keeps it at work in the background. It ends with the app. */
 export class BackgroundService {
   readonly #phone: ServiceSurroundings;
-  #running: { owner: string; title: string; body: string; end: () => void } | undefined;
+  readonly #alarms: ReturnType<typeof setInterval>;
+  #running: Running | undefined;
+  #nextAlarm = 0;
   #watcher: string | undefined;
 
   constructor(phone: ServiceSurroundings) {
     this.#phone = phone;
+    this.#alarms = setInterval(() => {
+      if (phone.clock.elapsed >= this.#nextAlarm) this.lookAfter();
+    }, 10);
+  }
+
+  end(): void {
+    clearInterval(this.#alarms);
   }
 
   /** What its notification says. */
@@ -25,7 +50,18 @@ export class BackgroundService {
 
   tellOfNetwork(available: boolean): void {
     const owner = this.#watcher;
-    if (owner !== undefined) this.#phone.emit("VelmarBackgroundNetwork", { owner, available });
+    if (owner === undefined) return;
+    this.#phone.clock.stayAwake(NEWS_MS);
+    this.#phone.emit("VelmarBackgroundNetwork", { owner, available });
+  }
+
+  /** With every alarm, and when the person leaves the app. */
+  lookAfter(): void {
+    const { clock, emit } = this.#phone;
+    this.#nextAlarm = clock.elapsed + ALARM_EVERY_MS;
+    if (!this.#running) return;
+    clock.stayAwake(this.#isConnected ? LOOK_MS : SETTLING_MS);
+    emit("VelmarBackgroundAlarm", null);
   }
 
   /** What the app calls. */
@@ -33,7 +69,9 @@ export class BackgroundService {
     start: async (owner: string, title: string, body: string) => {
       if (!this.#phone.mayNotify()) return false;
       this.#running?.end();
-      this.#running = { owner, title, body, end: this.#phone.startTask(NAME) };
+      const end = this.#phone.startTask(NAME);
+      this.#running = { owner, title, connected: body, body, end };
+      this.#settle();
       return true;
     },
     stop: async (owner: string) => {
@@ -43,8 +81,10 @@ export class BackgroundService {
     },
     isRunning: async (owner: string) => this.#runsFor(owner),
     update: async (owner: string, body: string) => {
-      if (this.#running && this.#runsFor(owner)) this.#running.body = body;
-      return this.#runsFor(owner);
+      if (!this.#running || !this.#runsFor(owner)) return false;
+      this.#running.body = body;
+      this.#settle();
+      return true;
     },
     watchNetwork: async (owner: string) => {
       this.#watcher = owner;
@@ -53,7 +93,10 @@ export class BackgroundService {
     unwatchNetwork: async (owner: string) => {
       if (this.#watcher === owner) this.#watcher = undefined;
     },
-    getNotificationDeliveryPermission: () => (this.#phone.mayNotify() ? 1 : 0),
+    getNotificationDeliveryPermission: () => {
+      if (this.#running) this.#phone.clock.stayAwake(NEWS_MS);
+      return this.#phone.mayNotify() ? 1 : 0;
+    },
     getPowerState: async () => ({
       batteryOptimized: false,
       backgroundRestricted: false,
@@ -63,6 +106,17 @@ export class BackgroundService {
     }),
     openBatterySettings: async () => undefined,
   };
+
+  get #isConnected(): boolean {
+    return this.#running?.body === this.#running?.connected;
+  }
+
+  /** Time to have a new connection, and less once it is there. */
+  #settle(): void {
+    const { clock } = this.#phone;
+    if (this.#isConnected) clock.stayAwake(NEWS_MS, true);
+    else clock.stayAwake(SETTLING_MS);
+  }
 
   #runsFor(owner: string): boolean {
     return this.#running?.owner === owner;

@@ -1,14 +1,21 @@
 import { WebSocket } from "ws";
+import type { PhoneClock } from "./PhoneClock";
 
 type Emit = (event: string, value: unknown) => void;
+
+/** What comes over the line keeps the phone awake for so long. */
+const NEWS_MS = 500;
 
 /** React Native's web sockets, over a line that can break. */
 export class PhoneLine {
   readonly #sockets = new Map<number, WebSocket>();
+  readonly #silenced: WebSocket[] = [];
   readonly #emit: Emit;
+  readonly #clock: PhoneClock;
 
-  constructor(emit: Emit) {
+  constructor(emit: Emit, clock: PhoneClock) {
     this.#emit = emit;
+    this.#clock = clock;
   }
 
   break(): void {
@@ -18,6 +25,17 @@ export class PhoneLine {
       this.#emit("websocketFailed", { id, message: "Software caused connection abort" });
     }
     this.#sockets.clear();
+    for (const socket of this.#silenced.splice(0)) socket.terminate();
+  }
+
+  /** From now on nothing comes and goes over its connections, and neither side is told. */
+  silence(): void {
+    for (const socket of this.#sockets.values()) {
+      socket.removeAllListeners().on("error", () => undefined);
+      socket.pause();
+      this.#silenced.push(socket);
+    }
+    this.#sockets.clear();
   }
 
   /** What the app calls. */
@@ -25,6 +43,9 @@ export class PhoneLine {
     connect: (url: string, protocols: string[] | null, _options: object, id: number) => {
       const socket = new WebSocket(url, protocols ?? []);
       this.#sockets.set(id, socket);
+      for (const news of ["ping", "message", "close"]) {
+        socket.on(news, () => this.#clock.stayAwake(NEWS_MS));
+      }
       socket.on("open", () => this.#emit("websocketOpen", { id, protocol: socket.protocol }));
       socket.on("message", (data) =>
         this.#emit("websocketMessage", { id, type: "text", data: data.toString() }),

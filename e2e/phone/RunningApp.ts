@@ -3,6 +3,7 @@ import { installAnimations } from "./animations";
 import { BackgroundService } from "./BackgroundService";
 import { expoFetch, type SharedObject } from "./expoFetch";
 import { nativeModules } from "./nativeSources";
+import type { PhoneClock } from "./PhoneClock";
 import { PhoneLine } from "./PhoneLine";
 import type { PhoneNotifications, Tap } from "./PhoneNotifications";
 import { PhoneEngine } from "./phoneEngine";
@@ -27,6 +28,7 @@ interface AppRegistry {
 
 /** What outlives the app. */
 export interface Surroundings {
+  readonly clock: PhoneClock;
   readonly notifications: PhoneNotifications;
   readonly modules: Readonly<Record<string, object>>;
   /** Hears of the errors that the app would show. */
@@ -39,9 +41,9 @@ const nothing = () => undefined;
 export class RunningApp {
   readonly views = new ViewTree();
   readonly service: BackgroundService;
-  readonly #line = new PhoneLine((event, value) => this.#emit(event, value));
-  readonly #timers = new PhoneTimers(() => this.#isInFront || this.#tasks.size > 0);
-  readonly #engine = new PhoneEngine(this.#timers.globals);
+  readonly #line: PhoneLine;
+  readonly #timers: PhoneTimers;
+  readonly #engine: PhoneEngine;
   readonly #callable = new Map<string, () => unknown>();
   readonly #tasks = new Set<number>();
   #lastTask = 0;
@@ -50,7 +52,12 @@ export class RunningApp {
 
   /** `tap`: the one that started it. */
   constructor(script: string, surroundings: Surroundings, tap: Tap | undefined) {
+    const { clock } = surroundings;
+    this.#line = new PhoneLine((event, value) => this.#emit(event, value), clock);
+    this.#timers = new PhoneTimers(clock, () => this.#isInFront || this.#tasks.size > 0);
+    this.#engine = new PhoneEngine(this.#timers.globals);
     this.service = new BackgroundService({
+      clock,
       startTask: (name) => this.#startTask(name),
       mayNotify: surroundings.notifications.isAllowed,
       emit: (event, value) => this.#emit(event, value),
@@ -66,6 +73,7 @@ export class RunningApp {
   turn(isInFront: boolean): void {
     this.#isInFront = isInFront;
     this.#emit("appStateDidChange", { app_state: isInFront ? "active" : "background" });
+    if (!isInFront) this.service.lookAfter();
   }
 
   changeNetwork(): void {
@@ -74,8 +82,13 @@ export class RunningApp {
     this.service.tellOfNetwork(true);
   }
 
+  silenceLine(): void {
+    this.#line.silence();
+  }
+
   end(): void {
     this.#isOver = true;
+    this.service.end();
     this.#engine.stop();
     this.#timers.stop();
     this.#line.break();

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { vi } from "vitest";
 import { expoModules } from "./expoModules";
+import { PhoneClock } from "./PhoneClock";
 import { PhoneNotifications, type Tap } from "./PhoneNotifications";
 import { RunningApp } from "./RunningApp";
 
@@ -16,6 +17,7 @@ export class TestPhone {
   readonly saved = new Map<string, Buffer>();
   /** The files that other apps were handed. */
   readonly shared: string[] = [];
+  readonly #clock = new PhoneClock();
   readonly #notifications = new PhoneNotifications();
   readonly #script: string;
   readonly #folder: string;
@@ -78,6 +80,16 @@ export class TestPhone {
     this.#app.turn(true);
   }
 
+  /** The screen goes dark, and the phone sleeps whenever it can. Its time goes `speed` times as fast as ours. */
+  putAway(speed: number): void {
+    this.#clock.putAway(speed);
+  }
+
+  /** How often something has woken it from its sleep. */
+  get wakeUps(): number {
+    return this.#clock.wakeUps;
+  }
+
   /** The app goes to the back while the person does something elsewhere. */
   async leaveFor(errandMs = 100): Promise<void> {
     this.leave();
@@ -95,6 +107,11 @@ export class TestPhone {
     this.#app.changeNetwork();
   }
 
+  /** Its connections have died, and neither side knows. */
+  silenceLine(): void {
+    this.#app.silenceLine();
+  }
+
   /** The system has ended the app; the person starts it anew, or does so with a tap on this notification. */
   restart(notification?: string): void {
     this.#app.end();
@@ -103,7 +120,12 @@ export class TestPhone {
 
   #launch(tap?: Tap): RunningApp {
     const report = (message: string) => void this.faults.push(message);
-    const surroundings = { notifications: this.#notifications, modules: this.#modules, report };
+    const surroundings = {
+      clock: this.#clock,
+      notifications: this.#notifications,
+      modules: this.#modules,
+      report,
+    };
     return new RunningApp(this.#script, surroundings, tap);
   }
 }

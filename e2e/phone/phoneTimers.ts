@@ -1,3 +1,5 @@
+import type { PhoneClock } from "./PhoneClock";
+
 interface Timer {
   readonly call: () => void;
   readonly everyMs: number | undefined;
@@ -8,16 +10,18 @@ const FRAME_MS = 16;
 
 /**
  * Timers as React Native has them on Android: it looks with every frame which are due, and in the background there are
- * no frames unless a task runs.
+ * no frames unless a task runs. A phone that sleeps has none at all.
  */
 export class PhoneTimers {
   readonly #timers = new Map<number, Timer>();
   readonly #frames: ReturnType<typeof setInterval>;
+  readonly #clock: PhoneClock;
   #last = 0;
 
-  constructor(hasFrames: () => boolean) {
+  constructor(clock: PhoneClock, hasFrames: () => boolean) {
+    this.#clock = clock;
     this.#frames = setInterval(() => {
-      if (hasFrames()) this.#callDue();
+      if (clock.isAwake && hasFrames()) this.#callDue();
     }, FRAME_MS);
   }
 
@@ -41,12 +45,12 @@ export class PhoneTimers {
 
   #add(call: () => void, ms = 0, everyMs?: number): number {
     this.#last += 1;
-    this.#timers.set(this.#last, { call, everyMs, dueAt: performance.now() + Math.max(0, ms) });
+    this.#timers.set(this.#last, { call, everyMs, dueAt: this.#clock.awake + Math.max(0, ms) });
     return this.#last;
   }
 
   #callDue(): void {
-    const now = performance.now();
+    const now = this.#clock.awake;
     const due = [...this.#timers].filter(([, { dueAt }]) => dueAt < now);
     due.sort(([, one], [, other]) => one.dueAt - other.dueAt);
     for (const [name, timer] of due) {

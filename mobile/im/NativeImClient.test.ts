@@ -91,6 +91,24 @@ describe("the connection", () => {
     expect(fixture.calls).toEqual([]);
   });
 
+  it("is looked at with every alarm, and rests while nobody sees the app", async () => {
+    const fixture = new ClientFixture({
+      setAppBackgroundStatus: async (isAway: boolean) => void fixture.calls.push(`away ${isAway}`),
+    });
+    await fixture.ready();
+    fixture.calls.length = 0;
+    fixture.ringAlarm();
+    fixture.show(false);
+    fixture.ringAlarm();
+    fixture.show(true);
+    const look = (isAway: boolean) => [
+      "setAppBackgroundStatus",
+      `away ${isAway}`,
+      "networkStatusChanged",
+    ];
+    expect(fixture.calls).toEqual([look(false), look(true), look(false)].flat());
+  });
+
   it("that the service refuses ends as a failure, which people can try again after", async () => {
     const fixture = new ClientFixture();
     await fixture.ready();

@@ -25,6 +25,7 @@ export class ClientFixture {
   readonly #handlers = new Map<string, Set<(payload: unknown) => void>>();
   readonly #appStateListeners = new Set<(active: boolean) => void>();
   readonly #networkListeners = new Set<(isConnected: boolean) => void>();
+  readonly #alarmListeners = new Set<() => void>();
   #isActive = true;
   /** Answers of the messaging service, by path. */
   readonly answers: Record<string, unknown> = {
@@ -72,6 +73,11 @@ export class ClientFixture {
   /** The device loses its network, or finds one. */
   changeNetwork(): void {
     for (const listener of this.#networkListeners) listener(true);
+  }
+
+  /** The device was woken to look at its connection. */
+  ringAlarm(): void {
+    for (const listener of this.#alarmListeners) listener();
   }
 
   types(): string[] {
@@ -142,6 +148,10 @@ export class ClientFixture {
           this.#networkListeners.add(listener);
           return () => this.#networkListeners.delete(listener);
         },
+      },
+      onAlarm: (listener) => {
+        this.#alarmListeners.add(listener);
+        return () => this.#alarmListeners.delete(listener);
       },
       fetch: async (url) => {
         const path = new URL(String(url)).pathname;

@@ -34,6 +34,7 @@ export async function login(core: AdapterCore, request: ImLoginRequest): Promise
   bindLibraryEvents(core);
   recoverInForeground(core, library, generation);
   followNetwork(core, library);
+  followAlarm(core, library);
 
   core.loginStarted = true;
   const { userId, token } = request.im;
@@ -100,6 +101,7 @@ function recoverInForeground(core: AdapterCore, library: OpenImLibrary, generati
     appState.subscribe((active) => {
       const returned = active && !wasActive;
       wasActive = active;
+      if (returned) tellOfBackground(core, library, false);
       if (!returned || !core.hasCompletedSync || !core.isCurrent(generation)) return;
       // The library goes on trying by itself when this one request fails.
       if (core.connectionRecovery.needsRecovery) recoverConnection(core).catch(() => undefined);
@@ -113,6 +115,20 @@ function followNetwork(core: AdapterCore, library: OpenImLibrary): void {
   const { network } = core.device;
   const stop = network?.subscribe((isConnected) => checkConnection(core, library, isConnected));
   if (stop) core.removers.push(stop);
+}
+
+/** From the first alarm out of the person's sight the connection rests with the phone. */
+function followAlarm(core: AdapterCore, library: OpenImLibrary): void {
+  const { onAlarm, appState } = core.device;
+  const stop = onAlarm?.(() => {
+    tellOfBackground(core, library, appState?.isActive() === false);
+    checkConnection(core, library);
+  });
+  if (stop) core.removers.push(stop);
+}
+
+function tellOfBackground(core: AdapterCore, library: OpenImLibrary, isAway: boolean): void {
+  core.nativeMutation(() => library.setAppBackgroundStatus(isAway)).catch(() => undefined);
 }
 
 /** What the library finds follows as events; it goes on looking by itself. */

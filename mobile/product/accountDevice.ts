@@ -4,6 +4,7 @@ import { createSyncTiming } from "../../core/openim/syncTiming";
 import { SessionController } from "../../core/session/SessionController";
 import { apiFetch } from "../../platform/apiFetch";
 import { appState } from "../../platform/appState";
+import { onDeviceEvent } from "../../platform/deviceEvents";
 import { digest } from "../../platform/digest";
 import { exclusively } from "../../platform/exclusive";
 import { files } from "../../platform/files";
@@ -17,6 +18,7 @@ import { secureStore } from "../../platform/secureStore";
 import { disposeSelection } from "../chat/media/nativeMedia";
 import { NativeImClient } from "../im/NativeImClient";
 import { createNativeHistoryWorker, type VelmarHistoryWorker } from "../im/nativeHistoryWorker";
+import { ALARM_EVENT } from "../notifications/device/backgroundOnlineModule";
 import { createNativeGroupJoinJournal } from "../shell/account/nativeGroupJoinJournal";
 import { createNativeTextEditJournal } from "../shell/account/nativeTextEditJournal";
 import { buildSettings } from "../shell/device/buildSettings";
@@ -50,6 +52,7 @@ export const nativeImClient = new NativeImClient(
     randomUuid,
     appState,
     network,
+    onAlarm: (listener) => onDeviceEvent(ALARM_EVENT, listener),
     fetch: apiFetch,
     syncTiming: androidSyncTiming,
   },

@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { OpenImEvent } from "../../core/openim/library/events";
-import type { OpenImConnectionHandlers, OpenImServerFrame } from "../../core/openim/library/wire";
+import type {
+  OpenImClientFrame,
+  OpenImConnectionHandlers,
+  OpenImServerFrame,
+} from "../../core/openim/library/wire";
 import { ServiceLink } from "./ServiceLink";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -10,27 +14,35 @@ afterEach(() => void vi.useRealTimers());
 async function openLink() {
   const positions: number[] = [];
   const told: OpenImEvent[] = [];
+  const sent: OpenImClientFrame[] = [];
   let service!: OpenImConnectionHandlers;
   const link = new ServiceLink({
     transport: {
       connect(_address, handlers) {
         service = handlers;
-        return { send: () => undefined, close: () => undefined };
+        return { send: (frame) => sent.push(frame), close: () => undefined };
       },
     },
     newId: () => crypto.randomUUID(),
+    now: Date.now,
     onEvents: (events) => told.push(...events),
     onPosition: (position) => positions.push(position),
   });
+  const accept = () => {
+    service.onOpen();
+    service.onFrame({ type: "accepted" });
+    sent.length = 0;
+  };
   const opened = link.open("ws://service", { userID: "ann", token: "token" }, undefined);
-  service.onOpen();
-  service.onFrame({ type: "accepted" });
+  accept();
   await opened;
   told.length = 0;
   return {
     link,
     positions,
     told,
+    sent,
+    accept,
     tell: (frame: unknown) => service.onFrame(frame as OpenImServerFrame),
   };
 }
@@ -63,6 +75,38 @@ test("a connection that is looked at has two seconds to answer, and more while a
   link.check();
   await vi.advanceTimersByTimeAsync(2000);
   expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
+});
+
+test("out of sight it pings seldom and says that it rests, unless two connections died of it", async () => {
+  const { link, sent, accept, tell } = await openLink();
+  const pingsOf = async (seconds: number) => {
+    sent.length = 0;
+    link.check();
+    for (let second = 0; second < seconds; second += 1) {
+      tell({ type: "pong" });
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    return [...sent];
+  };
+  const ping = { type: "ping" };
+  const resting = { type: "ping", rests: true };
+  link.setInBackground(true);
+  expect(await pingsOf(121)).toEqual([resting, resting]);
+  link.setInBackground(false);
+  expect(await pingsOf(21)).toEqual([ping, ping]);
+  link.setInBackground(true);
+  // Whoever signs in looks at the app.
+  void link.open("ws://service", { userID: "ben", token: "token" }, undefined);
+  accept();
+  expect(await pingsOf(1)).toEqual([ping]);
+  link.setInBackground(true);
+  for (const expected of [resting, resting, ping]) {
+    sent.length = 0;
+    link.check();
+    expect(sent).toEqual([expected]);
+    await vi.advanceTimersByTimeAsync(2000);
+    accept();
+  }
 });
 
 test("a refusal for a reason of tomorrow is told as one", async () => {

@@ -7,15 +7,13 @@ import type {
   OpenImServerFrame,
   OpenImTransport,
 } from "../../core/openim/library/wire";
+import { ConnectionPulse } from "./ConnectionPulse";
 import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 5000;
-const PING_INTERVAL_MS = 20_000;
-/** How long a connection that is looked at has for a sign of life. */
-const ANSWER_MS = 2000;
 /** How long whoever ends the session waits for the open calls of a connection that may have gone silent. */
 const GIVE_UP_MS = 2000;
 
@@ -28,6 +26,7 @@ const REFUSALS = {
 interface LinkOptions {
   transport: OpenImTransport;
   newId(): string;
+  now(): number;
   /** Events of one change come together. */
   onEvents(events: readonly OpenImEvent[]): void;
   /** The service's position up to which this device has been told everything. */
@@ -41,6 +40,7 @@ interface LinkOptions {
 export class ServiceLink {
   readonly #options: LinkOptions;
   readonly #calls = new OpenCalls();
+  readonly #pulse: ConnectionPulse;
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
@@ -48,18 +48,20 @@ export class ServiceLink {
   readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
   #isAccepted = false;
-  #hasAnswered = true;
   #isListened = true;
   #givingUp: ReturnType<typeof setTimeout> | undefined;
   #retryMs = FIRST_RETRY_MS;
   #retry: ReturnType<typeof setTimeout> | undefined;
-  #ping: ReturnType<typeof setInterval> | undefined;
-  #silence: ReturnType<typeof setTimeout> | undefined;
   /** Settles the login that waits to be accepted. */
   #login: ((refusal?: OpenIMApiError) => void) | undefined;
 
   constructor(options: LinkOptions) {
     this.#options = options;
+    this.#pulse = new ConnectionPulse({
+      now: options.now,
+      send: (ping) => this.#connection?.send(ping),
+      onDead: () => this.renew(),
+    });
   }
 
   get isOpen(): boolean {
@@ -77,6 +79,7 @@ export class ServiceLink {
     this.#position = position;
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
+    this.setInBackground(false);
     return new Promise((resolve, reject) => {
       const timer = setTimeout(
         () => this.#end(OpenImErrorCode.ReadTimeout, "Service can't be reached"),
@@ -109,19 +112,15 @@ export class ServiceLink {
     else this.#calls.abandon();
   }
 
-  /** Looks at once whether the connection still carries anything. A lost one is made again without a pause. */
-  check(): void {
-    if (!this.#isAccepted) {
-      this.renew();
-      return;
-    }
-    this.#awaitAnswer();
-    this.#connection?.send({ type: "ping" });
+  /** In the background the connection rests from the next look on. */
+  setInBackground(isInBackground: boolean): void {
+    this.#pulse.setInBackground(isInBackground);
   }
 
-  #awaitAnswer(): void {
-    clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.renew(), ANSWER_MS);
+  /** Looks at once whether the connection still carries anything. A lost one is made again without a pause. */
+  check(): void {
+    if (this.#isAccepted) this.#pulse.look();
+    else this.renew();
   }
 
   /** Makes the connection anew, so that its state shows again from the beginning. */
@@ -173,7 +172,7 @@ export class ServiceLink {
   }
 
   #lost(): void {
-    this.#disconnect();
+    this.#disconnect(true);
     this.#tell("OnConnectFailed");
     if (!this.#isListened) this.#calls.abandon();
     if (!this.#credentials) return;
@@ -181,13 +180,11 @@ export class ServiceLink {
     this.#retryMs = Math.min(this.#retryMs * 2, LAST_RETRY_MS);
   }
 
-  #disconnect(): void {
+  #disconnect(isLost = false): void {
     const connection = this.#connection;
     this.#connection = undefined;
     this.#isAccepted = false;
-    clearInterval(this.#ping);
-    clearTimeout(this.#silence);
-    this.#silence = undefined;
+    this.#pulse.end(isLost);
     connection?.close();
   }
 
@@ -200,9 +197,7 @@ export class ServiceLink {
   }
 
   #receive(frame: OpenImServerFrame): void {
-    this.#hasAnswered = true;
-    // What was on its way before the line went silent proves nothing, but gives the answer more time.
-    if (this.#silence) this.#awaitAnswer();
+    this.#pulse.heard(frame.type === "pong");
     switch (frame.type) {
       case "accepted":
         this.#accepted();
@@ -225,17 +220,13 @@ export class ServiceLink {
       case "failure":
         this.#calls.answer(frame);
         return;
-      case "pong":
-        clearTimeout(this.#silence);
-        this.#silence = undefined;
-        return;
     }
   }
 
   #accepted(): void {
     this.#isAccepted = true;
     this.#retryMs = FIRST_RETRY_MS;
-    this.#ping = setInterval(() => this.#checkAlive(), PING_INTERVAL_MS);
+    this.#pulse.begin();
     this.#login?.();
     for (const frame of this.#calls.frames()) this.#connection?.send(frame);
   }
@@ -247,16 +238,6 @@ export class ServiceLink {
     const payload = event.payload.filter((message) => !this.#inSync.has(message?.clientMsgID));
     for (const message of payload) if (message) this.#inSync.add(message.clientMsgID);
     return { name: event.name, payload };
-  }
-
-  /** A socket can stay open long after the network is gone. */
-  #checkAlive(): void {
-    if (!this.#hasAnswered) {
-      this.renew();
-      return;
-    }
-    this.#hasAnswered = false;
-    this.#connection?.send({ type: "ping" });
   }
 
   #tell(name: PlainEventName): void {

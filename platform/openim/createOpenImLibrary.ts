@@ -58,6 +58,7 @@ export function createOpenImLibrary({
   const link = new ServiceLink({
     transport,
     newId,
+    now,
     onEvents(events) {
       groups.receive(events);
       for (const event of events) handlers.emit(event);
@@ -96,6 +97,10 @@ export function createOpenImLibrary({
     async networkStatusChanged(isAway) {
       if (isAway) link.renew();
       else link.check();
+      return undefined;
+    },
+    async setAppBackgroundStatus(isInBackground) {
+      link.setInBackground(isInBackground);
       return undefined;
     },
     createTextMessage: async (text) => textMessage(message, text),

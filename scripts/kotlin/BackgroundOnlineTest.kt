@@ -113,16 +113,28 @@ private val tests = mapOf<String, () -> Unit>(
     val begun = Phone.now
     Phone.pass(5_000)
     program.call("getNotificationDeliveryPermission")
-    expect("awake for the start", Phone.awakeUntil - begun, 45_000L)
-    Phone.pass(MINUTE)
-    program.call("getNotificationDeliveryPermission")
-    expect("awake for a message", Phone.awakeUntil - Phone.now, 10_000L)
+    expect("awake for a message", Phone.awakeUntil - begun, 15_000L)
     for (alarm in 1..3) {
       Phone.pass(begun + alarm * 9 * MINUTE - Phone.now)
-      expect("awake for alarm $alarm", Phone.awakeUntil - Phone.now, 45_000L)
+      expect("awake for alarm $alarm", Phone.awakeUntil - Phone.now, 5_000L)
     }
+    program.call("update", "a", "away")
+    expect("awake without a connection", Phone.awakeUntil - Phone.now, 45_000L)
+    Phone.pass(9 * MINUTE)
+    expect("awake for an alarm without one", Phone.awakeUntil - Phone.now, 45_000L)
+    program.call("update", "a", "for a")
+    expect("awake with a new one", Phone.awakeUntil - Phone.now, 10_000L)
     stop("a")
     program.call("getNotificationDeliveryPermission")
+  },
+  "has the connection looked at with every alarm, and when the person leaves" to {
+    program.leave()
+    start("a")
+    Phone.pass(MINUTE)
+    program.leave()
+    Phone.pass(9 * MINUTE)
+    expect("looks", react.events, List(2) { "VelmarBackgroundAlarm null" })
+    stop("a")
   },
   "tells the owner that asked of the network" to {
     val network = Network()
@@ -165,6 +177,7 @@ private val tests = mapOf<String, () -> Unit>(
 fun main() {
   for ((name, test) in tests) {
     answers.clear()
+    react.events.clear()
     try {
       test()
       expectSilence()

@@ -35,13 +35,15 @@ const frameSchema = z.discriminatedUnion("type", [
     argument: z.unknown(),
     operationID: z.string().max(256),
   }),
-  z.object({ type: z.literal("ping") }),
+  z.object({ type: z.literal("ping"), rests: z.boolean().optional() }),
 ]);
 
 /** The way to one client. */
 export interface ClientLink {
   send(frame: OpenImServerFrame): void;
   close(): void;
+  /** The client sleeps, or no longer does. */
+  rest?(isResting: boolean): void;
   /** Resolves when the client has taken what was sent to it; undefined when little is on its way. */
   drained?(): Promise<void> | undefined;
 }
@@ -156,8 +158,10 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     if (frame.type === "login" && !connection) return signIn(frame);
     const session = connection && hub.tables.session.get(connection.sessionID);
     if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
-    else if (frame.type === "ping") link.send({ type: "pong" });
-    else if (frame.type === "call" && connection) answer(frame, connection);
+    else if (frame.type === "ping") {
+      link.rest?.(frame.rests === true);
+      link.send({ type: "pong" });
+    } else if (frame.type === "call" && connection) answer(frame, connection);
     else link.close();
   }
 

@@ -203,6 +203,11 @@ export interface OpenImLocalCalls {
   getLoginStatus(): number;
   /** Looks at the connection now; what it finds follows as events. `isAway`: the device has no network. */
   networkStatusChanged(isAway?: boolean): OpenImOutcome;
+  /**
+   * In the background a phone sleeps whenever it can: from the next look on its connection wakes it as seldom as
+   * possible.
+   */
+  setAppBackgroundStatus(isInBackground: boolean): OpenImOutcome;
 
   /**
    * Forgets own messages that the service never confirmed: they are shown and sent no more. Without ids, all

@@ -20,7 +20,8 @@ export type OpenImClientFrame =
       argument: unknown;
       operationID: string;
     }
-  | { type: "ping" };
+  /** `rests`: the device sleeps, and the service wakes it no more often than the connection needs. */
+  | { type: "ping"; rests?: boolean };
 
 export type OpenImServerFrame =
   | { type: "accepted" }

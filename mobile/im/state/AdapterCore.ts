@@ -32,6 +32,8 @@ export interface AdapterDevice extends DigestDoor {
   readonly appState?: AppStateDoor | undefined;
   /** Absent where the device does not tell of its network. */
   readonly network?: NetworkDoor | undefined;
+  /** Tells when a phone that may sleep wants its connection looked at. Absent where nothing keeps the app at work. */
+  readonly onAlarm?: ((listener: () => void) => () => void) | undefined;
   readonly fetch: typeof fetch;
   readonly now?: (() => number) | undefined;
   /** Only in diagnostic builds. */

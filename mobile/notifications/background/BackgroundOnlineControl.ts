@@ -168,8 +168,10 @@ export class BackgroundOnlineControl {
     const isWanted = notificationsEnabled && snapshot?.phase === "ready" && !service.enabled;
     if (!isWanted || signal.aborted) return;
     if (!(await this.#device.isDeliveryAllowed(signal)) || signal.aborted) return;
-    const { title, body } = this.#texts();
+    // It takes its first text for what it says while there is a connection, which may just have gone.
+    const { title, body } = this.#texts("ready");
     await service.enable(title, body, signal);
+    await service.refresh(this.#texts().body);
   }
 
   #keepConnection(session: SessionController, scopeKey: string | undefined) {
@@ -219,8 +221,8 @@ export class BackgroundOnlineControl {
     );
   }
 
-  #texts() {
-    const isReady = this.#input?.session.snapshot.phase === "ready";
+  #texts(phase = this.#input?.session.snapshot.phase) {
+    const isReady = phase === "ready";
     return {
       title: this.#localize("栎聊后台在线", "Pelio Chat background online"),
       body: isReady

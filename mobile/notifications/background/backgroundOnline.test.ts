@@ -103,6 +103,16 @@ describe("the service", () => {
     expect(control.getSnapshot().enabled).toBe(false);
   });
 
+  it("begins with what it says while there is a connection, also when that has just gone", async () => {
+    const { phone, session } = signedIn();
+    const start = vi.spyOn(phone, "start");
+    // Nothing is drawn yet.
+    session.snapshot = { ...session.snapshot, phase: "reconnecting" };
+    await settled();
+    expect(start.mock.lastCall?.[2]).toMatch(/receiving messages/);
+    expect(phone.body).toMatch(/interrupted/);
+  });
+
   it.each(["failed", "auth-expired", "logging-out"] as const)(
     "stops when the session is %s",
     async (phase) => {

@@ -22,6 +22,8 @@ export interface VelmarBackgroundOnline {
 
 /** Carries `{ owner, available }`. */
 export const NETWORK_EVENT = "VelmarBackgroundNetwork";
+/** The phone was woken, or may soon sleep: now is the time to look at the connection. */
+export const ALARM_EVENT = "VelmarBackgroundAlarm";
 
 /** Builds may lack it, or have an older one with fewer calls. */
 export const backgroundOnlineModule: Partial<VelmarBackgroundOnline> | undefined =

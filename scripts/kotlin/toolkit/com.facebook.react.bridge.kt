@@ -24,8 +24,8 @@ class ReactContext : ContextWrapper(Phone.app) {
   val events = mutableListOf<String>()
   val lifecycleState = LifecycleState.RESUMED
   fun hasActiveReactInstance() = true
-  fun emitDeviceEvent(name: String, event: WritableMap) {
-    events.add("$name ${event.values}")
+  fun emitDeviceEvent(name: String, event: WritableMap? = null) {
+    events.add("$name ${event?.values}")
   }
 
   @Suppress("UNCHECKED_CAST", "UNUSED_PARAMETER")

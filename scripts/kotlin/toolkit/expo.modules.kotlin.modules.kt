@@ -20,6 +20,8 @@ class ModuleDefinition {
   private val functions = mutableMapOf<String, (List<String>, Promise) -> Any?>()
   var end = {}
     private set
+  var leave = {}
+    private set
 
   /** The answer; one that comes later goes to the promise. */
   fun call(name: String, vararg values: String, promise: Promise = Promise {}): Any? =
@@ -29,6 +31,10 @@ class ModuleDefinition {
 
   fun OnDestroy(body: () -> Unit) {
     end = body
+  }
+
+  fun OnActivityEntersBackground(body: () -> Unit) {
+    leave = body
   }
 
   fun Function(name: String, body: () -> Any?) = add(name) { _, _ -> body() }

@@ -1,0 +1,54 @@
+/** A network that lets a connection be quiet for so long lets it rest. */
+const QUIET_MS = 3 * 60_000;
+const PAUSE_MS = 60 * 60_000;
+
+/**
+ * Whether the connection may rest, quiet for minutes, while the device sleeps. Some networks end a quiet one: after two
+ * in a row none rests for an hour, or until the app is opened.
+ */
+export class ConnectionRest {
+  readonly #now: () => number;
+  #isInBackground = false;
+  #isOn = false;
+  /** Since when nothing has come over a connection that rests, or that did when it was last heard. */
+  #quietSince: number | undefined;
+  #losses = 0;
+  #pausedUntil = 0;
+
+  constructor(now: () => number) {
+    this.#now = now;
+  }
+
+  /** This connection rests. */
+  get isOn(): boolean {
+    return this.#isOn;
+  }
+
+  setInBackground(isInBackground: boolean): void {
+    this.#isInBackground = isInBackground;
+    if (!isInBackground) this.#pausedUntil = 0;
+  }
+
+  /** Decides for the connection that is there now. */
+  decide(): void {
+    this.#isOn = this.#isInBackground && this.#now() >= this.#pausedUntil;
+    if (this.#isOn) this.#quietSince ??= this.#now();
+  }
+
+  heard(): void {
+    if (this.#quietSince === undefined) return;
+    const now = this.#now();
+    if (now - this.#quietSince >= QUIET_MS) this.#losses = 0;
+    this.#quietSince = this.#isOn ? now : undefined;
+  }
+
+  /** The next connection begins as any other. `isLost`: nobody here has closed this one. */
+  end(isLost: boolean): void {
+    if (isLost && this.#quietSince !== undefined) {
+      this.#losses += 1;
+      if (this.#losses >= 2) this.#pausedUntil = this.#now() + PAUSE_MS;
+    }
+    this.#isOn = false;
+    this.#quietSince = undefined;
+  }
+}
