@@ -84,24 +84,22 @@ test("in a language of long words, at twice the size, no word is broken", async 
   await Promise.all([own, ann, ben].map((person) => person.leave()));
 });
 
-/** Ann's phone with Ben's chat open; a server gives each name once. */
-async function annWithBen(viewport: { width: number; height: number }, names: [string, string]) {
-  const [ann, ben] = await Promise.all([
-    Correspondent.register(app.server.origin, names[0]),
-    Correspondent.register(app.server.origin, names[1]),
-  ]);
-  await ann.befriend(ben);
-  await ben.write(ann, "Hello");
-  const phone = await app.openPhone({ viewport });
+/** A phone of 360 points with the chat of a friend, who has said hello; a server gives each name once. */
+async function openFriendsChat(ownName: string, friendsName: string) {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  const [own, friend] = await Promise.all([register(ownName), register(friendsName)]);
+  await own.befriend(friend);
+  await friend.write(own, "Hello");
+  const phone = await app.openPhone({ viewport: { width: 360, height: 640 } });
   await enterServer(phone);
-  await signIn(phone, ann.name);
+  await signIn(phone, ownName);
   await untilSignedIn(phone);
-  await openChat(phone.page, ben.name);
-  return { page: phone.page, leave: () => Promise.all([ann.leave(), ben.leave()]) };
+  await openChat(phone.page, friendsName);
+  return { page: phone.page, leave: () => Promise.all([own.leave(), friend.leave()]) };
 }
 
 test("on a phone of ordinary width the bar under selected messages says what its buttons do", async () => {
-  const { page, leave } = await annWithBen({ width: 360, height: 740 }, ["Cleo", "Dan"]);
+  const { page, leave } = await openFriendsChat("Cleo", "Dan");
   await choose(page, "Hello", "Select");
   for (const word of ["Delete", "1 selected", "Forward"]) {
     await page.getByText(word, { exact: true }).last().waitFor();
@@ -111,7 +109,7 @@ test("on a phone of ordinary width the bar under selected messages says what its
 });
 
 test("at twice the text size the rows of menus stay apart and on the screen", async () => {
-  const { page, leave } = await annWithBen({ width: 360, height: 640 }, ["Eva", "Finn"]);
+  const { page, leave } = await openFriendsChat("Eva", "Finn");
   // As a browser does when a phone is set to large texts: the window is no narrower.
   await page.evaluate("document.documentElement.style.textSizeAdjust = '200%'");
   const crowded = (menu: string) =>

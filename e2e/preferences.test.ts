@@ -52,10 +52,8 @@ const brightness = (page: Page, ground: { x: number; y: number }) =>
   });
 
 test("a plain chat is as light or dark as the look, and only pictures behind it are dimmed", async () => {
-  const [ann, ben] = await Promise.all(
-    ["Ann", "Ben"].map((name) => Correspondent.register(app.server.origin, name)),
-  );
-  if (!ann || !ben) throw new Error("Nobody is there");
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  const [ann, ben] = await Promise.all([register("Ann"), register("Ben")]);
   await ann.befriend(ben);
   // Everything that is pressed here is in sight, so that nothing scrolls away.
   const viewport = { width: 390, height: 1300 };

@@ -104,8 +104,9 @@ it("gives every stop of the tab key a name", async () => {
       const { ariaLabel, role, textContent } = document.activeElement as HTMLElement;
       return { isNamed: ariaLabel !== null || role !== null, name: ariaLabel ?? textContent };
     });
-  const stops = [await stop()];
-  while (stops.length < 30 || stops.at(-1)?.name !== "Back") {
+  const stops: Awaited<ReturnType<typeof stop>>[] = [];
+  // Once around; on its way the focus leaves the page.
+  while (stops.at(-1)?.name !== "Back") {
     await page.keyboard.press("Tab");
     if (await page.evaluate("document.activeElement !== document.body")) stops.push(await stop());
   }

@@ -70,7 +70,7 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
         bottom={insets.bottom + MARGIN}
         side={rtl ? { left: SIDE } : { right: SIDE }}
       >
-        <ScrollView
+        <View
           style={[
             styles.card,
             { minWidth: Math.min(210, room), maxWidth: Math.min(268, room) },
@@ -79,24 +79,24 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
               borderColor: theme.line,
             },
           ]}
-          contentContainerStyle={styles.items}
-          showsVerticalScrollIndicator={false}
         >
-          {items.map(({ dividerBefore, ...item }) => (
-            <Fragment key={item.key}>
-              {dividerBefore ? (
-                <View style={[styles.divider, { backgroundColor: theme.line }]} />
-              ) : null}
-              <MenuItem
-                {...item}
-                onPress={() => {
-                  onClose();
-                  item.onPress();
-                }}
-              />
-            </Fragment>
-          ))}
-        </ScrollView>
+          <ScrollView style={styles.items} showsVerticalScrollIndicator={false}>
+            {items.map(({ dividerBefore, ...item }) => (
+              <Fragment key={item.key}>
+                {dividerBefore ? (
+                  <View style={[styles.divider, { backgroundColor: theme.line }]} />
+                ) : null}
+                <MenuItem
+                  {...item}
+                  onPress={() => {
+                    onClose();
+                    item.onPress();
+                  }}
+                />
+              </Fragment>
+            ))}
+          </ScrollView>
+        </View>
       </MenuPlace>
     </View>
   );
@@ -157,15 +157,14 @@ export function useMenuUnderButton(fallback: number) {
 const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, zIndex: 20 },
   card: {
-    flexGrow: 0,
-    flexShrink: 0,
     maxHeight: "100%",
+    paddingVertical: 7,
     borderRadius: 18,
     borderWidth: StyleSheet.hairlineWidth,
     overflow: "hidden",
     boxShadow: "0px 8px 24px rgba(0, 0, 0, 0.18)",
   },
-  items: { paddingVertical: 7 },
+  items: { flexGrow: 0 },
   divider: { height: StyleSheet.hairlineWidth },
   item: {
     minHeight: 48,

@@ -8,7 +8,7 @@ export interface MenuPlaceProps {
   readonly highest: number;
   readonly bottom: number;
   readonly side: Pick<ViewStyle, "left" | "right">;
-  /** One view that scrolls. */
+  /** One view, at most as high as its parent, whose rows scroll. */
   readonly children: ReactNode;
 }
 
