@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { Finger } from "./finger";
 import { addKeyboard } from "./keyboard";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -158,6 +159,26 @@ it("the menu of a message stays when the finger that opened it is lifted", async
   await page.waitForTimeout(400);
   await copy.tap();
   await copy.waitFor({ state: "detached" });
+});
+
+it("Escape closes the menu of a message first, and then leaves the field", async () => {
+  await ben.write(ann, "Any news?");
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  await composer(page).click();
+  // Unlike a mouse, a finger that holds a message leaves the focus in the field.
+  const finger = await Finger.on(page);
+  await finger.press(bubble(page, "Any news?"));
+  const menu = page.getByRole("dialog", { name: "Message Actions" });
+  await menu.waitFor();
+  await finger.lift();
+  const isWriting = () => composer(page).evaluate((field) => field === document.activeElement);
+  await page.keyboard.press("Escape");
+  await menu.waitFor({ state: "detached" });
+  expect(await isWriting()).toBe(true);
+  await page.keyboard.press("Escape");
+  expect(await isWriting()).toBe(false);
+  expect(await composer(page).isVisible()).toBe(true);
 });
 
 it("the calendar of a chat closes in every way, and leads to a day", async () => {

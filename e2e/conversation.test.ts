@@ -188,6 +188,31 @@ test("many messages at once are followed at the end of the list, and never while
   await expect.poll(() => bottomOf("Third 40:").catch(() => undefined)).toBe(end);
 });
 
+test("whoever is put back into a group sees the end of its open chat", async () => {
+  const [ida, jan] = await friends("Ida", "Jan");
+  const groupInfo = { groupID: "1000000002", groupName: "Rowers", groupType: 2, ex: "" };
+  const { groupID } = await ida.im.createGroup({ memberUserIDs: [jan.id], groupInfo });
+  for (let index = 1; index <= 30; index += 1) {
+    const line = await ida.im.createTextMessage(`Line ${index}: ${"la ".repeat((index * 7) % 40)}`);
+    await ida.im.sendMessage({ recvID: "", groupID, message: line });
+  }
+  const { page } = await openChat(jan, "Rowers");
+  await message(page, "Line 30:").waitFor();
+  const notices = page.getByText("Members joined the group");
+  const newest = () =>
+    notices.evaluateAll((all) => Math.max(...all.map((one) => one.getBoundingClientRect().bottom)));
+  for (let round = 1; round <= 4; round += 1) {
+    const change = { groupID, userIDList: [jan.id], reason: "" };
+    await ida.im.kickGroupMember(change);
+    await page.waitForTimeout(300);
+    await ida.im.inviteUserToGroup(change);
+    // The list of chats below has the newest as well.
+    await expect.poll(() => notices.count()).toBe(round + 1);
+    const end = await settled(newest);
+    expect(end).toBeLessThan((await field(page).boundingBox())?.y ?? 0);
+  }
+});
+
 test("what is written while the server is away is sent once it is back, and only once", async () => {
   const [eve, finn] = await friends("Eve", "Finn");
   await finn.write(eve, "Hello");

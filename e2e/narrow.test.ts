@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { bubble, choose, openChat } from "./chatSteps";
 import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -81,4 +82,57 @@ test("in a language of long words, at twice the size, no word is broken", async 
   await page.getByRole("switch").first().waitFor();
   expect(await settled(() => brokenWords(page))).toEqual([]);
   await Promise.all([own, ann, ben].map((person) => person.leave()));
+});
+
+/** A phone of 360 points with the chat of a friend, who has said hello; a server gives each name once. */
+async function openFriendsChat(ownName: string, friendsName: string) {
+  const register = (name: string) => Correspondent.register(app.server.origin, name);
+  const [own, friend] = await Promise.all([register(ownName), register(friendsName)]);
+  await own.befriend(friend);
+  await friend.write(own, "Hello");
+  const phone = await app.openPhone({ viewport: { width: 360, height: 640 } });
+  await enterServer(phone);
+  await signIn(phone, ownName);
+  await untilSignedIn(phone);
+  await openChat(phone.page, friendsName);
+  return { page: phone.page, leave: () => Promise.all([own.leave(), friend.leave()]) };
+}
+
+test("on a phone of ordinary width the bar under selected messages says what its buttons do", async () => {
+  const { page, leave } = await openFriendsChat("Cleo", "Dan");
+  await choose(page, "Hello", "Select");
+  for (const word of ["Delete", "1 selected", "Forward"]) {
+    await page.getByText(word, { exact: true }).last().waitFor();
+  }
+  expect(await settled(() => brokenWords(page))).toEqual([]);
+  await leave();
+});
+
+test("at twice the text size the rows of menus stay apart and on the screen", async () => {
+  const { page, leave } = await openFriendsChat("Eva", "Finn");
+  // As a browser does when a phone is set to large texts: the window is no narrower.
+  await page.evaluate("document.documentElement.style.textSizeAdjust = '200%'");
+  const crowded = (menu: string) =>
+    page
+      .getByRole("dialog", { name: menu })
+      .getByRole("button")
+      .filter({ hasText: /./ })
+      .evaluateAll((rows) =>
+        rows
+          .filter(
+            (row) =>
+              row.scrollHeight > row.clientHeight + 1 ||
+              row.getBoundingClientRect().bottom > innerHeight,
+          )
+          .map(({ textContent }) => textContent),
+      );
+  await bubble(page, "Hello").click({ button: "right" });
+  await page.getByRole("button", { name: "Report message" }).waitFor();
+  expect(await settled(() => crowded("Message Actions"))).toEqual([]);
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Chat Info" }).click();
+  await page.getByRole("button", { name: "More", exact: true }).click();
+  await page.getByRole("button", { name: "Block User" }).waitFor();
+  expect(await settled(() => crowded("More"))).toEqual([]);
+  await leave();
 });

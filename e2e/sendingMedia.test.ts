@@ -5,7 +5,7 @@ import type { OpenImMessage } from "../core/openim/library/records";
 import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { openChat, putAway } from "./chatSteps";
+import { bubble, openChat, putAway } from "./chatSteps";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -81,6 +81,21 @@ it("ten photos go out at once, in the order they were chosen in", async () => {
   expect(received.map(({ full }) => full?.width)).toEqual(widths);
   // Nothing had to be said about it, and the panel is gone.
   await page.getByRole("button", { name: "Choose Photo" }).waitFor({ state: "detached" });
+});
+
+it("an own photo stays in sight when its answer comes at once", async () => {
+  const page = await openAnn();
+  for (const round of [1, 2, 3]) {
+    await attach(page, "Choose Photo", [await photo(700 + round)]);
+    await vi.waitUntil(() => received.length === round, { timeout: 20_000, interval: 5 });
+    await ben.write(ann, `Seen ${round}`);
+    await bubble(page, `Seen ${round}`).waitFor();
+    const own = bubble(page, "You: Photo");
+    const isSeen = () => own.evaluate((row) => row.checkVisibility({ opacityProperty: true }));
+    // It may stay out of sight until it has found its place.
+    await page.waitForTimeout(700);
+    expect(await isSeen()).toBe(true);
+  }
 });
 
 it("photos go on while their chat is closed, and a page asks before it drops them", async () => {

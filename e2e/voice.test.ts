@@ -92,6 +92,27 @@ it("speaks while a key is held", async () => {
   await expect.poll(() => said.count()).toBe(before + 1);
 });
 
+it("gives every stop of the tab key a name", async () => {
+  const page = await open("Ann", "Ben");
+  await button(page, "Play voice").first().waitFor();
+  await page.getByRole("button", { name: "Emoji", exact: true }).click();
+  // The stickers are being laid out behind it by now.
+  await page.waitForTimeout(1000);
+  await button(page, "Back").focus();
+  const stop = () =>
+    page.evaluate(() => {
+      const { ariaLabel, role, textContent } = document.activeElement as HTMLElement;
+      return { isNamed: ariaLabel !== null || role !== null, name: ariaLabel ?? textContent };
+    });
+  const stops: Awaited<ReturnType<typeof stop>>[] = [];
+  // Once around; on its way the focus leaves the page.
+  while (stops.at(-1)?.name !== "Back") {
+    await page.keyboard.press("Tab");
+    if (await page.evaluate("document.activeElement !== document.body")) stops.push(await stop());
+  }
+  expect(stops.filter(({ isNamed }) => !isNamed)).toEqual([]);
+});
+
 it("says what helps where a browser gives no microphone", async () => {
   const page = await open("Ann", "Ben");
   // As over plain HTTP at any address but this machine's.

@@ -50,9 +50,12 @@ addEventListener(
     if (event.key !== "Escape" || event.isComposing || isDialogOpen()) return;
     const field = document.activeElement;
     const isWriting = field?.matches('textarea, input:not([type="checkbox"])');
-    // As on a phone, where the first press takes the keyboard away.
-    if (isWriting && !field?.closest('[aria-modal="true"]')) (field as HTMLElement).blur();
-    else press();
+    // As on a phone, where the first press takes the keyboard away; a menu over the page goes before it.
+    if (isWriting && !document.querySelector('#root [aria-modal="true"]')) {
+      (field as HTMLElement).blur();
+    } else {
+      press();
+    }
   },
   true,
 );

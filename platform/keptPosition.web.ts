@@ -20,7 +20,8 @@ interface RowPlace {
 }
 
 interface EndPlace {
-  readonly lastKey: string;
+  /** None while the list is empty: the rows that come then are followed as well. */
+  readonly lastKey: string | undefined;
   readonly distance: number;
 }
 
@@ -213,17 +214,17 @@ class PositionKeeper<Row> implements KeptPosition {
     return row && { key: keyOf(row), index, rowCount: rows.length, position, offset };
   }
 
-  #end(distance: number): EndPlace | undefined {
+  #end(distance: number): EndPlace {
     const { rows, keyOf } = this.#source();
     const last = rows.at(-1);
-    return last && { lastKey: keyOf(last), distance };
+    return { lastKey: last && keyOf(last), distance };
   }
 
   /** The place among the rows of now. A new last row is followed; a row may have moved or gone. */
   #find(place: Place): Place | undefined {
     if ("lastKey" in place) {
       const end = this.#end(place.distance);
-      return end?.lastKey === place.lastKey ? end : this.#end(0);
+      return end.lastKey === place.lastKey ? end : this.#end(0);
     }
     const { rows, keyOf } = this.#source();
     const isAt = (index: number) => {

@@ -4,13 +4,13 @@ import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { IllustratedWallpaper, WallpaperShade } from "../ui/theme/wallpaper";
 
-/** The wallpaper that the person chose, dimmed as much as they like. */
+/** The wallpaper that the person chose, dimmed as much as they like; the plain one is never dimmed. */
 export const ChatBackground = memo(function ChatBackground() {
   const { wallpaperId, dark } = useTheme();
   const { preferences, wallpaperDimmingPreview } = useChatPage();
+  if (wallpaperId === "solid") return <GlassMaterial tone="ambient" />;
   return (
     <>
-      {wallpaperId === "solid" ? <GlassMaterial tone="ambient" /> : null}
       <IllustratedWallpaper id={wallpaperId} dark={dark} chat />
       <WallpaperShade amount={preferences.wallpaperDimming} live={wallpaperDimmingPreview} />
     </>

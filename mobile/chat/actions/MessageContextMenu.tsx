@@ -5,6 +5,7 @@ import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import { ignoreHeldFinger } from "../../../platform/heldFinger";
 import { useLocale } from "../../i18n/LocaleContext";
 import { FeedbackCard } from "../../ui/feedback/FeedbackCard";
+import { MenuPlace } from "../../ui/feedback/MenuPlace";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import { MenuActionIcon, type MenuActionIconName } from "../../ui/icons/MenuActionIcon";
@@ -77,8 +78,6 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
 
   const hasDivider = items.some(({ dividerBefore }) => dividerBefore);
   const position = computeContextMenuPosition({ ...place, itemCount: items.length, hasDivider });
-  // Where it does not fit, as beside a keyboard, its rows scroll.
-  const room = place.containerHeight - place.bottomSafe - position.top;
   const fromX = place.own ? SLIDE : -SLIDE;
   const fromY = position.placement === "below" ? -SLIDE : SLIDE;
   const backdrop = useAnimatedStyle(() => ({ opacity: progress.value }));
@@ -117,20 +116,28 @@ export function MessageContextMenu({ items, onClose, ...place }: MessageContextM
       {confirming ? (
         <Confirmation item={confirming} place={place} onCancel={close} onConfirm={confirm} />
       ) : (
-        <Animated.View
-          style={[
-            styles.card,
-            { left: position.left, top: position.top, width: position.width, maxHeight: room },
-            { backgroundColor: theme.dark ? "#242424" : theme.surface, borderColor: theme.line },
-            card,
-          ]}
+        <MenuPlace
+          top={position.top}
+          highest={place.topSafe}
+          bottom={place.bottomSafe}
+          side={{ left: position.left }}
         >
-          <ScrollView style={styles.scroll} showsVerticalScrollIndicator={false}>
-            {items.map((item) => (
-              <MenuRow key={item.key} item={item} onPress={press} />
-            ))}
-          </ScrollView>
-        </Animated.View>
+          <Animated.View
+            style={[
+              styles.card,
+              { width: position.width },
+              { backgroundColor: theme.dark ? "#242424" : theme.surface, borderColor: theme.line },
+              card,
+            ]}
+          >
+            {/* Where they do not fit, as beside a keyboard, its rows scroll. */}
+            <ScrollView style={styles.scroll} showsVerticalScrollIndicator={false}>
+              {items.map((item) => (
+                <MenuRow key={item.key} item={item} onPress={press} />
+              ))}
+            </ScrollView>
+          </Animated.View>
+        </MenuPlace>
       )}
     </View>
   );
@@ -228,20 +235,21 @@ const styles = StyleSheet.create({
   overlay: { ...StyleSheet.absoluteFill, zIndex: 100 },
   fill: StyleSheet.absoluteFill,
   card: {
-    position: "absolute",
+    maxHeight: "100%",
     padding: 5,
     borderRadius: 16,
     borderWidth: StyleSheet.hairlineWidth,
     boxShadow: "0px 10px 30px rgba(0, 0, 0, 0.24)",
   },
   row: {
-    height: CONTEXT_MENU_ROW_HEIGHT,
+    minHeight: CONTEXT_MENU_ROW_HEIGHT,
     paddingHorizontal: 12,
+    paddingVertical: 2,
     borderRadius: 11,
     alignItems: "center",
     gap: 10,
   },
-  label: { flex: 1, fontSize: 15, lineHeight: 20, fontWeight: "500" },
+  label: { flex: 1, minWidth: 0, fontSize: 15, lineHeight: 20, fontWeight: "500" },
   disabled: { opacity: 0.4 },
   divider: { height: StyleSheet.hairlineWidth, marginVertical: 4, marginHorizontal: 10 },
   center: {

@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text } from "react-native";
+import { Pressable, StyleSheet, Text, useWindowDimensions } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { MenuActionIcon } from "../../ui/icons/MenuActionIcon";
 import { useNarrowWindow } from "../../ui/theme/narrowWindow";
@@ -14,11 +14,15 @@ export interface SelectionBarProps {
   readonly onForward: () => void;
 }
 
+/** Up to here only the icons fit beside the count. */
+const SMALLEST_PHONE = 320;
+
 /** Takes the composer's place while messages are being selected. */
 export function SelectionBar(props: SelectionBarProps) {
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
   const isNarrow = useNarrowWindow();
+  const hasWords = useWindowDimensions().width > SMALLEST_PHONE;
   const button = (enabled: boolean) => (state: { pressed: boolean }) => [
     styles.button,
     { flexDirection: rowDirection, opacity: enabled ? (state.pressed ? 0.65 : 1) : 0.35 },
@@ -36,9 +40,9 @@ export function SelectionBar(props: SelectionBarProps) {
         style={button(props.canDelete)}
       >
         <MenuActionIcon name="delete" color={theme.danger} />
-        {isNarrow ? null : (
+        {hasWords ? (
           <Text style={[styles.label, { color: theme.danger }]}>{choose("删除", "Delete")}</Text>
-        )}
+        ) : null}
       </Pressable>
       <UnbrokenText style={[styles.count, { color: theme.text }]}>
         {choose("已选 {value0} 条", "{value0} selected", { value0: props.count })}
@@ -50,11 +54,11 @@ export function SelectionBar(props: SelectionBarProps) {
         onPress={props.onForward}
         style={button(props.canForward)}
       >
-        {isNarrow ? null : (
+        {hasWords ? (
           <Text style={[styles.label, { color: theme.accentText }]}>
             {choose("转发", "Forward")}
           </Text>
-        )}
+        ) : null}
         <MenuActionIcon name="forward" color={theme.accentText} />
       </Pressable>
     </ChatGlassPill>

@@ -37,12 +37,10 @@ export function useChatSend(
     if (isHidden) page.pins.latest();
   }, [page, isHidden]);
 
-  const last = rows.at(-1);
-  const isLast =
-    last !== undefined &&
-    last.kind !== "day" &&
-    chatRowId(last, page.ownUserId, page.memory.media) === sentRow?.id;
-  const watches = active && isLast && sentRow?.visibility?.get() === false;
+  const isSent = (row: ChatTimelineRow) =>
+    row.kind !== "day" && chatRowId(row, page.ownUserId, page.memory.media) === sentRow?.id;
+  // Not only as the last row: others may have written after it.
+  const watches = active && sentRow?.visibility?.get() === false && rows.some(isSent);
   // A dock of another height means another place.
   useEffect(() => {
     return watches ? sending.watchBubble() : undefined;

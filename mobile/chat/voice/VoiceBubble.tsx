@@ -111,12 +111,7 @@ export function VoiceBubble(props: VoiceBubbleProps) {
     </Pressable>
   );
   return (
-    <Pressable
-      {...touch}
-      focusable={false}
-      onLayout={() => noteVisible(draft)}
-      style={styles.bubble}
-    >
+    <Pressable {...touch} tabIndex={-1} onLayout={() => noteVisible(draft)} style={styles.bubble}>
       <Feedback error={ready ? action.error : ""} />
       <VoiceClipLayout
         control={control}

@@ -1,8 +1,9 @@
 import { Fragment, useEffect, useRef, useState } from "react";
-import { Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import { Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { pressBeside } from "../../../platform/pressBeside";
 import { useLocale } from "../../i18n/LocaleContext";
+import { MenuPlace } from "../../ui/feedback/MenuPlace";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import type { GlyphName } from "../../ui/icons/glyphs";
@@ -32,7 +33,6 @@ export interface ProfileMoreMenuProps {
   readonly onClose: () => void;
 }
 
-const ITEM_HEIGHT = 48;
 const MARGIN = 12;
 const SIDE = 16;
 
@@ -50,12 +50,10 @@ interface OpenMenuProps extends Pick<ProfileMoreMenuProps, "items" | "onClose"> 
 function OpenMenu({ top, items, onClose }: OpenMenuProps) {
   const theme = useTheme();
   const { choose, rtl } = useLocale();
-  const { width, height } = useWindowDimensions();
-  const room = width - 2 * SIDE;
+  const room = useWindowDimensions().width - 2 * SIDE;
   const insets = useSafeAreaInsets();
   const dialog = useDialogFocus();
   useCloseOnBack(onClose);
-  const lowest = height - (items.length * ITEM_HEIGHT + 16) - insets.bottom - MARGIN;
   return (
     <View
       ref={dialog}
@@ -66,33 +64,40 @@ function OpenMenu({ top, items, onClose }: OpenMenuProps) {
       style={styles.layer}
     >
       <View {...pressBeside(onClose)} style={StyleSheet.absoluteFill} />
-      <View
-        style={[
-          styles.card,
-          { top: Math.max(insets.top + MARGIN, Math.min(top, lowest)) },
-          rtl ? { left: SIDE } : { right: SIDE },
-          { minWidth: Math.min(210, room), maxWidth: Math.min(268, room) },
-          {
-            backgroundColor: theme.dark ? theme.incoming : theme.surface,
-            borderColor: theme.line,
-          },
-        ]}
+      <MenuPlace
+        top={top}
+        highest={insets.top + MARGIN}
+        bottom={insets.bottom + MARGIN}
+        side={rtl ? { left: SIDE } : { right: SIDE }}
       >
-        {items.map(({ dividerBefore, ...item }) => (
-          <Fragment key={item.key}>
-            {dividerBefore ? (
-              <View style={[styles.divider, { backgroundColor: theme.line }]} />
-            ) : null}
-            <MenuItem
-              {...item}
-              onPress={() => {
-                onClose();
-                item.onPress();
-              }}
-            />
-          </Fragment>
-        ))}
-      </View>
+        <View
+          style={[
+            styles.card,
+            { minWidth: Math.min(210, room), maxWidth: Math.min(268, room) },
+            {
+              backgroundColor: theme.dark ? theme.incoming : theme.surface,
+              borderColor: theme.line,
+            },
+          ]}
+        >
+          <ScrollView style={styles.items} showsVerticalScrollIndicator={false}>
+            {items.map(({ dividerBefore, ...item }) => (
+              <Fragment key={item.key}>
+                {dividerBefore ? (
+                  <View style={[styles.divider, { backgroundColor: theme.line }]} />
+                ) : null}
+                <MenuItem
+                  {...item}
+                  onPress={() => {
+                    onClose();
+                    item.onPress();
+                  }}
+                />
+              </Fragment>
+            ))}
+          </ScrollView>
+        </View>
+      </MenuPlace>
     </View>
   );
 }
@@ -119,9 +124,7 @@ function MenuItem({
       ]}
     >
       {useTextsAlone() ? null : <NativeIcon name={icon} size={20} color={color} />}
-      <UnbrokenText numberOfLines={2} style={[styles.label, { color, textAlign }]}>
-        {label}
-      </UnbrokenText>
+      <UnbrokenText style={[styles.label, { color, textAlign }]}>{label}</UnbrokenText>
     </Pressable>
   );
 }
@@ -154,14 +157,21 @@ export function useMenuUnderButton(fallback: number) {
 const styles = StyleSheet.create({
   layer: { ...StyleSheet.absoluteFill, zIndex: 20 },
   card: {
-    position: "absolute",
+    maxHeight: "100%",
     paddingVertical: 7,
     borderRadius: 18,
     borderWidth: StyleSheet.hairlineWidth,
     overflow: "hidden",
     boxShadow: "0px 8px 24px rgba(0, 0, 0, 0.18)",
   },
+  items: { flexGrow: 0 },
   divider: { height: StyleSheet.hairlineWidth },
-  item: { height: ITEM_HEIGHT, paddingHorizontal: 16, alignItems: "center", gap: 12 },
+  item: {
+    minHeight: 48,
+    paddingHorizontal: 16,
+    paddingVertical: 2,
+    alignItems: "center",
+    gap: 12,
+  },
   label: { flexShrink: 1, flexGrow: 1, fontSize: 16, lineHeight: 22 },
 });

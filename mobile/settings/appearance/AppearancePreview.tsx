@@ -33,7 +33,7 @@ export function AppearancePreview({ preferences, dimming }: AppearancePreviewPro
     >
       <GlassMaterial tone="ambient" />
       <IllustratedWallpaper id={wallpaper} dark={theme.dark} />
-      <WallpaperShade amount={wallpaperDimming} live={dimming} />
+      {wallpaper === "solid" ? null : <WallpaperShade amount={wallpaperDimming} live={dimming} />}
       <View style={[bubble, { alignSelf: start, backgroundColor: theme.incoming }]}>
         <GlassMaterial tone="bubble-in" radius={18} />
         <Text style={[text, { color: theme.text }]}>

@@ -72,7 +72,7 @@ export function AppearanceScreen() {
               <WallpaperDimmingSlider
                 live={dimming}
                 saved={preferences.wallpaperDimming}
-                disabled={busy || !active}
+                disabled={busy || !active || preferences.wallpaper === "solid"}
                 scroll={scroll}
                 commit={commitDimming}
               />

@@ -27,7 +27,12 @@ export function StickerPanel({ uploads, disabled, prepared, animated }: StickerP
     [uploads],
   );
   return (
-    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+    <ScrollView
+      // Browsers stop at a list whose buttons are off, also out of sight.
+      tabIndex={-1}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={styles.content}
+    >
       <Text role="heading" style={[styles.heading, { color: theme.text, textAlign }]}>
         {woboStickerLabel("pack", language)}
       </Text>
