@@ -107,14 +107,6 @@ function releaseNotice(
     : "本机已退出；旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）";
 }
 
-/** Nobody comes back to the sign-in of a closed page, unless it was saved: it must not live on at the server. */
-export function endWithPage({ state: { selected }, savedLogin, sharedSignIn }: RootCore): void {
-  const isLast = sharedSignIn.leave();
-  if (!selected || !isLast) return;
-  if (retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
-  selected.revocation?.revoke().catch(() => undefined);
-}
-
 /** Lets go of a server that is no longer selected. Nobody waits: what fails is logged. */
 export function releaseSelectedServer(core: RootCore, left: SelectedServer): void {
   const { pushSession, log } = core.device;

@@ -6,6 +6,7 @@ import { openWindows } from "../../platform/openWindows";
 import { otherWindows } from "../../platform/otherWindows";
 import { onPageEnd } from "../../platform/pageEnd";
 import { secureStore } from "../../platform/secureStore";
+import { tabStore } from "../../platform/tabStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { absentPushSession } from "../notifications/push/remotePushSession";
 import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
@@ -63,6 +64,7 @@ export const rootDevice: RootDevice = {
   createSession: async (api, allowInsecureHttp) =>
     (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
+  tabStore,
   passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),
