@@ -10,7 +10,7 @@ import { notificationNeedsLogin } from "../notifications/relay/notificationNeeds
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
 import { TAB_SIGN_IN } from "./account/tabEntries";
-import { removeAbandonedPreviews, removeAccountTraces } from "./accountTraces";
+import { removeAbandonedPreviews, removeLastTraces } from "./accountTraces";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
 import { followKeptSignIn } from "./keepSignedIn";
 import { retryFailedNativeChat } from "./loginCleanup";
@@ -199,7 +199,7 @@ async function endFailedRestore(
     void core.relay?.session.retryCleanup();
     const { allowInsecureHttp } = core.device;
     const scope = saved && createAccountScope(savedIdentity(saved), { allowInsecureHttp });
-    void removeAccountTraces(core, scope?.scopeKey);
+    void removeLastTraces(core, scope?.scopeKey);
   }
   const isGone = outcome === "cleared" && notificationNeedsLogin(failure);
   const selected =

@@ -91,7 +91,7 @@ export const rootDevice: RootDevice = {
   },
   clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
   otherWindows,
-  isOpenElsewhere: async (scopeKey) => (await openWindows.said()).has(scopeKey),
+  isOpenElsewhere: openWindows.isSaidElsewhere,
   appState,
   onPageEnd,
   randomUuid,
