@@ -26,9 +26,10 @@ export async function keepInTab(core: RootCore, api: ApiClient): Promise<void> {
   await withDeadline(write, { timeoutMs: SAVED_LOGIN_MS }).catch(() => undefined);
 }
 
+/** Fails while the browser does not answer: the sign-in may still be there. */
 export async function readFromTab({ device }: RootCore): Promise<SessionResumeTicket | undefined> {
   const read = async () => device.tabStore?.read(TAB_SIGN_IN);
-  const text = await withDeadline(read, { timeoutMs: SAVED_LOGIN_MS }).catch(() => undefined);
+  const text = await withDeadline(read, { timeoutMs: SAVED_LOGIN_MS });
   return text === undefined
     ? undefined
     : SessionResumeTicketSchema.safeParse(JSON.parse(text)).data;
