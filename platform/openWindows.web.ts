@@ -1,8 +1,7 @@
 import type { OpenWindowsDoor } from "./doors";
 
-const SAYS = " says ";
 /** Locks are listed for all windows together: their names tell this one from the others. */
-const own = `window ${Math.random()}${SAYS}`;
+const own = `window ${Math.random()} says `;
 
 /** Plain http addresses offer no locks: there each window is alone. */
 const locks: LockManager | undefined = navigator.locks;
@@ -29,7 +28,5 @@ async function heldNames(): Promise<string[]> {
   return held.map(({ name = "" }) => name);
 }
 
-function wordsIn(names: readonly string[]): Set<string> {
-  const said = names.filter((name) => name.startsWith("window ") && name.includes(SAYS));
-  return new Set(said.map((name) => name.slice(name.indexOf(SAYS) + SAYS.length)));
-}
+const wordsIn = (names: readonly string[]): Set<string> =>
+  new Set(names.flatMap((name) => /^window \S+ says (.+)$/s.exec(name)?.[1] ?? []));

@@ -102,6 +102,15 @@ it("a sign-in that two windows have restored ends with the last of them", async 
   expect(windows.signInsLeft).toBe(1);
 });
 
+it("the sign-in that the device keeps outlives every page", async () => {
+  const first = await openKept();
+  first.closePage();
+  const second = await windows.open();
+  await isReady(second);
+  second.closePage();
+  expect(windows.signInsLeft).toBe(0);
+});
+
 it("the device keeps one account: the last that asked for it", async () => {
   const other = await windows.open();
   const ann = await openKept();

@@ -1,3 +1,4 @@
+import { logFailure } from "../failureLog";
 import type { Hub } from "../Hub";
 import { revokeSession } from "./sessions";
 
@@ -43,11 +44,14 @@ export class LeftSignIns {
 
   /** The server stops: the next one gives them their time anew, since nobody could use them meanwhile. */
   handOver(): void {
-    for (const [id, end] of this.#ends) {
-      clearTimeout(end);
-      this.#mark(id, true);
+    const left = [...this.#ends.keys()];
+    for (const id of left) this.use(id);
+    try {
+      for (const id of left) this.#mark(id, true);
+    } catch (error) {
+      // They last as those of a browser that was closed as a whole.
+      logFailure(error, "Not kept:");
     }
-    this.#ends.clear();
   }
 
   takeOver(): void {
