@@ -16,6 +16,7 @@ import type { NativeSessionResume, SavedAccount } from "./account/nativeSessionR
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";
 import type { RememberedPasswords } from "./account/rememberedPassword";
+import type { SignOuts } from "./account/signOuts";
 import type { SavedLoginOwner } from "./loginCleanup";
 import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./RootState";
 import { SharedSignIn } from "./SharedSignIn";
@@ -43,6 +44,7 @@ export interface RootDevice {
   readonly sessionResume: NativeSessionResume;
   /** Only browsers have tabs. */
   readonly tabStore: TabStoreDoor | undefined;
+  readonly signOuts: SignOuts | undefined;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;
   readonly appearance: {

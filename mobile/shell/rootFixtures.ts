@@ -15,6 +15,7 @@ import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { createNativeTextEditJournal } from "./account/nativeTextEditJournal";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
 import { createRememberedPasswords } from "./account/rememberedPassword";
+import { createSignOuts } from "./account/signOuts";
 import type { RootDevice } from "./RootCore";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
@@ -127,6 +128,7 @@ export function startRoot(
       remove: () => secureStore.remove(ticket),
     }),
     tabStore: undefined,
+    signOuts: createSignOuts(files, randomUUID),
     passwords: createRememberedPasswords(secureStore, sha256Hex),
     recentServers: {
       read: () => readNativeRecentServers(files, { allowInsecureHttp: true }),

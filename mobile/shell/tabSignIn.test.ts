@@ -110,6 +110,26 @@ it("waits while the server can't be asked, and goes when another window signs ou
   expect(tab.texts.size).toBe(0);
 });
 
+it("a tab that slept while the person signed out elsewhere is signed out", async () => {
+  const first = await open();
+  await register(first, "Ann");
+  const beside = await open(new TestTab());
+  await beside.root.discover();
+  beside.root.editUsername("Ann");
+  beside.root.editPassword(TEST_PASSWORD);
+  await beside.root.authenticate();
+  await beside.root.logout();
+  const page = await reload(first);
+  expect(nameIn(page)).toBeUndefined();
+  expect(tab.texts.size).toBe(0);
+
+  await page.root.discover();
+  page.root.editUsername("Ann");
+  page.root.editPassword(TEST_PASSWORD);
+  await page.root.authenticate();
+  expect(nameIn(await reload(page))).toBe("Ann");
+});
+
 it("leads to the form of its server when it has ended", async () => {
   const first = await open();
   await register(first, "Ann");
