@@ -4,7 +4,7 @@ import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { settled } from "./settled";
-import { enterServer, signIn, untilSignedIn } from "./steps";
+import { enterServer, signIn, startAnew, untilSignedIn } from "./steps";
 import { swipe, swipeFrom } from "./swipe";
 
 const app = withApp();
@@ -234,7 +234,7 @@ test("what is done with chats is there after a restart", async () => {
   await button(page, "Save").click();
   await page.getByText("Saved", { exact: true }).waitFor();
 
-  await page.reload();
+  await startAnew(phone);
   await open(phone);
   expected[1] = "Neighbour, 0 unread";
   await expect.poll(() => rows(page)).toEqual(expected);

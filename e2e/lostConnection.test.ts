@@ -5,7 +5,7 @@ import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
 import { settled } from "./settled";
 import { withSilence } from "./silence";
-import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
+import { enterServer, signIn, signOut, startAnew, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
 
 const app = withApp();
@@ -93,7 +93,7 @@ test("what was written on a silent line outlives the page, can be deleted, and g
   await choose(page, "Are you there?", "Reply");
   await send(page, "Yes, but slowly");
   await bubble(page, "Yes, but slowly").waitFor({ timeout: 1000 });
-  await page.reload();
+  await startAnew(phone);
   silence(false);
   await enter(phone, cara);
   await openChat(page, "Dan");
@@ -130,7 +130,7 @@ test("a text to a group that was never opened shows at once on a silent line, an
   await openChat(page, "Bakers");
   await send(page, "Who has the yeast?");
   await bubble(page, "Who has the yeast?").waitFor({ timeout: 1000 });
-  await page.reload();
+  await startAnew(phone);
   silence(false);
   await enter(phone, cara);
   await openChat(page, "Bakers");
@@ -152,7 +152,7 @@ test("the list of chats fills by itself, whatever was deleted before", async () 
   await send(page, "Four");
   await bubble(page, "Four").getByRole("img", { name: "Sent" }).waitFor();
   for (let round = 0; round < 3; round += 1) {
-    await page.reload();
+    await startAnew(phone);
     await fay.write(eva, `Round ${round}`);
     await enter(phone, eva);
     await page.getByRole("button", { name: /^Fay,/ }).waitFor();

@@ -4,7 +4,7 @@ import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, composer, openChat } from "./chatSteps";
 import { shown, tap, turnTo, untilShown } from "./notificationSteps";
-import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
+import { enterServer, signIn, signOut, startAnew, untilSignedIn } from "./steps";
 
 const app = withApp();
 
@@ -116,7 +116,7 @@ test("an earlier start's notifications lead to their chats, and go with the acco
   const others = ["Ben D: Ben too", request];
   await untilShown(page, ["Ann D: From before", ...others]);
 
-  await page.reload();
+  await startAnew(phone);
   await enterServer(phone);
   await signIn(phone, me.name);
   await untilSignedIn(phone);

@@ -4,7 +4,7 @@ import { afterEach, expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
-import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
+import { enterServer, registerAccount, signIn, startAnew, untilSignedIn } from "./steps";
 import { swipe } from "./swipe";
 
 const app = withApp();
@@ -151,7 +151,7 @@ test("a request that was swiped off the list stays away", async () => {
   await button(page, "Delete request").click();
   await expect.poll(() => page.getByText("Dan Wood here").count()).toBe(0);
 
-  await page.reload();
+  await startAnew(phone);
   await enter(ann, phone);
   await openRequests();
   expect(await page.getByText("Dan Wood here").count()).toBe(0);

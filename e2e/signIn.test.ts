@@ -15,6 +15,7 @@ import {
   registerAccount,
   signIn,
   signOut,
+  startAnew,
   untilSignedIn,
 } from "./steps";
 import { storedTexts } from "./storedTexts";
@@ -40,7 +41,7 @@ test("after a restart one press signs in; no secret lies readable in the browser
   await signIn(phone, "Ann");
   await untilSignedIn(phone);
 
-  await page.reload();
+  await startAnew(phone);
   await page.getByRole("button", { name: /^Fill server address/ }).click();
   await enterServer(phone);
   await expect.poll(() => password(page).inputValue()).toBe(PASSWORD);
@@ -52,22 +53,6 @@ test("after a restart one press signs in; no secret lies readable in the browser
   expect(tokens.length).toBeGreaterThanOrEqual(6);
   for (const secret of [PASSWORD, ...tokens]) expect(stored).not.toContain(secret);
   expect(phone.errors).toEqual([]);
-});
-
-test("a browser is listed as such, and its sign-in ends with the page", async () => {
-  const ada = await Correspondent.register(app.server.origin, "Ada");
-  const phone = await app.openPhone();
-  await enterServer(phone);
-  await signIn(phone, "Ada");
-  await untilSignedIn(phone);
-  const others = async () => {
-    const { items } = await ada.api.listDevices({ limit: 10 });
-    return items.filter(({ current }) => !current).map(({ platform }) => platform);
-  };
-  expect(await others()).toEqual(["web"]);
-  await phone.page.reload();
-  await expect.poll(others).toEqual([]);
-  await ada.leave();
 });
 
 test("no message lies readable in the browser, sent or not", async () => {
@@ -345,6 +330,6 @@ test("pictures of chats go with the sign-in, whoever ends it", async () => {
   await pictures.toBe(false);
 
   await look();
-  await page.reload();
+  await startAnew(phone);
   await pictures.toBe(false);
 });

@@ -40,6 +40,12 @@ export async function untilSignedIn({ page }: Phone): Promise<void> {
   await page.getByRole("tab", { name: /^Settings/ }).waitFor();
 }
 
+/** The page as a new tab shows it: nobody is signed in. */
+export async function startAnew({ page }: Phone): Promise<void> {
+  await page.evaluate(() => sessionStorage.clear());
+  await page.reload();
+}
+
 /** Ends with the server picker. */
 export async function signOut({ page }: Phone): Promise<void> {
   await page.getByRole("tab", { name: /^Settings/ }).click();

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { turnTo, untilShown } from "./notificationSteps";
-import { enterServer, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
+import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
 
@@ -35,17 +35,20 @@ async function keepSignedIn(phone: Phone): Promise<void> {
   await turn(phone, KEEP, true);
 }
 
-test("a browser that keeps the sign-in opens the chats after a reload", async () => {
+test("a browser that keeps the sign-in opens the chats in every new tab, and else in its own", async () => {
   const phone = await app.openPhone();
   await registerAccount(phone, "Ann Reed");
   await keepSignedIn(phone);
-  await phone.page.reload();
-  await untilSignedIn(phone);
-  await openNotificationSettings(phone);
-  expect(await toggle(phone.page, KEEP).isChecked()).toBe(true);
-  await turn(phone, KEEP, false);
-  await phone.page.reload();
-  await picker(phone.page).waitFor();
+  const other = await openWindow(phone);
+  await untilSignedIn(other);
+  await openNotificationSettings(other);
+  expect(await toggle(other.page, KEEP).isChecked()).toBe(true);
+  await turn(other, KEEP, false);
+  await picker((await openWindow(phone)).page).waitFor();
+  for (const each of [phone, other]) {
+    await each.page.reload();
+    await untilSignedIn(each);
+  }
 });
 
 test("whoever signs in beside a kept account leaves it kept", async () => {
@@ -55,10 +58,14 @@ test("whoever signs in beside a kept account leaves it kept", async () => {
   await registerAccount(phone, "Bea Reed");
   await keepSignedIn(phone);
   await registerAccount(other, "Bob Reed");
-  await phone.page.reload();
-  await untilSignedIn(phone);
-  await phone.page.getByRole("tab", { name: /^Settings/ }).click();
-  await phone.page.getByText("Bea Reed").first().waitFor();
+  await other.page.reload();
+  for (const [each, name] of [
+    [await openWindow(phone), "Bea Reed"],
+    [other, "Bob Reed"],
+  ] as const) {
+    await each.page.getByRole("tab", { name: /^Settings/ }).click();
+    await each.page.getByText(name).first().waitFor();
+  }
 });
 
 test("signing out works while the app still connects", async () => {
@@ -125,6 +132,41 @@ test("what is switched off in one window no other one shows, nor another browser
   await untilShown(elsewhere.page, []);
 });
 
+test("notifications stay until the last sign-in to the account has ended", async () => {
+  const { origin } = app.server;
+  const [me, ann] = (await Promise.all(
+    ["Hal Reed", "Hue Reed"].map((name) => Correspondent.register(origin, name)),
+  )) as [Correspondent, Correspondent];
+  await me.befriend(ann);
+  const phone = await app.openPhone({ permissions: ["notifications"] });
+  const second = await openWindow(phone);
+  const password = ({ page }: Phone) => page.getByLabel("Password", { exact: true }).waitFor();
+  const enter = async (each: Phone) => {
+    const preferences = each.page.waitForResponse(/preferences/);
+    await signIn(each, me.name);
+    await preferences;
+    await each.page.getByRole("button", { name: /^Hue / }).waitFor();
+  };
+  for (const each of [phone, second]) {
+    await enterServer(each);
+    await enter(each);
+  }
+  const told = ["Pelio Chat: You have a new message"];
+  await ann.write(me, "Are you there?");
+  await untilShown(second.page, told);
+  const { items } = await me.api.listDevices({ limit: 10 });
+  // The newest stands first, and the test's own last.
+  await me.api.revokeDevice(items[1]?.id ?? "");
+  await password(phone);
+  await phone.page.waitForTimeout(500);
+  await untilShown(second.page, told);
+
+  await enter(phone);
+  await me.api.changePassword({ currentPassword: PASSWORD, newPassword: `${PASSWORD}!` });
+  for (const each of [phone, second]) await password(each);
+  await untilShown(second.page, []);
+});
+
 test("the notification of a friend request goes with the answer", async () => {
   const [me, fin, flo] = (await Promise.all(
     ["Fay Reed", "Fin Reed", "Flo Reed"].map((name) =>
@@ -152,11 +194,11 @@ test("the notification of a friend request goes with the answer", async () => {
 });
 
 test("the notification of a request to join a group goes with the answer from elsewhere", async () => {
-  const [me, gil, gus] = (await Promise.all(
-    ["Gia Reed", "Gil Reed", "Gus Reed"].map((name) =>
+  const [me, gil, gus, gwen] = (await Promise.all(
+    ["Gia Reed", "Gil Reed", "Gus Reed", "Gwen Reed"].map((name) =>
       Correspondent.register(app.server.origin, name),
     ),
-  )) as [Correspondent, Correspondent, Correspondent];
+  )) as [Correspondent, Correspondent, Correspondent, Correspondent];
   const groupID = "1000000012";
   const groupInfo = { groupID, groupName: "Crew", groupType: 2, ex: "" };
   await me.im.createGroup({ memberUserIDs: [], groupInfo });
@@ -168,13 +210,25 @@ test("the notification of a request to join a group goes with the answer from el
   await preferences;
   await page.getByRole("button", { name: /^Crew,/ }).waitFor();
   const request = "Pelio Chat: New group join request";
-  for (const asker of [gil, gus]) {
+  for (const asker of [gil, gus, gwen]) {
     await asker.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
   }
-  await untilShown(page, [request, request]);
+  await untilShown(page, [request, request, request]);
 
   await me.im.refuseGroupApplication({ groupID, fromUserID: gil.id, handleMsg: "" });
-  await untilShown(page, [request]);
+  await untilShown(page, [request, request]);
+  // Those that can't be looked up may still wait.
+  const lookUp = "**/get_specified_user_group_request_info";
+  let failures = 0;
+  await page.route(lookUp, (route) => {
+    failures += 1;
+    return route.abort();
+  });
   await me.im.acceptGroupApplication({ groupID, fromUserID: gus.id, handleMsg: "" });
+  await expect.poll(() => failures).toBeGreaterThan(1);
+  await page.waitForTimeout(500);
+  await untilShown(page, [request, request]);
+  await page.unroute(lookUp);
+  await me.im.refuseGroupApplication({ groupID, fromUserID: gwen.id, handleMsg: "" });
   await untilShown(page, []);
 });

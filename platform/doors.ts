@@ -214,6 +214,7 @@ export interface OpenWindowsDoor {
   readonly say: (word: string) => () => void;
   /** By any window, this one included. */
   readonly said: () => Promise<ReadonlySet<string>>;
+  readonly isSaidElsewhere: (word: string) => Promise<boolean>;
 }
 
 /** Files of the cache directory that are fetched and soon deleted. */

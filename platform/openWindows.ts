@@ -4,4 +4,5 @@ import type { OpenWindowsDoor } from "./doors";
 export const openWindows: OpenWindowsDoor = {
   say: () => () => undefined,
   said: async () => new Set(),
+  isSaidElsewhere: async () => false,
 };

@@ -1,4 +1,6 @@
+import { LazyPart } from "../lib/LazyPart";
 import { canEncrypt, type SealedText, seal, unseal } from "./browserSecrets";
+import { whenIdle } from "./idle";
 import type { TabStoreDoor } from "./tabStoreDoor";
 
 /** The last change of each name: a text that is still being sealed must not come back over a later one. */
@@ -6,14 +8,15 @@ const changes = new Map<string, symbol>();
 
 export const tabStore: TabStoreDoor | undefined = {
   async read(name) {
+    const text = stored(name);
+    if (text === null) return undefined;
+    // Not there yet is not lost: whoever asks decides how long to wait.
+    const { unseal } = await sealing();
     try {
-      const text = sessionStorage.getItem(name);
-      if (text === null) return undefined;
       const [iv = "", data = ""] = JSON.parse(text) as string[];
-      const { unseal } = await sealing();
       return await unseal(name, { iv: bytesOf(iv), data: bytesOf(data).buffer });
     } catch {
-      // The browser keeps nothing for this page, or has lost the key.
+      // The browser has lost the key.
       return undefined;
     }
   },
@@ -36,6 +39,15 @@ export const tabStore: TabStoreDoor | undefined = {
   },
 };
 
+function stored(name: string): string | null {
+  try {
+    return sessionStorage.getItem(name);
+  } catch {
+    // The browser keeps nothing for this page.
+    return null;
+  }
+}
+
 function forget(name: string): void {
   try {
     sessionStorage.removeItem(name);
@@ -49,8 +61,11 @@ interface Sealing {
   readonly unseal: (name: string, sealed: SealedText) => Promise<string>;
 }
 
-const sealing = async (): Promise<Sealing> =>
-  canEncrypt ? { seal, unseal } : await import("./scriptSealing");
+const scriptSealing = new LazyPart<Sealing>(() => import("./scriptSealing"));
+// Nobody who signs in should wait for it.
+if (!canEncrypt) whenIdle(() => void scriptSealing.load());
+
+const sealing = async () => (canEncrypt ? { seal, unseal } : scriptSealing.load());
 
 /** The storage of a tab takes texts only: a letter for each byte. */
 function lettersOf(bytes: Uint8Array): string {

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { Allowance } from "./Allowance";
 import { Connections } from "./Connections";
 import { logFailure } from "./failureLog";
+import { LeftSignIns } from "./home/LeftSignIns";
 import { MediaFolder } from "./home/MediaFolder";
 import { PasswordTries } from "./home/passwords";
 import { tidy } from "./housekeeping";
@@ -30,6 +31,7 @@ export class Hub {
   readonly turns = new Turns();
   readonly passwordTries: PasswordTries;
   readonly allowance: Allowance;
+  readonly leftSignIns = new LeftSignIns(this);
   readonly now: () => number;
   readonly dataDir: string | undefined;
   /** Whether there was no data before this start. */
@@ -154,6 +156,7 @@ export class Hub {
   }
 
   close(): void {
+    this.leftSignIns.handOver();
     this.saveIfPossible();
     this.isClosed = true;
     for (const connection of this.connections.all()) connection.close();

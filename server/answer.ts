@@ -6,6 +6,7 @@ import { answerHome } from "./home/router";
 import { sessionOfAccessToken, sessionOfImToken } from "./home/sessions";
 import { answerRest } from "./im/rest";
 import { networkOf } from "./network";
+import type { SessionRow } from "./store/records";
 
 const ALLOWED_HEADERS =
   "authorization, content-type, x-velmar-platform, token, operationid, cache-control";
@@ -30,10 +31,12 @@ const largeTexts = new FairQueue({ each: 2 });
 
 /** Whose share of the server a request takes; "" for strangers. Rights are looked at elsewhere. */
 export function accountOf(hub: Hub, headers: Headers): string {
+  return sessionOf(hub, headers)?.userID ?? "";
+}
+
+function sessionOf(hub: Hub, headers: Headers): SessionRow | undefined {
   const token = headers.get("authorization")?.replace(/^Bearer /, "") ?? "";
-  const session =
-    sessionOfAccessToken(hub, token) ?? sessionOfImToken(hub, headers.get("token") ?? "");
-  return session?.userID ?? "";
+  return sessionOfAccessToken(hub, token) ?? sessionOfImToken(hub, headers.get("token") ?? "");
 }
 
 /** Answers any HTTP request to the home server or the messaging service. */
@@ -41,7 +44,9 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
   const { origin, pathname: path, searchParams: query } = new URL(request.url);
   if (request.method === "OPTIONS") return withHeaders(hub, new Response(null, { status: 204 }));
   const { headers, method } = request;
-  const account = accountOf(hub, headers);
+  const session = sessionOf(hub, headers);
+  if (session) hub.leftSignIns.use(session.id);
+  const account = session?.userID ?? "";
   const turn = async () => {
     await hub.turns.next(account || `from ${networkOf(address)}`);
     // What others could not save is not refused to this one.

@@ -87,6 +87,17 @@ test("a request that is refused takes nothing back of what others change in the 
   }
 });
 
+test.each([
+  ["a phone", 365, {}],
+  ["a browser", 30, { origin: TEST_ORIGIN }],
+])("the sign-in of %s lasts %i days", async (_, days, headers) => {
+  const body = JSON.stringify({ username: "Ann", password: TEST_PASSWORD });
+  const init = { method: "POST", headers: new Headers(headers), body };
+  const answer = await service.fetch(`${TEST_ORIGIN}/v1/auth/login`, init);
+  const { expiresAt } = await answer.json();
+  expect(Math.round((expiresAt - Date.now()) / 86_400_000)).toBe(days);
+});
+
 test("a device hears that it was signed out once that is saved", async () => {
   const { hub } = service;
   for (const session of sessionsOf(hub, ben.id)) revokeSession(hub, session);

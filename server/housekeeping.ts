@@ -9,6 +9,7 @@ export function tidy(hub: Hub): void {
   for (const [id, , { expiresAt }] of [...session.entries()]) {
     if (expiresAt <= now) hub.store.drop("session", id);
   }
+  hub.leftSignIns.takeOver();
   for (const [id] of media.having("processing")) changeMedia(hub, id, { state: "failed" });
   for (const [id, , item] of media.having("staged")) {
     // Not cancelled, which would take its files: in newer data than this a message may carry it.

@@ -263,9 +263,10 @@ test("the connection of a silent listener ends with the session", async () => {
   cleanups.push(() => vi.useRealTimers());
   const service = start({ now: () => Date.now() });
   const ann = await service.user("Ann");
-  await vi.advanceTimersByTimeAsync(29 * 86_400_000);
+  const left = ann.auth.expiresAt - Date.now();
+  await vi.advanceTimersByTimeAsync(left - 60_000);
   expect(service.hub.connections.isOnline(ann.id)).toBe(true);
-  await vi.advanceTimersByTimeAsync(86_400_000);
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(service.hub.connections.isOnline(ann.id)).toBe(false);
   await ann.next("OnUserTokenExpired");
 });

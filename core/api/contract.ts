@@ -116,6 +116,8 @@ export interface SignInOperations {
   refreshImToken(signal?: AbortSignal): Promise<ImCredentials>;
   /** Forgets the sign-in on this device. The server hears nothing. */
   clearSession(): void;
+  /** For a page that ends and may be loaded again: the server ends the sign-in when nobody uses it soon. */
+  leaveSession(ticket: SessionResumeTicket): void;
 }
 
 export interface RestoredSession {

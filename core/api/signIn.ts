@@ -16,7 +16,7 @@ import type { SignInOperations } from "./contract";
 import { discover } from "./discovery";
 import { isSessionDenialFailure } from "./serverFailures";
 import { restoreSession } from "./sessionResume";
-import { request } from "./transport";
+import { request, requestHeaders } from "./transport";
 
 const EXPIRED_ON_ARRIVAL = "服务器返回的登录凭据已过期。";
 
@@ -44,6 +44,7 @@ export function signInOperations(core: ApiCore): SignInOperations {
     captureSessionResumeTicket: () => captureSessionResumeTicket(core),
     refreshImToken: (signal) => refreshImToken(core, signal),
     clearSession: () => core.resetSession(),
+    leaveSession: (ticket) => leaveSession(core, ticket),
   };
 }
 
@@ -127,4 +128,19 @@ async function refreshImToken(core: ApiCore, signal?: AbortSignal): Promise<ImCr
     throw new CoreError("INVALID_RESPONSE", "服务器返回了不同账号的通讯凭据。");
   }
   return credentials;
+}
+
+function leaveSession(core: ApiCore, { accessToken }: SessionResumeTicket): void {
+  // What is still on its way would count as a use.
+  core.resetSession();
+  core
+    .fetch(`${core.serverOrigin}/v1/auth/logout?unless=used`, {
+      method: "POST",
+      headers: requestHeaders(core, accessToken),
+      redirect: "error",
+      credentials: "omit",
+      signal: new AbortController().signal,
+      keepalive: true,
+    })
+    .catch(() => undefined);
 }

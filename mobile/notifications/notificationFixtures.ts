@@ -180,6 +180,7 @@ export class FakePhone {
       return () => void this.words.delete(word);
     },
     said: async () => new Set(this.words),
+    isSaidElsewhere: async () => false,
   };
 
   readonly system = {

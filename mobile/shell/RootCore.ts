@@ -6,6 +6,7 @@ import type { SessionController } from "../../core/session/SessionController";
 import { Subscribable } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
 import type { OtherWindowsDoor } from "../../platform/otherWindowsDoor";
+import type { TabStoreDoor } from "../../platform/tabStoreDoor";
 import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
 import type { RemotePushSession } from "../notifications/push/remotePushSession";
 import type { RelaySessionView } from "../notifications/relay/RelaySessionState";
@@ -15,9 +16,11 @@ import type { NativeSessionResume, SavedAccount } from "./account/nativeSessionR
 import { RecentServerHistory, type RecentServerStorage } from "./account/RecentServerHistory";
 import { nativeServerPickerAvailable } from "./account/recentServersFile";
 import type { RememberedPasswords } from "./account/rememberedPassword";
+import type { SignOuts } from "./account/signOuts";
 import type { SavedLoginOwner } from "./loginCleanup";
 import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./RootState";
 import { SharedSignIn } from "./SharedSignIn";
+import type { PageSignIn } from "./tabSignIn";
 
 /** The longest wait for the device's storage of secrets: one that hangs must not stop the whole app. */
 export const SAVED_LOGIN_MS = 5000;
@@ -39,6 +42,9 @@ export interface RootDevice {
     allowInsecureHttp: boolean,
   ) => Promise<SessionController>;
   readonly sessionResume: NativeSessionResume;
+  /** Only browsers have tabs. */
+  readonly tabStore: TabStoreDoor | undefined;
+  readonly signOuts: SignOuts | undefined;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;
   readonly appearance: {
@@ -91,7 +97,8 @@ export class RootCore {
   readonly sharedSignIn: SharedSignIn;
 
   savedLogin: SavedLoginOwner | undefined;
-  /** The account whose saved sign-in is being restored. */
+  pageSignIn: PageSignIn | undefined;
+  /** The account whose saved sign-in is being restored, or waits for that. */
   restoringScopeKey: string | undefined;
   /** Its sign-in was restored at launch: the relay binding of the last run may still serve it. */
   resumedApi: ApiClient | undefined;

@@ -90,25 +90,6 @@ describe("signing in", () => {
     expect(device.keptKeys.filter((key) => key.startsWith("velmar.password"))).toEqual([]);
   });
 
-  it("ends with the page, unless the device is kept signed in", async () => {
-    let closePage = () => {};
-    const onPageEnd = (listener: () => void) => {
-      closePage = listener;
-      return () => undefined;
-    };
-    const app = await start({ onPageEnd });
-    await register(app);
-    await isReady(app);
-    const signedIn = () => [...service.hub.tables.session.entries()].length;
-    await app.root.updateKeepSignedIn(true);
-    closePage();
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(signedIn()).toBe(1);
-    await app.root.updateKeepSignedIn(false);
-    closePage();
-    await vi.waitUntil(() => signedIn() === 0);
-  });
-
   it("says what is wrong and keeps what was typed", async () => {
     const app = await start();
     await register(app);

@@ -10,12 +10,13 @@ import * as discovery from "./discovery";
 import { SignInWatch } from "./expiredSignIn";
 import { updateKeepSignedIn } from "./keepSignedIn";
 import * as launch from "./launchRestore";
-import { endWithPage, logout, releaseSelectedServer } from "./logout";
+import { logout, releaseSelectedServer } from "./logout";
 import { followOtherWindow } from "./otherWindowNews";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
 import { RootCore, type RootDevice } from "./RootCore";
 import type { RootState } from "./RootState";
 import * as relay from "./relay";
+import { endWithPage, followTab } from "./tabSignIn";
 
 /** Everything around the signed-in app: choosing a server, signing in, staying signed in, leaving. */
 export class RootOperations {
@@ -152,5 +153,6 @@ export class RootOperations {
     this.#pushTarget.follow();
     this.#relayTarget.follow();
     this.#signIn.follow();
+    followTab(this.#core);
   }
 }

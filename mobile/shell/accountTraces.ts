@@ -16,6 +16,15 @@ export async function removeAccountTraces(
   ]);
 }
 
+/** The same when a sign-in has ended by itself: another window may have one of its own to the account. */
+export async function removeLastTraces(
+  core: RootCore,
+  scopeKey: string | undefined,
+): Promise<void> {
+  if (scopeKey === undefined || (await core.device.isOpenElsewhere(scopeKey))) return;
+  await removeAccountTraces(core, scopeKey);
+}
+
 /** A closed app may have left pictures of chats. Without a sign-in nobody has a use for them. */
 export async function removeAbandonedPreviews({ state, device }: RootCore): Promise<void> {
   if (state.user) return;

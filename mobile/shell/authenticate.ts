@@ -16,6 +16,7 @@ import {
 import type { RootCore, RootOperation } from "./RootCore";
 import type { RootState, SignInForm } from "./RootState";
 import { selectServer } from "./selection";
+import { keepInTab } from "./tabSignIn";
 
 /** What the sign-in form asks for depends on the server. */
 export interface SignInRules {
@@ -152,6 +153,8 @@ async function enterAccount(
     if (!core.isCurrent(operation)) return;
     core.recentServers.updateUsername(identityOf(selected), auth.user.username);
   }
+  await keepInTab(core, api);
+  if (!core.isCurrent(operation)) return;
   const scope = createAccountScope(
     { ...identityOf(selected), userId: auth.user.id },
     { allowInsecureHttp: core.device.allowInsecureHttp },

@@ -1,7 +1,7 @@
 import { CoreError } from "../../core/kernel/CoreError";
 import type { User } from "../../core/kernel/signInRecords";
 import type { SelectedServer } from "../ui/page/contracts";
-import { removeAccountTraces } from "./accountTraces";
+import { removeLastTraces } from "./accountTraces";
 import type { RootCore, RootOperation } from "./RootCore";
 
 export const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退出。（MOBILE-RELAY-05）";
@@ -103,7 +103,7 @@ export async function returnToExpiredAccount(
       core.change({ notice: "本机保存的登录尚未确认清除，重新登录时会再试一次。" });
     }
   }
-  await removeAccountTraces(core, selected.revocation?.scope.scopeKey);
+  await removeLastTraces(core, selected.revocation?.scope.scopeKey);
   if (!core.isCurrent(operation)) return;
   await selected.session.logout({
     preserveTextEditIntents: true,

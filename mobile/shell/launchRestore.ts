@@ -9,13 +9,15 @@ import { jsonKey } from "../../lib/jsonKey";
 import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
-import { removeAbandonedPreviews, removeAccountTraces } from "./accountTraces";
+import { TAB_SIGN_IN } from "./account/tabEntries";
+import { removeAbandonedPreviews, removeLastTraces } from "./accountTraces";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
 import { followKeptSignIn } from "./keepSignedIn";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
+import { keepInTab, readFromTab } from "./tabSignIn";
 
 /** The longest time that a restored sign-in has to open its connection before the app is drawn. */
 const AHEAD_MS = 300;
@@ -25,9 +27,9 @@ export async function restoreSavedLogin(core: RootCore): Promise<void> {
   const operation = core.supersede();
   core.change({ busy: true, ...NO_MESSAGES, resumeOutcome: undefined });
   const relay = await core.startRelay();
-  if (core.device.backgroundOnly || relay) await restore(core, operation);
+  const { backgroundOnly, tabStore } = core.device;
+  if (backgroundOnly || relay || tabStore) await restore(core, operation);
   if (!core.isCurrent(operation)) return;
-  core.restoringScopeKey = undefined;
   core.change({ restoring: undefined, busy: false });
   void removeAbandonedPreviews(core);
 }
@@ -38,8 +40,8 @@ export async function retrySavedLogin(core: RootCore): Promise<void> {
 }
 
 async function restore(core: RootCore, operation: RootOperation): Promise<void> {
-  const { sessionResume, relayCleanup, allowInsecureHttp } = core.device;
-  let saved: SavedLogin | undefined;
+  const { relayCleanup, allowInsecureHttp } = core.device;
+  let found: FoundLogin | undefined;
   let api: ApiClient | undefined;
   try {
     // Nobody waits for a relay, which may not answer.
@@ -47,13 +49,13 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
       if (isClean || !core.isCurrent(operation)) return;
       core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
     });
-    const read = () => sessionResume.readForLaunch("android");
-    saved = await withDeadline(read, { signal: operation.signal, timeoutMs: SAVED_LOGIN_MS });
+    found = await findLogin(core, operation);
     if (!core.isCurrent(operation)) return;
-    if (!saved) {
+    if (!found) {
       void core.relay?.session.retryCleanup();
       return;
     }
+    const { saved, isKept } = found;
     const { serverOrigin } = savedIdentity(saved);
     if (!allowInsecureHttp && serverOrigin.startsWith("http:")) {
       core.change({ savedServerUsesHttp: true });
@@ -62,11 +64,12 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     core.change({ restoring: "found" });
     const scope = createAccountScope(savedIdentity(saved), { allowInsecureHttp });
     core.restoringScopeKey = scope.scopeKey;
-    if (!(await mayRestore(core, operation, scope.scopeKey))) return;
+    if (isKept && !(await mayRestore(core, operation, scope.scopeKey))) return;
     api = await core.createApi(serverOrigin, allowInsecureHttp);
     if (saved.kind === "expired") {
       throw new CoreError("AUTH_REQUIRED", "保存的登录已过期，请重新登录。");
     }
+    core.pageSignIn = isKept ? undefined : { api, ticket: saved.ticket };
     const { instance, auth } = await api.restoreSession(saved.ticket, operation.signal);
     const session = await core.device.createSession(api, allowInsecureHttp);
     if (!core.isCurrent(operation)) {
@@ -76,20 +79,20 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     // Drawing the app would hold up the first steps of the connection.
     const connected = session.connect({ serverOrigin: api.serverOrigin, instance, auth });
     connected.catch(() => undefined);
-    await firstSteps(session);
+    core.savedLogin = isKept ? { api, session } : undefined;
+    await Promise.all([firstSteps(session), keepInTab(core, api)]);
     if (!core.isCurrent(operation)) {
       api.clearSession();
       await leaveUnseen(core, session);
       return;
     }
     const revocation = api.captureSessionRevocation(scope);
-    core.savedLogin = { api, session };
     core.resumedApi = api;
     core.restoringScopeKey = undefined;
     core.sharedSignIn.use(jsonKey(scope.scopeKey, auth.expiresAt));
     selectServer(core, { api, instance, session, revocation });
     core.changeForm({ password: "" });
-    core.change({ keepSignedIn: true, remotePushSetting: undefined, user: auth.user });
+    core.change({ keepSignedIn: isKept, remotePushSetting: undefined, user: auth.user });
     // Another window may have changed its mind meanwhile.
     void followKeptSignIn(core);
     // The sign-in holds; a connection that fails is a matter of the signed-in app.
@@ -98,8 +101,43 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     });
   } catch (failure) {
     api?.clearSession();
-    await endFailedRestore(core, operation, failure, saved, api);
+    const isRefused = failure instanceof CoreError && failure.code === "AUTH_REQUIRED";
+    if (isRefused && found?.isKept === false && (await keepsAnother(core))) {
+      await restore(core, operation);
+    } else await endFailedRestore(core, operation, failure, found?.saved, api);
   }
+}
+
+interface FoundLogin {
+  readonly saved: SavedLogin;
+  /** The device keeps it for every window, not only for the next page in this one. */
+  readonly isKept: boolean;
+}
+
+/** The sign-in of a browser's tab goes before the one that the device keeps. */
+async function findLogin(
+  core: RootCore,
+  { signal }: RootOperation,
+): Promise<FoundLogin | undefined> {
+  const { sessionResume } = core.device;
+  const read = () => sessionResume.readForLaunch("android");
+  const reading = withDeadline(read, { signal, timeoutMs: SAVED_LOGIN_MS });
+  reading.catch(() => undefined);
+  const ticket = await readFromTab(core);
+  if (!ticket) {
+    const saved = await reading;
+    return saved && { saved, isKept: true };
+  }
+  const kept = await reading.catch(() => undefined);
+  const isKept = kept?.kind === "active" && kept.ticket.accessToken === ticket.accessToken;
+  if (!isKept) sessionResume.leaveToOthers();
+  return { saved: { kind: "active", ticket }, isKept };
+}
+
+/** The tab's own sign-in has ended: now that of the device has its turn. */
+async function keepsAnother({ device }: RootCore): Promise<boolean> {
+  device.tabStore?.remove(TAB_SIGN_IN);
+  return (await device.sessionResume.read("android").catch(() => undefined)) !== undefined;
 }
 
 /** Until the connection is on its way, or takes its time. */
@@ -161,7 +199,7 @@ async function endFailedRestore(
     void core.relay?.session.retryCleanup();
     const { allowInsecureHttp } = core.device;
     const scope = saved && createAccountScope(savedIdentity(saved), { allowInsecureHttp });
-    void removeAccountTraces(core, scope?.scopeKey);
+    void removeLastTraces(core, scope?.scopeKey);
   }
   const isGone = outcome === "cleared" && notificationNeedsLogin(failure);
   const selected =

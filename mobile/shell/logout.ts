@@ -10,14 +10,21 @@ import {
 import type { RootCore } from "./RootCore";
 import { selectServer } from "./selection";
 
-/** The person signs out. */
+/** The person signs out, in every window. */
 export async function logout(core: RootCore): Promise<void> {
-  const notice = await leaveAccount(core);
+  const { otherWindows, signOuts, log } = core.device;
+  const notice = await leaveAccount(core, (scopeKey) => {
+    otherWindows.tell({ kind: "signed-out", scopeKey });
+    signOuts?.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
+  });
   if (notice) core.change({ notice });
 }
 
 /** Nothing on this device or on the server may go on for the account. Gives what could not be confirmed. */
-export async function leaveAccount(core: RootCore): Promise<string | undefined> {
+export async function leaveAccount(
+  core: RootCore,
+  tellOthers: (scopeKey: string) => void = () => undefined,
+): Promise<string | undefined> {
   const { selected, user, signingOut } = core.state;
   // Whatever else is running ends: a connection that does not come about must not hold a person.
   if (!selected || signingOut) return undefined;
@@ -36,7 +43,7 @@ export async function leaveAccount(core: RootCore): Promise<string | undefined> 
 
   const { api, session, revocation } = selected;
   const scopeKey = session.snapshot.scope?.scopeKey ?? revocation?.scope.scopeKey;
-  if (user && scopeKey) core.device.otherWindows.tell({ kind: "signed-out", scopeKey });
+  if (user && scopeKey) tellOthers(scopeKey);
   const { pushSession } = core.device;
   const relayRelease = releaseRelay(relay?.session);
   const release = beginNativePushSessionCleanup(
@@ -105,14 +112,6 @@ function releaseNotice(
   return relayIsReleased
     ? ""
     : "本机已退出；旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）";
-}
-
-/** Nobody comes back to the sign-in of a closed page, unless it was saved: it must not live on at the server. */
-export function endWithPage({ state: { selected }, savedLogin, sharedSignIn }: RootCore): void {
-  const isLast = sharedSignIn.leave();
-  if (!selected || !isLast) return;
-  if (retainNativeLoginOnUnmount("android", selected, selected, savedLogin)) return;
-  selected.revocation?.revoke().catch(() => undefined);
 }
 
 /** Lets go of a server that is no longer selected. Nobody waits: what fails is logged. */

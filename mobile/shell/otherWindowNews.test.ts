@@ -1,14 +1,16 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import type { OtherWindowsDoor, WindowNews } from "../../platform/otherWindowsDoor";
 import type { RootDevice } from "./RootCore";
-import { type RunningRoot, startRoot, TestDevice } from "./rootFixtures";
+import { type RunningRoot, startRoot, TestDevice, TestTab } from "./rootFixtures";
 
 /** Windows of one browser: they share what it stores, and each hears what the others tell. */
 class Windows {
   readonly #device = new TestDevice();
   readonly #listeners = new Map<object, (news: WindowNews) => void>();
   readonly #open: RunningRoot[] = [];
+  /** How often a page that ended has told the server. */
+  signInsLeft = 0;
 
   async open(change: Partial<RootDevice> = {}) {
     const own = {};
@@ -28,7 +30,13 @@ class Windows {
       closePage = listener;
       return () => undefined;
     };
-    const app = startRoot(service, this.#device, { otherWindows, onPageEnd, ...change });
+    const tabStore = new TestTab();
+    const fetch: typeof service.fetch = (input, init) => {
+      if (String(input).endsWith("unless=used")) this.signInsLeft += 1;
+      return service.fetch(input, init);
+    };
+    const surroundings = { otherWindows, onPageEnd, tabStore, ...change };
+    const app = startRoot({ ...service, fetch }, this.#device, surroundings);
     this.#open.push(app);
     return { ...app, closePage: () => closePage(), state: () => app.root.getSnapshot() };
   }
@@ -89,10 +97,18 @@ it("a sign-in that two windows have restored ends with the last of them", async 
   await second.root.updateKeepSignedIn(false);
   await first.until((state) => !state.keepSignedIn);
   first.closePage();
-  await settled();
-  expect(signIns()).toBe(1);
+  expect(windows.signInsLeft).toBe(0);
   second.closePage();
-  await vi.waitUntil(() => signIns() === 0);
+  expect(windows.signInsLeft).toBe(1);
+});
+
+it("the sign-in that the device keeps outlives every page", async () => {
+  const first = await openKept();
+  first.closePage();
+  const second = await windows.open();
+  await isReady(second);
+  second.closePage();
+  expect(windows.signInsLeft).toBe(0);
 });
 
 it("the device keeps one account: the last that asked for it", async () => {
@@ -109,7 +125,7 @@ it("the device keeps one account: the last that asked for it", async () => {
   expect(windows.keepsSignIn).toBe(false);
   expect(ann.state().user).toBeDefined();
   ann.closePage();
-  await vi.waitUntil(() => signIns() === 0);
+  expect(windows.signInsLeft).toBe(1);
 });
 
 it("signing out reaches a window that shares the sign-in, without a word there", async () => {

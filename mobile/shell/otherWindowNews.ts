@@ -11,8 +11,9 @@ export function followOtherWindow(core: RootCore, news: WindowNews): void {
   const { user, selected } = core.state;
   // How it went is told where the person signed out: a sign-in that both windows shared ends only once.
   if (user && selected?.revocation?.scope.scopeKey === news.scopeKey) void leaveAccount(core);
-  if (core.restoringScopeKey !== news.scopeKey) return;
+  const mayRestore = core.state.restoring || core.state.resumeOutcome === "retained";
+  if (!mayRestore || core.restoringScopeKey !== news.scopeKey) return;
   core.restoringScopeKey = undefined;
   core.supersede();
-  core.change({ restoring: undefined, busy: false });
+  core.change({ restoring: undefined, resumeOutcome: undefined, busy: false });
 }

@@ -6,6 +6,7 @@ import { openWindows } from "../../platform/openWindows";
 import { otherWindows } from "../../platform/otherWindows";
 import { onPageEnd } from "../../platform/pageEnd";
 import { secureStore } from "../../platform/secureStore";
+import { tabStore } from "../../platform/tabStore";
 import { usesBackgroundOnlyNotifications } from "../notifications/notificationMode";
 import { absentPushSession } from "../notifications/push/remotePushSession";
 import { createStoredRelayCleanup } from "../notifications/storedRelayCleanup";
@@ -13,6 +14,7 @@ import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
+import { createSignOuts } from "./account/signOuts";
 import { loadAccountPart } from "./accountPart";
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
@@ -63,6 +65,8 @@ export const rootDevice: RootDevice = {
   createSession: async (api, allowInsecureHttp) =>
     (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
+  tabStore,
+  signOuts: tabStore && createSignOuts(files, randomUuid),
   passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),
@@ -89,7 +93,7 @@ export const rootDevice: RootDevice = {
   },
   clearNotifications: async (scopeKey) => (await loadAccountPart()).clearNotificationsOf(scopeKey),
   otherWindows,
-  isOpenElsewhere: async (scopeKey) => (await openWindows.said()).has(scopeKey),
+  isOpenElsewhere: openWindows.isSaidElsewhere,
   appState,
   onPageEnd,
   randomUuid,

@@ -4,6 +4,7 @@ import type { ApiFetch } from "../../core/api/http";
 import { SessionController } from "../../core/session/SessionController";
 import type { TestService } from "../../e2e/testService";
 import type { AppStateDoor, FilesDoor, SecureStoreDoor } from "../../platform/doors";
+import type { TabStoreDoor } from "../../platform/tabStoreDoor";
 import { NativeImClient } from "../im/NativeImClient";
 import { absentPushSession } from "../notifications/push/remotePushSession";
 import { BackgroundRelayCleanup } from "../notifications/relay/BackgroundRelayCleanup";
@@ -14,6 +15,7 @@ import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { createNativeTextEditJournal } from "./account/nativeTextEditJournal";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
 import { createRememberedPasswords } from "./account/rememberedPassword";
+import { createSignOuts } from "./account/signOuts";
 import type { RootDevice } from "./RootCore";
 import { RootOperations } from "./RootOperations";
 import type { RootState } from "./RootState";
@@ -71,6 +73,14 @@ export class TestDevice {
   }
 }
 
+/** What a browser's tab keeps from one page to the next. */
+export class TestTab implements TabStoreDoor {
+  readonly texts = new Map<string, string>();
+  read = async (name: string) => this.texts.get(name);
+  write = async (name: string, text: string) => void this.texts.set(name, text);
+  remove = (name: string) => void this.texts.delete(name);
+}
+
 export interface RunningRoot {
   root: RootOperations;
   im: NativeImClient;
@@ -117,6 +127,8 @@ export function startRoot(
       set: (text) => secureStore.set(ticket, text),
       remove: () => secureStore.remove(ticket),
     }),
+    tabStore: undefined,
+    signOuts: createSignOuts(files, randomUUID),
     passwords: createRememberedPasswords(secureStore, sha256Hex),
     recentServers: {
       read: () => readNativeRecentServers(files, { allowInsecureHttp: true }),

@@ -41,8 +41,9 @@ export const authRoutes: Route[] = [
     token: imToken(hub, session),
     userId: session.userID,
   })),
-  accountRoute("POST", "/v1/auth/logout", ({ hub, session }) => {
-    revokeSession(hub, session, "expired");
+  accountRoute("POST", "/v1/auth/logout", ({ hub, session, query }) => {
+    if (query.get("unless") === "used") hub.leftSignIns.leave(session.id);
+    else revokeSession(hub, session, "expired");
     return undefined;
   }),
 ];

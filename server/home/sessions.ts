@@ -2,7 +2,11 @@ import { randomUUID } from "node:crypto";
 import type { Hub } from "../Hub";
 import type { SessionRow, Stored } from "../store/records";
 
-const SESSION_LIFE_MS = 30 * 86_400_000;
+const DAY_MS = 86_400_000;
+/** The phone in a pocket hears of messages as long as it lasts. */
+const PHONE_LIFE_MS = 365 * DAY_MS;
+/** A browser that is closed as a whole leaves its sign-in behind. */
+const BROWSER_LIFE_MS = 30 * DAY_MS;
 /** Of one account: far more than a person has devices. */
 const MAX_SESSIONS = 1000;
 
@@ -41,7 +45,7 @@ export function openSession(
     platform,
     ...(isBrowser && { isBrowser }),
     createdAt,
-    expiresAt: createdAt + SESSION_LIFE_MS,
+    expiresAt: createdAt + (isBrowser ? BROWSER_LIFE_MS : PHONE_LIFE_MS),
   };
   hub.store.put("session", session.id, "", session);
   // The oldest stand first.

@@ -38,6 +38,8 @@ export interface SessionRow {
   platform: "web" | "android" | "ios";
   /** The app says "android" in a browser too, and looks for the same when it restores a sign-in. */
   isBrowser?: boolean;
+  /** Its page had gone shortly before the server stopped. */
+  isLeft?: boolean;
   createdAt: number;
   expiresAt: number;
 }

@@ -245,8 +245,9 @@ export class NativeNotificationOwnerCleanup {
     const handled = new Set<string>();
     for (const { identifier, data } of lists.flat()) {
       pass.check();
-      if (parseNativeNotificationTarget(data)?.ownerId !== owner.ownerId) continue;
-      if (handled.has(identifier)) continue;
+      const target = parseNativeNotificationTarget(data);
+      if (target?.ownerId !== owner.ownerId || handled.has(identifier)) continue;
+      if (await pass.call(async () => port.isOpenElsewhere?.(target.scopeKey))) continue;
       handled.add(identifier);
       const known = [...owner.tickets].find((ticket) => ticket.identifier === identifier);
       const hasRoom = known !== undefined || this.#tickets.size < this.#maximumResults;

@@ -13,6 +13,8 @@ export interface SystemNotificationPort {
   readonly scheduled: () => Promise<readonly ListedNotification[]>;
   readonly dismiss: (identifier: string) => Promise<void>;
   readonly cancel: (identifier: string) => Promise<void>;
+  /** Another window shows the account too, and still needs what this one has told. */
+  readonly isOpenElsewhere?: (scopeKey: string) => Promise<boolean>;
 }
 
 /** Picks from a part of a list what has to go. */

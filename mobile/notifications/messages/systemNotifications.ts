@@ -1,5 +1,6 @@
 import { notifications } from "../../../platform/notifications";
 import type { NotificationRequest } from "../../../platform/notificationsDoor";
+import { openWindows } from "../../../platform/openWindows";
 import { clearAccountNotifications, type SystemNotificationPort } from "./clearNotifications";
 import { isNativeRemoteNotification } from "./relayAuthorization";
 
@@ -13,6 +14,7 @@ export const systemNotifications: SystemNotificationPort = {
   scheduled: async () => (await notifications.scheduled()).map(listed),
   dismiss: notifications.dismiss,
   cancel: notifications.cancel,
+  isOpenElsewhere: openWindows.isSaidElsewhere,
 };
 
 function listed({ identifier, content }: NotificationRequest) {

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
+import type { OtherWindowsDoor, WindowNews } from "../../platform/otherWindowsDoor";
+import { TAB_CHATS, TAB_SIGN_IN } from "./account/tabEntries";
+import { type RunningRoot, startRoot, TestDevice, TestTab } from "./rootFixtures";
+
+let service: TestService;
+let device: TestDevice;
+let tab: TestTab;
+let tellOther: (news: WindowNews) => void;
+let running: RunningRoot[];
+
+beforeEach(() => {
+  service = createTestService();
+  device = new TestDevice();
+  tab = new TestTab();
+  running = [];
+});
+afterEach(async () => {
+  for (const page of running) page.close();
+  await service.close();
+});
+
+const otherWindows: OtherWindowsDoor = {
+  tell: () => undefined,
+  subscribe(listener) {
+    tellOther = listener;
+    return () => undefined;
+  },
+};
+
+async function open(tabStore = tab): Promise<RunningRoot> {
+  const page = startRoot(service, device, { tabStore, otherWindows });
+  running.push(page);
+  await page.until((state) => !state.busy && !state.recentServers.loading);
+  return page;
+}
+
+/** The server hears nothing of the end: what becomes of the sign-in there is tested with the server. */
+async function reload(page: RunningRoot): Promise<RunningRoot> {
+  service.hub.switches.set({ on: "POST /v1/auth/logout", times: 1, status: 503 });
+  page.close();
+  running = running.filter((other) => other !== page);
+  return open();
+}
+
+async function register(page: RunningRoot, name: string): Promise<void> {
+  await page.root.discover();
+  page.root.switchMode();
+  page.root.editUsername(`${name}_1`);
+  page.root.editDisplayName(name);
+  page.root.editPassword(TEST_PASSWORD);
+  await page.root.authenticate();
+  await isReady(page);
+  await tab.write(TAB_CHATS, "what was being written");
+}
+
+const isReady = (page: RunningRoot) => page.until((state) => state.snapshot?.phase === "ready");
+const nameIn = (page: RunningRoot) => page.state.user?.displayName;
+const endSignIns = ({ state }: RunningRoot) => {
+  const { session } = service.hub.tables;
+  for (const { id } of session.marked(state.user?.openImUserId ?? "")) {
+    service.hub.store.drop("session", id);
+  }
+};
+
+it("a page that is loaded again is signed in; a new tab is not", async () => {
+  const first = await open();
+  await register(first, "Ann");
+  const page = await reload(first);
+  expect(page.state).toMatchObject({ keepSignedIn: false, user: { displayName: "Ann" } });
+  expect([...tab.texts.keys()]).toEqual([TAB_SIGN_IN, TAB_CHATS]);
+  expect(nameIn(await open(new TestTab()))).toBeUndefined();
+  await page.root.logout();
+  expect(tab.texts.size).toBe(0);
+});
+
+it("goes before the account that the device keeps, which has its turn afterwards", async () => {
+  let page = await open();
+  const beside = await open(new TestTab());
+  await register(beside, "Bob");
+  await beside.root.updateKeepSignedIn(true);
+  await register(page, "Ann");
+  page = await reload(page);
+  expect([nameIn(page), page.state.keepSignedIn]).toEqual(["Ann", false]);
+  endSignIns(page);
+  page = await reload(page);
+  expect([nameIn(page), page.state.keepSignedIn]).toEqual(["Bob", true]);
+  await page.root.updateKeepSignedIn(false);
+  expect(device.secrets.has("ticket")).toBe(false);
+  expect(nameIn(await reload(page))).toBe("Bob");
+});
+
+it("waits while the server can't be asked, and goes when another window signs out meanwhile", async () => {
+  const first = await open();
+  await register(first, "Ann");
+  const scopeKey = first.state.snapshot?.scope?.scopeKey ?? "";
+  service.hub.switches.set({ on: "GET /v1/auth/me", times: 2, status: 503 });
+  let page = await reload(first);
+  expect(page.state).toMatchObject({ resumeOutcome: "retained", user: undefined });
+  page = await reload(page);
+  await page.root.retrySavedLogin();
+  expect(nameIn(page)).toBe("Ann");
+  expect(tab.texts.size).toBe(2);
+
+  service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+  page = await reload(page);
+  tellOther({ kind: "signed-out", scopeKey });
+  await page.until((state) => !state.resumeOutcome);
+  expect(tab.texts.size).toBe(0);
+});
+
+it("a tab that slept while the person signed out elsewhere is signed out", async () => {
+  const first = await open();
+  await register(first, "Ann");
+  const beside = await open(new TestTab());
+  await beside.root.discover();
+  beside.root.editUsername("Ann");
+  beside.root.editPassword(TEST_PASSWORD);
+  await beside.root.authenticate();
+  await beside.root.logout();
+  const page = await reload(first);
+  expect(nameIn(page)).toBeUndefined();
+  expect(tab.texts.size).toBe(0);
+
+  await page.root.discover();
+  page.root.editUsername("Ann");
+  page.root.editPassword(TEST_PASSWORD);
+  await page.root.authenticate();
+  expect(nameIn(await reload(page))).toBe("Ann");
+});
+
+it("leads to the form of its server when it has ended", async () => {
+  const first = await open();
+  await register(first, "Ann");
+  endSignIns(first);
+  const page = await reload(first);
+  expect(page.state).toMatchObject({ resumeOutcome: "cleared", user: undefined });
+  expect(page.state.selected?.instance.name).toBe("Pelio Chat");
+  expect(tab.texts.size).toBe(0);
+});

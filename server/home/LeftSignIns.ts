@@ -1,0 +1,71 @@
+import { logFailure } from "../failureLog";
+import type { Hub } from "../Hub";
+import { revokeSession } from "./sessions";
+
+/** A page that is loaded again is back long before. */
+const COME_BACK_MS = 60_000;
+
+/**
+ * Sign-ins whose page has gone. It could not know whether it is being loaded again: they end when nobody uses them for
+ * a while.
+ */
+export class LeftSignIns {
+  readonly #hub: Hub;
+  readonly #ends = new Map<string, ReturnType<typeof setTimeout>>();
+
+  constructor(hub: Hub) {
+    this.#hub = hub;
+  }
+
+  leave(id: string): void {
+    this.use(id);
+    this.#ends.set(
+      id,
+      setTimeout(() => this.#end(id), COME_BACK_MS),
+    );
+  }
+
+  /** Whoever used it may be away a moment later, and stays signed in. */
+  use(id: string): void {
+    clearTimeout(this.#ends.get(id));
+    this.#ends.delete(id);
+  }
+
+  #end(id: string): void {
+    this.#ends.delete(id);
+    const hub = this.#hub;
+    const session = hub.tables.session.get(id);
+    if (!session) return;
+    // Another window that shares it may have had nothing to say.
+    if (hub.connections.of(session.userID).some(({ sessionID }) => sessionID === id)) return;
+    revokeSession(hub, session);
+    hub.saveIfPossible();
+  }
+
+  /** The server stops: the next one gives them their time anew, since nobody could use them meanwhile. */
+  handOver(): void {
+    const left = [...this.#ends.keys()];
+    for (const id of left) this.use(id);
+    try {
+      for (const id of left) this.#mark(id, true);
+    } catch (error) {
+      // They last as those of a browser that was closed as a whole.
+      logFailure(error, "Not kept:");
+    }
+  }
+
+  takeOver(): void {
+    for (const [id, , { isLeft }] of [...this.#hub.tables.session.entries()]) {
+      if (!isLeft) continue;
+      this.#mark(id, false);
+      this.leave(id);
+    }
+  }
+
+  #mark(id: string, isLeft: boolean): void {
+    const row = this.#hub.tables.session.get(id);
+    if (!row) return;
+    const { order: _, isLeft: __, ...session } = row;
+    this.#hub.store.put("session", id, "", { ...session, ...(isLeft && { isLeft }) });
+  }
+}
