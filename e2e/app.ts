@@ -3,6 +3,9 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from "p
 import { afterAll, afterEach, beforeAll } from "vitest";
 import { TestServer } from "./TestServer";
 
+/** As people at home open the app: leads to the test server too, and the browser encrypts nothing there. */
+export const PLAIN_HOST = "192.168.1.20";
+
 const screenshots = resolve(__dirname, "screenshots");
 
 export interface Phone {
@@ -35,6 +38,7 @@ export function withApp({ cameraFile }: AppOptions = {}): App {
         executablePath: process.env.CHROMIUM_PATH,
         args: [
           "--disable-quic",
+          `--host-resolver-rules=MAP ${PLAIN_HOST} 127.0.0.1`,
           "--use-fake-device-for-media-stream",
           ...(cameraFile ? [`--use-file-for-fake-video-capture=${cameraFile}`] : []),
         ],

@@ -14,6 +14,9 @@ const isAllowed = () => isSupported && Notification.permission === "granted";
 /** A browser that lists its notifications while it shows another one may forget that one. */
 const LOCK = "notifications";
 
+/** Where the worker leaves a tap for a page that does not listen yet. */
+const STARTING_TAP = "notification-tap";
+
 const tapListeners = new Set<(tap: NotificationTap) => void>();
 let lastTap: Promise<NotificationTap | undefined> | undefined;
 let presenter: Presenter | undefined;
@@ -144,6 +147,7 @@ async function shownNotifications(tag?: string): Promise<readonly Notification[]
 if (isSupported) {
   navigator.serviceWorker.addEventListener("message", ({ data }) => {
     if (!data?.notificationTap) return;
+    caches.delete(STARTING_TAP).catch(() => undefined);
     const tap = tapOf(data.notificationTap);
     lastTap = Promise.resolve(tap);
     for (const listener of [...tapListeners]) listener(tap);
@@ -155,6 +159,6 @@ if (isSupported) {
 async function takeStartingTap(): Promise<NotificationTap | undefined> {
   const stored = await caches.match("/notification-tap");
   if (!stored) return undefined;
-  await caches.delete("notification-tap");
+  await caches.delete(STARTING_TAP);
   return tapOf(await stored.json());
 }

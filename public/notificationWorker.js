@@ -15,13 +15,9 @@ async function lead({ tag, data }) {
   const tap = { identifier: tag, data: data.content };
   const windows = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
   const window = windows.find(({ id }) => id === data.window) ?? windows[0];
-  if (window) {
-    window.postMessage({ notificationTap: tap });
-    await window.focus();
-    return;
-  }
-  // The app reads it when it has started.
+  // A page that is starting does not listen yet, and reads it then.
   const taps = await self.caches.open("notification-tap");
   await taps.put("/notification-tap", Response.json(tap));
-  await self.clients.openWindow("/");
+  window?.postMessage({ notificationTap: tap });
+  await (window ? window.focus() : self.clients.openWindow("/"));
 }

@@ -3,6 +3,7 @@ import { findSnapshotConversation } from "../../core/messages/chats/snapshotConv
 import type { SessionController } from "../../core/session/SessionController";
 import type { SessionPhase, SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { readNativeGroupProfile } from "../../core/social/workflows/profilePreviews";
+import { Listeners } from "../../lib/subscribable";
 import type { AppStateDoor } from "../../platform/doors";
 import type { ChatMemory } from "../chat/state/ChatMemory";
 import {
@@ -12,7 +13,11 @@ import {
   initialHistoryPage,
   interruptCachedHistories,
 } from "../chat/state/historyBridge";
-import { NativeDraftStore, nativeReplySources } from "../chat/state/NativeDraftStore";
+import {
+  type KeptDraft,
+  NativeDraftStore,
+  nativeReplySources,
+} from "../chat/state/NativeDraftStore";
 import { NativeMediaDraftStore } from "../chat/state/NativeMediaDraftStore";
 
 type Session = Pick<
@@ -33,6 +38,8 @@ export class ChatMemories {
   readonly #device: ChatMemoryDevice;
   /** Rises whenever history may have been missed: what was being read before is no first page any more. */
   #epoch = 0;
+  /** Of what is being written, in any chat. */
+  readonly draftChanges = new Listeners();
 
   constructor(device: ChatMemoryDevice) {
     this.#device = device;
@@ -41,14 +48,25 @@ export class ChatMemories {
   of(conversationId: string): ChatMemory {
     const known = this.#memories.get(conversationId);
     if (known) return known;
+    const drafts = new NativeDraftStore();
+    drafts.subscribe(() => this.draftChanges.notify());
     const memory: ChatMemory = {
-      drafts: new NativeDraftStore(),
+      drafts,
       media: new NativeMediaDraftStore(),
       offset: 0,
       initialized: false,
     };
     this.#memories.set(conversationId, memory);
     return memory;
+  }
+
+  /** What is being written, by chat. A text on its way is the messaging client's. */
+  drafts(): (readonly [conversationId: string, draft: KeptDraft])[] {
+    return [...this.#memories].flatMap(([id, { drafts }]) => {
+      const { pending: _pending, ...draft } = drafts.getSnapshot();
+      const isEmpty = draft.text === "" && !draft.reply && draft.recoveries.length === 0;
+      return isEmpty ? [] : [[id, draft] as const];
+    });
   }
 
   /** Forgets the history of a chat. What is being written stays. */

@@ -33,6 +33,7 @@ import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updates/StoreUpdate";
 import { useKnownFriends } from "./useKnownFriends";
 import { type SignedInProps, useProductNotifications } from "./useProductNotifications";
+import { useTabChats } from "./useTabChats";
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
   chats: "聊天",
@@ -112,6 +113,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
   const backgroundOnline = useProductNotifications(props, account, navigation, state);
+  useTabChats(props, account, tools);
   const product = { ...props, ...account.shared, ...useSharedState(props), backgroundOnline };
   const pages: PagesValue = {
     ...motion,

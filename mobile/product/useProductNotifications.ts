@@ -77,10 +77,10 @@ function useAnsweredGroupRequests({ session, snapshot }: ProductAppProps): void 
   }, [session, scopeKey, groupsRevision, recoveryRevision]);
 }
 
-function useNotificationOpening(
+export function useNotificationOpening(
   { session, snapshot }: ProductAppProps,
   { shared, reportIssue }: ReturnType<typeof useAccountState>,
-  navigation: NavigationStore,
+  navigation: Pick<NavigationStore, "dispatch">,
   target: NotificationChat | undefined,
 ): void {
   const [opening] = useState(() => new NotificationOpening(navigation, reportIssue));

@@ -1,5 +1,6 @@
 import type { LocalizedText } from "../../../core/i18n/localize";
 import { findCreatedFailedDraft } from "../../../core/messages/chatMessage";
+import type { ReplyReference } from "../../../core/messages/replyReference";
 import { createChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import type { ChatPage } from "./ChatPage";
 import type { ChatScroll } from "./ChatScroll";
@@ -48,6 +49,7 @@ export class ChatSending {
     };
     let created: string | undefined;
     try {
+      await this.#loadQuoted(receipt.reply);
       await session.sendText(draft, (clientMsgId) => {
         created = clientMsgId;
         onCreated?.(clientMsgId);
@@ -64,6 +66,17 @@ export class ChatSending {
     }
     memory.drafts.settle(receipt, true);
   };
+
+  /** A reply that came back with a page that was loaded again may be to a message that is not loaded yet. */
+  async #loadQuoted(reply: ReplyReference | undefined): Promise<void> {
+    const { session, conversation } = this.#page;
+    const { id: conversationId, recipient } = conversation;
+    if (!reply?.sequence) return;
+    if (session.messageById(conversationId, reply.clientMsgId, reply.sentAtMs)) return;
+    const place = { begin: reply.sequence, end: reply.sequence };
+    // Sending tells what is wrong with the reply.
+    await session.loadMessageWindow({ conversationId, recipient, ...place }).catch(() => undefined);
+  }
 
   readonly followSentRow = (id: string, anchored = this.#scroll.isPinnedToBottom): void => {
     if (!this.#page.isShown) return;

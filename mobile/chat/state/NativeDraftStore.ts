@@ -32,6 +32,9 @@ export interface TextDraft extends DraftRecovery {
   readonly recoveries: readonly DraftRecovery[];
 }
 
+/** What another page can take up. */
+export type KeptDraft = Omit<TextDraft, "pending">;
+
 const MOST_RECOVERIES = 20;
 
 /** What the person writes in one chat: the text, its mentions and reply, and what could not be sent. */
@@ -40,9 +43,21 @@ export class NativeDraftStore {
   #sequence = 0;
   /** Stays the same object while `pending` may lose its reply. */
   #pendingReceipt: DraftReceipt | undefined;
+  /** Their messages may not be loaded yet. */
+  readonly #restoredReplies = new WeakSet<ReplyReference>();
 
   readonly getSnapshot = this.#draft.getSnapshot;
   readonly subscribe = this.#draft.subscribe;
+
+  /** Takes up what an earlier page has left, unless something else is being written already. */
+  readonly restore = (kept: KeptDraft): void => {
+    const draft = this.getSnapshot();
+    if (!isUntouched(draft)) return;
+    for (const { reply } of [kept, ...kept.recoveries]) {
+      if (reply) this.#restoredReplies.add(reply);
+    }
+    this.#draft.publish({ ...draft, ...kept });
+  };
 
   readonly setText = (text: string): void => {
     const { text: oldText, mentionSpans, ...rest } = this.getSnapshot();
@@ -73,7 +88,9 @@ export class NativeDraftStore {
   readonly clearUnavailableReplies = (hasSource: (reply: ReplyReference) => boolean): void => {
     const draft = this.getSnapshot();
     const keep = <T extends DraftRecovery>(item: T): T =>
-      item.reply?.state === "available" && !hasSource(item.reply)
+      item.reply?.state === "available" &&
+      !this.#restoredReplies.has(item.reply) &&
+      !hasSource(item.reply)
         ? { ...item, reply: undefined }
         : item;
     const pending = draft.pending && keep(draft.pending);
