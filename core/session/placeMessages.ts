@@ -20,6 +20,7 @@ import {
 } from "../messages/history/sessionHistory";
 import { revocationMatchesMessage } from "../messages/MessageRevocationRegistry";
 import { locatedMessageKey } from "./locatedMessages";
+import { forgetClearedMessages } from "./state/removals";
 import type { SessionCore } from "./state/SessionCore";
 import { projectStoredMessages, redactConversation, validateImageScope } from "./state/visibility";
 
@@ -96,15 +97,16 @@ function applyScopedMessages(
   const revoked = batch.filter((message) => message.kind === "revoked");
   if (revoked.length > 0) rememberRevoked(core, revoked);
 
-  let rest = kind === "page" ? batch : mergeLocatedMessages(core, batch);
+  let rest = kind === "page" ? withoutKnownUnsent(core, batch) : mergeLocatedMessages(core, batch);
   if (kind === "update") rest = rest.filter((message) => isShown(core, message));
+  const isCleared = forgetClearedMessages(core, rest);
   const projected = projectStoredMessages(core, rest);
   let merged = mergeIntoHistory(
     core,
     projected,
     plan && keepsRows(batch, projected) ? plan : undefined,
   );
-  if (revoked.length > 0) merged = projectStoredMessages(core, merged);
+  if (revoked.length > 0 || isCleared) merged = projectStoredMessages(core, merged);
 
   const conversations = reviewRows(core, batch, merged, revoked.length > 0);
   if (
@@ -141,6 +143,17 @@ function rememberRevoked(core: SessionCore, revoked: readonly RevokedMessage[]):
   }
   if (locatedMessages.size > 0) core.locatedRevision += 1;
   for (const message of revoked) revocations.remember(message);
+}
+
+/** What became of an own message that was on its way while the page was read is known here, and not there. */
+function withoutKnownUnsent(
+  { current }: SessionCore,
+  page: readonly ChatMessage[],
+): readonly ChatMessage[] {
+  return page.filter(
+    (message) =>
+      message.status === "server-confirmed" || !findHistoryMessage(current.messages, message),
+  );
 }
 
 /** Updates messages that were read outside the loaded history; gives the others. */

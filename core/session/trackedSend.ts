@@ -21,6 +21,7 @@ import { invalidateGroupHistory } from "./groups/groupMembership";
 import { historyName, messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import type { SessionCore } from "./state/SessionCore";
+import { isWithinClearedHistory } from "./state/visibility";
 
 export type SentMessage = TextMessage | ImageMessage | AttachmentMessage;
 
@@ -119,6 +120,8 @@ function confirmSend(
   const stored =
     findHeldMessage(core, confirmed) ?? findHistoryMessage(core.current.messages, confirmed);
   if (stored?.kind === sending.kind || stored?.kind === "revoked") return stored;
+  // It has arrived, and was cleared with its chat before this device heard of it.
+  if (!stored && isWithinClearedHistory(core, confirmed)) return confirmed;
   throw new CoreError("INVALID_MESSAGE", texts.missing);
 }
 
