@@ -55,6 +55,7 @@ function forgetSession(core: AdapterCore): void {
   core.hasCompletedSync = false;
   core.notificationHeads.clear();
   core.gaps.reset();
+  core.openBoundaries.clear();
   core.conversationActionsAbort.abort();
   core.groupConfirmationAbort.abort();
   core.admissionSession = undefined;

@@ -3,6 +3,7 @@ import { isNotificationConversation } from "../../core/openim/conversationRecord
 import { SessionType } from "../../core/openim/library/values";
 import { isWireRecord, type WireRecord, wireRecord } from "../../core/openim/wireChecks";
 import type { ClearedHistory } from "../../core/session/state/ImClient";
+import { emitCleared } from "./clearBoundaries";
 import { prepareConversationQuotes } from "./conversationRows";
 import { identifiedRows, readRow, resolveConversation } from "./conversations";
 import {
@@ -189,14 +190,7 @@ export async function receiveConversations(
     (row) => !isNotificationConversation(row.raw) && revisions.get(row.id) === row.revision,
   );
   const conversations = shown.flatMap((row) => readRow(core, row.raw));
-  const clearedThrough = clearedConversations(core, claimed);
-  if (clearedThrough.length > 0) {
-    core.emit({
-      type: "conversations-deleted",
-      conversationIds: clearedThrough.map((boundary) => boundary.conversationId),
-      clearedThrough,
-    });
-  }
+  emitCleared(core, clearedConversations(core, claimed));
   if (conversations.length > 0) core.emit({ type: "conversations", conversations });
   const isComplete = claimed.length === records.length && conversations.length === shown.length;
   if (isComplete) core.background.succeed("conversations");
@@ -210,9 +204,7 @@ function clearedConversations(
   const cleared = new Map<string, ClearedHistory>();
   for (const { raw, id } of rows) {
     const throughSequence = core.clearedThroughSequences.get(id) ?? 0;
-    if (raw.latestMsg === "" && throughSequence > 0) {
-      cleared.set(id, { conversationId: id, throughSequence });
-    }
+    if (raw.latestMsg === "") cleared.set(id, { conversationId: id, throughSequence });
   }
   return [...cleared.values()];
 }

@@ -9,6 +9,7 @@ import {
   type MessageReceptionReceipt,
 } from "../../../core/notifications/MessageReceptionGate";
 import { ConnectionRecoveryScheduler } from "../../../core/openim/ConnectionRecoveryScheduler";
+import type { ConversationTarget } from "../../../core/openim/conversationRecords";
 import { IncomingMessageBatch } from "../../../core/openim/IncomingMessageBatch";
 import type { OpenImEventHandler, OpenImEventName } from "../../../core/openim/library/events";
 import type { OpenImLibrary, OpenImLoader } from "../../../core/openim/library/library";
@@ -24,6 +25,7 @@ import type { AccountFiles } from "./accountDirectory";
 import { BackgroundErrors } from "./BackgroundErrors";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
+import type { OpenQuestions } from "./OpenQuestions";
 
 /** What the adapter needs of the device it runs on. */
 export interface AdapterDevice extends DigestDoor {
@@ -114,6 +116,8 @@ export class AdapterCore {
   readonly notificationHeads = new Map<string, ConversationSummary>();
   /** Set by the client right after construction. */
   gaps!: MissedMessages;
+  /** How far these chats were cleared; set like `gaps`. */
+  openBoundaries!: OpenQuestions<ConversationTarget>;
   readonly connectionRecovery: ConnectionRecoveryScheduler;
 
   authority: MessageAuthoritySession | undefined;

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { ClientFixture, PEER, rawConversation, rawText } from "./clientFixtures";
+
+const BOUNDARIES = "/conversation/get_conversations";
+const conversationId = `si_${PEER}`;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+/** The service's word on how far the chat was cleared. */
+const clearedThrough = (sequence: number) => ({
+  errCode: 0,
+  data: {
+    conversations: [
+      {
+        ...{ ownerUserID: "a".repeat(64), conversationID: conversationId, conversationType: 1 },
+        ...{ userID: PEER, groupID: "", minSeq: sequence + 1 },
+      },
+    ],
+  },
+});
+
+/** A chat that another device has cleared, while this one can't ask how far. */
+async function clearedUnanswered() {
+  const fixture = new ClientFixture();
+  await fixture.ready();
+  const change = async (latestMsg: string) => {
+    fixture.fire("OnConversationChanged", [rawConversation({ latestMsg })]);
+    await settle();
+  };
+  await change(JSON.stringify(rawText("old", { seq: 5 })));
+  delete fixture.answers[BOUNDARIES];
+  await change("");
+  fixture.calls.length = 0;
+  const write = () => change(JSON.stringify(rawText("new", { seq: 6 })));
+  const questions = () => fixture.calls.filter((call) => call === BOUNDARIES).length;
+  const clearings = () => fixture.events.filter(({ type }) => type === "conversations-deleted");
+  return { fixture, write, questions, clearings };
+}
+
+const CLEARED = { clearedThrough: [{ conversationId, throughSequence: 5 }] };
+
+it("asks with the next event how far a chat was cleared when the first question got no answer", async () => {
+  const { fixture, write, clearings } = await clearedUnanswered();
+  fixture.answers[BOUNDARIES] = clearedThrough(5);
+  await write();
+  expect(clearings()).toMatchObject([CLEARED]);
+});
+
+it("asks until there is an answer, and not with each event", async () => {
+  const { fixture, write, questions, clearings } = await clearedUnanswered();
+  for (let second = 0; second < 20; second += 1) {
+    for (let event = 0; event < 10; event += 1) await write();
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(questions()).toBeLessThanOrEqual(5);
+  fixture.answers[BOUNDARIES] = clearedThrough(5);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(clearings()).toMatchObject([CLEARED]);
+  const { length } = fixture.calls;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(fixture.calls).toHaveLength(length);
+});
