@@ -17,6 +17,7 @@ import * as history from "./history";
 import { login } from "./login";
 import * as mediaSending from "./mediaSending";
 import { NotificationGaps } from "./NotificationGaps";
+import { repeatQuotes } from "./quotes";
 import * as sending from "./sending";
 import { AdapterCore, type AdapterDevice } from "./state/AdapterCore";
 import type { ApplicationReceipt, MessageReceptionSource } from "./state/MessageReceptionSource";
@@ -31,6 +32,7 @@ export class NativeImClient implements ImClient, MessageReceptionSource {
     const isLive = () => core.liveReception.capture() !== undefined;
     core.gaps = new NotificationGaps(core);
     core.openBoundaries = new OpenQuestions(isLive, (targets) => repeatBoundaries(core, targets));
+    core.openQuotes = new OpenQuestions(isLive, (groups) => repeatQuotes(core, groups));
     this.#core = core;
   }
 

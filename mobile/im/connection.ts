@@ -56,6 +56,8 @@ function forgetSession(core: AdapterCore): void {
   core.notificationHeads.clear();
   core.gaps.reset();
   core.openBoundaries.clear();
+  core.openQuotes.clear();
+  core.joinedAgain.length = 0;
   core.conversationActionsAbort.abort();
   core.groupConfirmationAbort.abort();
   core.admissionSession = undefined;

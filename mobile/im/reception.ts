@@ -6,14 +6,8 @@ import type { ClearedHistory } from "../../core/session/state/ImClient";
 import { emitCleared } from "./clearBoundaries";
 import { prepareConversationQuotes } from "./conversationRows";
 import { identifiedRows, readRow, resolveConversation } from "./conversations";
-import {
-  isQuoting,
-  keepFailedText,
-  normalizeMessage,
-  prepareQuotes,
-  receptionKeys,
-  recipientOf,
-} from "./messages";
+import { keepFailedText, normalizeMessage, receptionKeys, recipientOf } from "./messages";
+import { isQuoting, prepareQuotes } from "./quotes";
 import type { AdapterCore } from "./state/AdapterCore";
 
 /** One delivery of the library, with what the reception gate knew when it arrived. */
@@ -71,6 +65,7 @@ function markArrival(core: AdapterCore, records: readonly unknown[], online: boo
  */
 export async function receiveMessages(core: AdapterCore, delivery: Delivery): Promise<void> {
   const { records, generation, liveEpoch, keys } = delivery;
+  const joinings = core.joinedAgain.length;
   let release: (() => void) | undefined;
   if (liveEpoch === undefined) {
     core.liveReception.rememberNonLive(keys);
@@ -86,10 +81,15 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
         if (!message) continue;
         keepFailedText(core, raw, message);
         const key = keys[index];
-        core.incoming.add({
-          message,
-          published: () => publishMessageReceipt(core, wireRecord(raw), message, delivery, key),
-        });
+        const published = () =>
+          publishMessageReceipt(core, wireRecord(raw), message, delivery, key);
+        if (core.joinedAgain.includes(message.conversationId, joinings)) {
+          // What was loaded when it arrived has been dropped: as a new message it would stand alone.
+          core.emit({ type: "messages", messages: [message], areUpdates: true });
+          published();
+        } else {
+          core.incoming.add({ message, published });
+        }
       } catch (failure) {
         core.assertCurrent(generation);
         unreadable ??= failure;

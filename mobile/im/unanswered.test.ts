@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { MessageType } from "../../core/openim/library/values";
 import { ClientFixture, PEER, rawConversation, rawText } from "./clientFixtures";
 
 const BOUNDARIES = "/conversation/get_conversations";
@@ -68,4 +69,32 @@ it("asks until there is an answer, and not with each event", async () => {
   const { length } = fixture.calls;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(fixture.calls).toHaveLength(length);
+});
+
+it("shows a quote once the quoted message can be asked for", async () => {
+  const original = rawText("original");
+  const findMessageList = vi.fn(async (): Promise<unknown> => {
+    const messages = { messageCount: 1, messageList: [original] };
+    return { totalCount: 1, findResultItems: [{ conversationID: conversationId, ...messages }] };
+  });
+  findMessageList.mockRejectedValueOnce(new Error("silent"));
+  findMessageList.mockRejectedValueOnce(new Error("silent"));
+  const fixture = new ClientFixture({ findMessageList });
+  await fixture.ready();
+  fixture.fire(
+    "OnRecvNewMessage",
+    rawText("", {
+      contentType: MessageType.QuoteMessage,
+      quoteElem: { text: "reply", quoteMessage: original },
+    }),
+  );
+  await settle();
+  const replyIn = (state: string) => [{ text: "reply", replyTo: { state } }];
+  expect(fixture.events).toMatchObject([{ messages: replyIn("unavailable") }]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(fixture.events.slice(1)).toMatchObject([
+    { areUpdates: true, messages: replyIn("available") },
+  ]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(findMessageList).toHaveBeenCalledTimes(3);
 });

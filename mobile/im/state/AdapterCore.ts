@@ -48,6 +48,12 @@ export interface AdapterSession {
   imUserId: string;
 }
 
+/** Records of the library, all of one conversation. */
+export interface ConversationRecords {
+  conversationId: string;
+  messages: readonly unknown[];
+}
+
 /** Finds messages that arrived while the connection was away; `NotificationGaps` does. */
 export interface MissedMessages {
   reset(): void;
@@ -118,6 +124,8 @@ export class AdapterCore {
   gaps!: MissedMessages;
   /** How far these chats were cleared; set like `gaps`. */
   openBoundaries!: OpenQuestions<ConversationTarget>;
+  /** What these messages quote. */
+  openQuotes!: OpenQuestions<ConversationRecords>;
   readonly connectionRecovery: ConnectionRecoveryScheduler;
 
   authority: MessageAuthoritySession | undefined;
@@ -135,6 +143,8 @@ export class AdapterCore {
   parsedHeads = new WeakMap<object, { wire: string; head: unknown }>();
   conversationActionsAbort = new AbortController();
 
+  /** The chats of groups that the account has joined since it knew them, in the order of joining. */
+  readonly joinedAgain: string[] = [];
   groupRevision = 0;
   groupConfirmationAbort = new AbortController();
 
