@@ -61,6 +61,10 @@ export class Crowd {
   }
 
   act(): void {
+    if (this.#random(20) === 0) {
+      // What some reply quotes is asked for in vain.
+      this.#service.hub.switches.set({ on: "findMessageList", times: 1, code: 10001 });
+    }
     const device = this.#pick(this.devices) as Device;
     const chance = this.#random(100);
     if (chance < 45) this.#run(this.#write(device));
@@ -70,7 +74,8 @@ export class Crowd {
     else if (chance < 85) this.#cut(device);
     else if (chance < 87) this.#run(device.page.history.loadOlder());
     else if (chance < 88) this.#reopen(device);
-    else if (chance < 90) this.#putAway(device);
+    else if (chance < 89) this.#putAway(device);
+    else if (chance < 90) this.#run(this.#clear(device));
     else if (chance < 95) this.#run(this.#leave(device));
     else this.#run(this.#invite());
   }
@@ -127,6 +132,14 @@ export class Crowd {
     device.close();
     device.page = openPage(device.person, page.conversation, memory);
     device.close = keepFollowing(device.page);
+  }
+
+  /** For the account, on all of its devices; some of them ask in vain how far. */
+  async #clear({ person, page }: Device): Promise<void> {
+    const times = this.#random(4);
+    const isAsked = { on: "/conversation/get_conversations", status: 503 };
+    if (times > 0) this.#service.hub.switches.set({ ...isAsked, times });
+    await person.session.deleteConversation(page.page.conversation.id);
   }
 
   #putAway({ page: { history } }: Device): void {
