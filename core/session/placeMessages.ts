@@ -20,6 +20,7 @@ import {
 } from "../messages/history/sessionHistory";
 import { revocationMatchesMessage } from "../messages/MessageRevocationRegistry";
 import { locatedMessageKey } from "./locatedMessages";
+import { sendKey } from "./state/ConnectionState";
 import { forgetClearedMessages } from "./state/removals";
 import type { SessionCore } from "./state/SessionCore";
 import { projectStoredMessages, redactConversation, validateImageScope } from "./state/visibility";
@@ -97,7 +98,7 @@ function applyScopedMessages(
   const revoked = batch.filter((message) => message.kind === "revoked");
   if (revoked.length > 0) rememberRevoked(core, revoked);
 
-  let rest = kind === "page" ? withoutKnownUnsent(core, batch) : mergeLocatedMessages(core, batch);
+  let rest = kind === "page" ? withKnownUnsent(core, batch) : mergeLocatedMessages(core, batch);
   if (kind === "update") rest = rest.filter((message) => isShown(core, message));
   const isCleared = forgetClearedMessages(core, rest);
   const projected = projectStoredMessages(core, rest);
@@ -145,15 +146,20 @@ function rememberRevoked(core: SessionCore, revoked: readonly RevokedMessage[]):
   for (const message of revoked) revocations.remember(message);
 }
 
-/** What became of an own message that was on its way while the page was read is known here, and not there. */
-function withoutKnownUnsent(
-  { current }: SessionCore,
+/**
+ * What becomes of an own message that the service has not confirmed is known here, and not where the page was read.
+ * One that is not loaded is on its way only while it is being sent.
+ */
+function withKnownUnsent(
+  { current, connection }: SessionCore,
   page: readonly ChatMessage[],
 ): readonly ChatMessage[] {
-  return page.filter(
-    (message) =>
-      message.status === "server-confirmed" || !findHistoryMessage(current.messages, message),
-  );
+  return page.flatMap((message) => {
+    if (message.status === "server-confirmed") return message;
+    if (findHistoryMessage(current.messages, message)) return [];
+    const sending = connection.pendingSends.get(sendKey(message));
+    return { ...message, status: sending && !sending.uncertain ? "sending" : "failed" };
+  });
 }
 
 /** Updates messages that were read outside the loaded history; gives the others. */

@@ -120,6 +120,13 @@ describe("sending a text", () => {
     },
   );
 
+  it("does not show as being sent when a page says so and nobody sends it", async () => {
+    const { im, session } = await createReadySession();
+    im.store(text({ senderId: "me", sequence: 0, status: "sending" }));
+    await session.loadHistory({ conversationId: "chat-peer", limit: 20 });
+    expect(session.snapshot.messages).toMatchObject([{ status: "failed" }]);
+  });
+
   it("counts as sent when its confirmation came as an event", async () => {
     const { im, session } = await createReadySession();
     im.sendText = async (message) => {

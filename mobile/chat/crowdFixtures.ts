@@ -1,4 +1,5 @@
 import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
+import { OpenImErrorCode } from "../../core/openim/library/values";
 import type { TestService, TestUser } from "../../e2e/testService";
 import { befriend, type Person } from "../im/peopleFixtures";
 import { keepFollowing, keepMemories, openPage } from "./pageFixtures";
@@ -61,13 +62,15 @@ export class Crowd {
   }
 
   act(): void {
-    if (this.#random(20) === 0) {
-      // What some reply quotes is asked for in vain.
-      this.#service.hub.switches.set({ on: "findMessageList", times: 1, code: 10001 });
+    if (this.#random(10) === 0) {
+      // Nobody knows whether a text arrived, or what a reply quotes.
+      const on = this.#random(2) === 0 ? "sendMessage" : "findMessageList";
+      this.#service.hub.switches.set({ on, times: 1, code: OpenImErrorCode.NetworkTimeout });
     }
     const device = this.#pick(this.devices) as Device;
     const chance = this.#random(100);
-    if (chance < 45) this.#run(this.#write(device));
+    if (chance < 42) this.#run(this.#write(device));
+    else if (chance < 45) this.#run(this.#retry(device));
     else if (chance < 60) this.#run(this.#reply(device));
     else if (chance < 72) this.#run(this.#edit(device));
     else if (chance < 75) this.#run(this.#takeBack(device));
@@ -111,6 +114,11 @@ export class Crowd {
   async #reply(device: Device): Promise<void> {
     const quoted = this.#pick(textsOf(device));
     if (quoted) await this.#write(device, createReplyReference(quoted));
+  }
+
+  async #retry({ person, page }: Device): Promise<void> {
+    const failed = page.page.messages.find(({ status }) => status === "failed");
+    if (failed?.kind === "text") await person.session.retryText(failed);
   }
 
   async #edit(device: Device): Promise<void> {

@@ -134,6 +134,7 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
       expect(lines(device), device.person.id).toEqual(end(device));
       await finish(readAll(device));
       expect(lines(device)).toEqual(expected(device));
+      expect(device.page.page.messages.map(({ status }) => status)).not.toContain("sending");
     }
     await finish(Promise.all(crowd.devices.map(({ person }) => person.session.logout())));
     await service.close();
