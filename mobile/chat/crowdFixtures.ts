@@ -85,6 +85,7 @@ export class Crowd {
 
   /** What was begun comes to its end, and everybody back. */
   async settle(): Promise<void> {
+    this.#service.hub.switches.clear();
     while (this.#running.size > 0) await Promise.all(this.#running);
     for (const { person } of this.devices) await person.until(({ phase }) => phase === "ready");
     await this.#invite();
