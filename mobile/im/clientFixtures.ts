@@ -145,7 +145,6 @@ export class ClientFixture {
       },
       fetch: async (url) => {
         const path = new URL(String(url)).pathname;
-        this.calls.push(path);
         const answer = this.answers[path];
         if (answer === undefined) return new Response("", { status: 500 });
         return new Response(JSON.stringify(answer));

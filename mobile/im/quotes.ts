@@ -63,7 +63,7 @@ export async function prepareQuotes(
   }
 }
 
-/** Those of the service itself; what the library says when it got no answer lies above them. */
+/** A refusal is an answer. The library's own failures, such as a silent line, have higher codes. */
 function isRefusal(failure: unknown): boolean {
   const code = isWireRecord(failure) ? failure.code : undefined;
   return typeof code === "number" && code < OpenImErrorCode.NetworkError;

@@ -38,37 +38,37 @@ async function clearedUnanswered() {
     await settle();
   };
   await change(JSON.stringify(rawText("old", { seq: 5 })));
-  delete fixture.answers[BOUNDARIES];
+  const answer = vi.fn((): object | undefined => undefined);
+  Object.defineProperty(fixture.answers, BOUNDARIES, { get: answer });
   await change("");
-  fixture.calls.length = 0;
+  answer.mockClear();
   const write = () => change(JSON.stringify(rawText("new", { seq: 6 })));
-  const questions = () => fixture.calls.filter((call) => call === BOUNDARIES).length;
   const clearings = () => fixture.events.filter(({ type }) => type === "conversations-deleted");
-  return { fixture, write, questions, clearings };
+  return { answer, write, clearings };
 }
 
 const CLEARED = { clearedThrough: [{ conversationId, throughSequence: 5 }] };
 
 it("asks with the next event how far a chat was cleared when the first question got no answer", async () => {
-  const { fixture, write, clearings } = await clearedUnanswered();
-  fixture.answers[BOUNDARIES] = clearedThrough(5);
+  const { answer, write, clearings } = await clearedUnanswered();
+  answer.mockReturnValue(clearedThrough(5));
   await write();
   expect(clearings()).toMatchObject([CLEARED]);
 });
 
 it("asks until there is an answer, and not with each event", async () => {
-  const { fixture, write, questions, clearings } = await clearedUnanswered();
+  const { answer, write, clearings } = await clearedUnanswered();
   for (let second = 0; second < 20; second += 1) {
     for (let event = 0; event < 10; event += 1) await write();
     await vi.advanceTimersByTimeAsync(1000);
   }
-  expect(questions()).toBeLessThanOrEqual(5);
-  fixture.answers[BOUNDARIES] = clearedThrough(5);
+  expect(answer.mock.calls.length).toBeLessThanOrEqual(5);
+  answer.mockReturnValue(clearedThrough(5));
   await vi.advanceTimersByTimeAsync(5000);
   expect(clearings()).toMatchObject([CLEARED]);
-  const { length } = fixture.calls;
+  answer.mockClear();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(fixture.calls).toHaveLength(length);
+  expect(answer).not.toHaveBeenCalled();
 });
 
 it("shows a quote once the quoted message can be asked for", async () => {
