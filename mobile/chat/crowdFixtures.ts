@@ -75,7 +75,7 @@ export class Crowd {
     else if (chance < 72) this.#run(this.#edit(device));
     else if (chance < 75) this.#run(this.#takeBack(device));
     else if (chance < 85) this.#cut(device);
-    else if (chance < 87) this.#run(device.page.history.loadOlder());
+    else if (chance < 87) this.#run(this.#loadOlder(device));
     else if (chance < 88) this.#reopen(device);
     else if (chance < 89) this.#putAway(device);
     else if (chance < 90) this.#run(this.#clear(device));
@@ -141,6 +141,10 @@ export class Crowd {
     device.close();
     device.page = openPage(device.person, page.conversation, memory);
     device.close = keepFollowing(device.page);
+  }
+
+  async #loadOlder({ page: { history } }: Device): Promise<void> {
+    if (history.canLoadOlder) await history.loadOlder();
   }
 
   /** For the account, on all of its devices; some of them ask in vain how far. */
