@@ -1,5 +1,7 @@
-import { expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { localDayBounds, selectMessageTime, timeText } from "./messageTime";
+
+afterEach(() => vi.unstubAllEnvs());
 
 const at = (day: number, hour: number) => new Date(2026, 2, day, hour, 5).getTime();
 
@@ -20,8 +22,13 @@ it("writes a message's time anew after midnight and after a change of its time",
   expect(format(message, at(5, 1))).toBe("00:05");
 });
 
-it("bounds a local day by its midnights", () => {
-  const { start, end } = localDayBounds(at(4, 12));
-  expect(start).toBe(new Date(2026, 2, 4).getTime());
-  expect(end).toBe(new Date(2026, 2, 5).getTime());
+it.each([
+  { month: 2, day: 4, hours: 24 },
+  { month: 2, day: 29, hours: 23 },
+  { month: 9, day: 25, hours: 25 },
+])("bounds a local day of $hours hours by its midnights", ({ month, day, hours }) => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  const { start, end } = localDayBounds(new Date(2026, month, day, 12).getTime());
+  expect(start).toBe(new Date(2026, month, day).getTime());
+  expect((end - start) / 3_600_000).toBe(hours);
 });

@@ -20,6 +20,8 @@ import {
 } from "../messages/history/sessionHistory";
 import { revocationMatchesMessage } from "../messages/MessageRevocationRegistry";
 import { locatedMessageKey } from "./locatedMessages";
+import { sendKey } from "./state/ConnectionState";
+import { forgetClearedMessages } from "./state/removals";
 import type { SessionCore } from "./state/SessionCore";
 import { projectStoredMessages, redactConversation, validateImageScope } from "./state/visibility";
 
@@ -96,15 +98,16 @@ function applyScopedMessages(
   const revoked = batch.filter((message) => message.kind === "revoked");
   if (revoked.length > 0) rememberRevoked(core, revoked);
 
-  let rest = kind === "page" ? batch : mergeLocatedMessages(core, batch);
+  let rest = kind === "page" ? withKnownUnsent(core, batch) : mergeLocatedMessages(core, batch);
   if (kind === "update") rest = rest.filter((message) => isShown(core, message));
+  const isCleared = forgetClearedMessages(core, rest);
   const projected = projectStoredMessages(core, rest);
   let merged = mergeIntoHistory(
     core,
     projected,
     plan && keepsRows(batch, projected) ? plan : undefined,
   );
-  if (revoked.length > 0) merged = projectStoredMessages(core, merged);
+  if (revoked.length > 0 || isCleared) merged = projectStoredMessages(core, merged);
 
   const conversations = reviewRows(core, batch, merged, revoked.length > 0);
   if (
@@ -141,6 +144,22 @@ function rememberRevoked(core: SessionCore, revoked: readonly RevokedMessage[]):
   }
   if (locatedMessages.size > 0) core.locatedRevision += 1;
   for (const message of revoked) revocations.remember(message);
+}
+
+/**
+ * What becomes of an own message that the service has not confirmed is known here, and not where the page was read.
+ * One that is not loaded is on its way only while it is being sent.
+ */
+function withKnownUnsent(
+  { current, connection }: SessionCore,
+  page: readonly ChatMessage[],
+): readonly ChatMessage[] {
+  return page.flatMap((message) => {
+    if (message.status === "server-confirmed") return message;
+    if (findHistoryMessage(current.messages, message)) return [];
+    const sending = connection.pendingSends.get(sendKey(message));
+    return { ...message, status: sending && !sending.uncertain ? "sending" : "failed" };
+  });
 }
 
 /** Updates messages that were read outside the loaded history; gives the others. */

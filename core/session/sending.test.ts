@@ -82,6 +82,51 @@ describe("sending a text", () => {
     expect(im.sent).toHaveLength(1);
   });
 
+  it("is gone without a failure when its chat was cleared before its confirmation came", async () => {
+    const { im, session } = await createReadySession();
+    const send = im.sendText.bind(im);
+    im.sendText = () => Promise.reject(new Error("switched off"));
+    await expect(session.sendText(input)).rejects.toThrow();
+    im.emit({
+      type: "conversations-deleted",
+      conversationIds: ["chat-peer"],
+      clearedThrough: [{ conversationId: "chat-peer", throughSequence: 1 }],
+    });
+    im.sendText = send;
+    const [failed] = session.snapshot.messages as TextMessage[];
+    if (!failed) throw new Error("Cleared before it was confirmed");
+    await expect(session.retryText(failed)).resolves.toMatchObject({ sequence: 1 });
+    expect(session.snapshot.messages).toEqual([]);
+  });
+
+  it.each([
+    { name: "the service had confirmed", isConfirmed: true, status: "server-confirmed" },
+    { name: "was on its way", isConfirmed: false, status: "failed" },
+  ])(
+    "keeps its state when a page comes late in which it $name",
+    async ({ isConfirmed, status }) => {
+      const { im, session } = await createReadySession();
+      const page = deferred<{ items: ChatMessage[] }>();
+      im.loadHistory = () => page.promise;
+      const reading = session.loadHistory({ conversationId: "chat-peer", limit: 20 });
+      im.sendText = () => Promise.reject(new Error("offline"));
+      await expect(session.sendText(input)).rejects.toThrow();
+      const [failed] = session.snapshot.messages as TextMessage[];
+      const confirmed = { status: "server-confirmed", serverMsgId: "s", sequence: 1 } as const;
+      const read = isConfirmed ? confirmed : { status: "sending" as const };
+      page.resolve({ items: [{ ...(failed as TextMessage), ...read }] });
+      await reading;
+      expect(session.snapshot.messages).toMatchObject([{ status }]);
+    },
+  );
+
+  it("does not show as being sent when a page says so and nobody sends it", async () => {
+    const { im, session } = await createReadySession();
+    im.store(text({ senderId: "me", sequence: 0, status: "sending" }));
+    await session.loadHistory({ conversationId: "chat-peer", limit: 20 });
+    expect(session.snapshot.messages).toMatchObject([{ status: "failed" }]);
+  });
+
   it("counts as sent when its confirmation came as an event", async () => {
     const { im, session } = await createReadySession();
     im.sendText = async (message) => {

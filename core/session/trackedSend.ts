@@ -1,4 +1,3 @@
-import { jsonKey } from "../../lib/jsonKey";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
@@ -20,7 +19,9 @@ import { confirmsReply } from "../messages/replyReference";
 import { invalidateGroupHistory } from "./groups/groupMembership";
 import { historyName, messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
+import { sendKey } from "./state/ConnectionState";
 import type { SessionCore } from "./state/SessionCore";
+import { isWithinClearedHistory } from "./state/visibility";
 
 export type SentMessage = TextMessage | ImageMessage | AttachmentMessage;
 
@@ -44,8 +45,7 @@ export async function sendTracked<Message extends SentMessage>(
   texts: SendTexts,
   submit: (sending: Message) => Promise<ChatMessage>,
 ): Promise<ChatMessage> {
-  const { scopeKey } = lease.scope;
-  const key = jsonKey(scopeKey, message.kind, message.conversationId, message.clientMsgId);
+  const key = sendKey(message);
   const { pendingSends } = core.connection;
   const earlier = pendingSends.get(key);
   if (earlier) {
@@ -119,6 +119,8 @@ function confirmSend(
   const stored =
     findHeldMessage(core, confirmed) ?? findHistoryMessage(core.current.messages, confirmed);
   if (stored?.kind === sending.kind || stored?.kind === "revoked") return stored;
+  // It has arrived, and was cleared with its chat before this device heard of it.
+  if (!stored && isWithinClearedHistory(core, confirmed)) return confirmed;
   throw new CoreError("INVALID_MESSAGE", texts.missing);
 }
 

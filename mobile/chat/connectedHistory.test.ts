@@ -139,3 +139,30 @@ it("a chat is read anew after the account has signed in once more", async () => 
   while (again.history.canLoadOlder) await again.history.loadOlder();
   expect(again.texts()).toEqual(Array.from({ length: 60 }, (_, index) => `Text ${index + 1}`));
 });
+
+it("a chat that was cleared is read to its beginning, however late a device hears how far", async () => {
+  const peer = { kind: "user", id: ann.id } as const;
+  const chat = await chatWith(ben, peer);
+  await write(ben, chat, "Old");
+  await ann.session.deleteConversation((await chatWith(ann, { ...peer, id: ben.id })).id);
+  await writeMany(ben, chat, 40);
+
+  let isSilent = true;
+  const fetch: typeof service.fetch = async (input, init) => {
+    const isQuestion = String(input).endsWith("/conversation/get_conversations");
+    if (isSilent && isQuestion) throw new Error("No answer");
+    return service.fetch(input, init);
+  };
+  const phone = await start({ ...service, fetch }, ann.account);
+  const open = openPage(phone, await chatWith(phone, { ...peer, id: ben.id }));
+  keepFollowing(open);
+  await expect.poll(open.texts).toContain("Text 40");
+  await open.settled();
+  isSilent = false;
+  await chatWith(phone, { ...peer, id: ben.id });
+  await phone.until(({ conversations }) => conversations[0]?.clearedThroughSequence);
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  while (open.history.canLoadOlder) await open.history.loadOlder();
+  expect(open.texts()).toEqual(Array.from({ length: 40 }, (_, index) => `Text ${index + 1}`));
+  await phone.session.logout();
+});

@@ -1,4 +1,5 @@
 import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
+import { OpenImErrorCode } from "../../core/openim/library/values";
 import type { TestService, TestUser } from "../../e2e/testService";
 import { befriend, type Person } from "../im/peopleFixtures";
 import { keepFollowing, keepMemories, openPage } from "./pageFixtures";
@@ -61,22 +62,30 @@ export class Crowd {
   }
 
   act(): void {
+    if (this.#random(10) === 0) {
+      // Nobody knows whether a text arrived, or what a reply quotes.
+      const on = this.#random(2) === 0 ? "sendMessage" : "findMessageList";
+      this.#service.hub.switches.set({ on, times: 1, code: OpenImErrorCode.NetworkTimeout });
+    }
     const device = this.#pick(this.devices) as Device;
     const chance = this.#random(100);
-    if (chance < 45) this.#run(this.#write(device));
+    if (chance < 42) this.#run(this.#write(device));
+    else if (chance < 45) this.#run(this.#retry(device));
     else if (chance < 60) this.#run(this.#reply(device));
     else if (chance < 72) this.#run(this.#edit(device));
     else if (chance < 75) this.#run(this.#takeBack(device));
     else if (chance < 85) this.#cut(device);
-    else if (chance < 87) this.#run(device.page.history.loadOlder());
+    else if (chance < 87) this.#run(this.#loadOlder(device));
     else if (chance < 88) this.#reopen(device);
-    else if (chance < 90) this.#putAway(device);
+    else if (chance < 89) this.#putAway(device);
+    else if (chance < 90) this.#run(this.#clear(device));
     else if (chance < 95) this.#run(this.#leave(device));
     else this.#run(this.#invite());
   }
 
   /** What was begun comes to its end, and everybody back. */
   async settle(): Promise<void> {
+    this.#service.hub.switches.clear();
     while (this.#running.size > 0) await Promise.all(this.#running);
     for (const { person } of this.devices) await person.until(({ phase }) => phase === "ready");
     await this.#invite();
@@ -108,6 +117,11 @@ export class Crowd {
     if (quoted) await this.#write(device, createReplyReference(quoted));
   }
 
+  async #retry({ person, page }: Device): Promise<void> {
+    const failed = page.page.messages.find(({ status }) => status === "failed");
+    if (failed?.kind === "text") await person.session.retryText(failed);
+  }
+
   async #edit(device: Device): Promise<void> {
     const text = this.#pick(textsOf(device, device.person.id));
     if (text) await device.person.session.editTextMessage(text, `${text.text}, edited`);
@@ -127,6 +141,18 @@ export class Crowd {
     device.close();
     device.page = openPage(device.person, page.conversation, memory);
     device.close = keepFollowing(device.page);
+  }
+
+  async #loadOlder({ page: { history } }: Device): Promise<void> {
+    if (history.canLoadOlder) await history.loadOlder();
+  }
+
+  /** For the account, on all of its devices; some of them ask in vain how far. */
+  async #clear({ person, page }: Device): Promise<void> {
+    const times = this.#random(4);
+    const isAsked = { on: "/conversation/get_conversations", status: 503 };
+    if (times > 0) this.#service.hub.switches.set({ ...isAsked, times });
+    await person.session.deleteConversation(page.page.conversation.id);
   }
 
   #putAway({ page: { history } }: Device): void {

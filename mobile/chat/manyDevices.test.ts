@@ -114,21 +114,27 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
     await finish(crowd.settle());
     await pass(2000);
 
-    const fresh = await finish(crowd.add(await finish(start(unevenLine, ann.account))));
-    await finish(readAll(fresh));
-    const expected = lines(fresh);
-    expect(expected.length).toBeGreaterThan(STEPS / 3);
+    const devices = [...crowd.devices];
+    const all = new Map<string, string[]>();
+    for (const { id, account } of people) {
+      const fresh = await finish(crowd.add(await finish(start(unevenLine, account))));
+      await finish(readAll(fresh));
+      all.set(id, lines(fresh));
+    }
+    expect(Math.max(...[...all.values()].map(({ length }) => length))).toBeGreaterThan(STEPS / 3);
     // Nobody reloads anything: what is loaded is the end of what there is, without a hole.
-    const isSame = (device: Device) => {
-      const shown = lines(device);
-      return shown.length > 0 && shown.join("\n") === expected.slice(-shown.length).join("\n");
+    const expected = ({ person }: Device) => all.get(person.id) ?? [];
+    const end = (device: Device) => {
+      const { length } = lines(device);
+      return length > 0 ? expected(device).slice(-length) : expected(device);
     };
-    await passUntil(() => crowd.devices.every(isSame), 60);
-    for (const device of crowd.devices) {
-      const shown = lines(device);
-      expect(shown, device.person.id).toEqual(expected.slice(-shown.length));
+    const isSame = (device: Device) => lines(device).join("\n") === end(device).join("\n");
+    await passUntil(() => devices.every(isSame), 60);
+    for (const device of devices) {
+      expect(lines(device), device.person.id).toEqual(end(device));
       await finish(readAll(device));
-      expect(lines(device)).toEqual(expected);
+      expect(lines(device)).toEqual(expected(device));
+      expect(device.page.page.messages.map(({ status }) => status)).not.toContain("sending");
     }
     await finish(Promise.all(crowd.devices.map(({ person }) => person.session.logout())));
     await service.close();
@@ -158,5 +164,6 @@ function lines({ page }: Device): string[] {
 function quoteOf(message: ChatMessage): string {
   if (message.kind !== "text" || !message.replyTo) return "";
   const { state, sequence } = message.replyTo;
-  return ` > ${sequence}${state === "available" ? "" : ` ${state}`}`;
+  // Of a message that was taken back and then cleared, only some devices know both.
+  return ` > ${sequence}${state === "available" ? "" : " gone"}`;
 }

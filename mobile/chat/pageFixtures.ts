@@ -65,7 +65,17 @@ export function openPage(
  */
 export function keepFollowing({ page, history }: ReturnType<typeof openPage>): () => void {
   let seen = "";
+  const clearedThrough = () => {
+    const { conversations } = page.session.snapshot;
+    const row = conversations.find(({ id }) => id === page.conversation.id);
+    return row?.clearedThroughSequence ?? 0;
+  };
+  let seenCleared = clearedThrough();
   const look = () => {
+    if (clearedThrough() > seenCleared) {
+      seenCleared = clearedThrough();
+      history.clear();
+    }
     const { phase, recoveryRevision, messageDeletionRevision } = page.value.snapshot;
     const { historyInitialized } = page.getSnapshot();
     const now = [phase, recoveryRevision, messageDeletionRevision, historyInitialized].join();

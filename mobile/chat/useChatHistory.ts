@@ -53,10 +53,7 @@ export function useChatHistory(
     if (clearedThrough <= seenCleared) return;
     setSeenCleared(clearedThrough);
     history.clear();
-    page.memory.offset = 0;
-    page.pins.latest();
-    page.change({ atBottom: true });
-  }, [history, page, clearedThrough, seenCleared]);
+  }, [history, clearedThrough, seenCleared]);
   return history;
 }
 

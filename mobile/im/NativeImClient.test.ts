@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
 import type { OpenImMessage } from "../../core/openim/library/records";
-import { MessageType } from "../../core/openim/library/values";
+import { MessageType, SessionType } from "../../core/openim/library/values";
 import { ClientFixture, OWN, PEER, rawConversation, rawText } from "./clientFixtures";
+import { textOf } from "./peopleFixtures";
 
 beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -218,6 +219,40 @@ describe("messages from others", () => {
       type: "conversations",
       conversations: [{ latestMessage: { replyTo: { state: "unavailable" } } }],
     });
+  });
+
+  it("tells of a reply as an older message when its group was joined again before its quote was found", async () => {
+    let answer = (_result: unknown) => {};
+    const findMessageList = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      });
+    const fixture = new ClientFixture({ findMessageList });
+    await fixture.ready();
+    const place = { groupID: "g", recvID: "", sessionType: SessionType.Group };
+    const row = { groupID: "g", userID: "", conversationType: SessionType.Group };
+    fixture.fire("OnConversationChanged", [rawConversation({ ...row, conversationID: "group_g" })]);
+    await settle();
+    fixture.events.length = 0;
+    const quoteMessage = rawText("original", place);
+    const quoteElem = { text: "reply", quoteMessage };
+    const reply = { ...place, contentType: MessageType.QuoteMessage, quoteElem };
+    fixture.fire("OnRecvNewMessages", [rawText("", reply), rawText("next", place)]);
+    await settle();
+    fixture.fire("OnJoinedGroupAdded", { groupID: "g" });
+    fixture.fire("OnRecvNewMessage", rawText("new", place));
+    answer({ totalCount: 0, findResultItems: null });
+    await settle();
+    const told = fixture.events.flatMap((event) =>
+      event.type === "messages"
+        ? event.messages.map((message) => [textOf(message), event.areUpdates ?? false])
+        : [],
+    );
+    expect(told).toEqual([
+      ["new", false],
+      ["reply", true],
+      ["next", true],
+    ]);
   });
 
   it("reads a history page past a broken row", async () => {

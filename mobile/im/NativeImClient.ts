@@ -2,6 +2,7 @@ import type { MessageReceptionReceipt } from "../../core/notifications/MessageRe
 import type { OpenImLoader } from "../../core/openim/library/library";
 import type { ImClient, ImClientEvent } from "../../core/session/state/ImClient";
 import type { GroupManagementRequest } from "../../core/social/groupOperationInputs";
+import { repeatBoundaries } from "./clearBoundaries";
 import { logout, recoverConnection } from "./connection";
 import * as conversations from "./conversations";
 import * as deletions from "./deletions";
@@ -16,17 +17,23 @@ import * as history from "./history";
 import { login } from "./login";
 import * as mediaSending from "./mediaSending";
 import { NotificationGaps } from "./NotificationGaps";
+import { repeatQuotes } from "./quotes";
 import * as sending from "./sending";
 import { AdapterCore, type AdapterDevice } from "./state/AdapterCore";
 import type { ApplicationReceipt, MessageReceptionSource } from "./state/MessageReceptionSource";
+import { OpenQuestions } from "./state/OpenQuestions";
 
 /** The messaging client over the messaging service's client library. */
 export class NativeImClient implements ImClient, MessageReceptionSource {
   readonly #core: AdapterCore;
 
   constructor(loadLibrary: OpenImLoader, device: AdapterDevice) {
-    this.#core = new AdapterCore(loadLibrary, device);
-    this.#core.gaps = new NotificationGaps(this.#core);
+    const core = new AdapterCore(loadLibrary, device);
+    const isLive = () => core.liveReception.capture() !== undefined;
+    core.gaps = new NotificationGaps(core);
+    core.openBoundaries = new OpenQuestions(isLive, (targets) => repeatBoundaries(core, targets));
+    core.openQuotes = new OpenQuestions(isLive, (groups) => repeatQuotes(core, groups));
+    this.#core = core;
   }
 
   subscribe(listener: (event: ImClientEvent) => void) {

@@ -43,41 +43,66 @@ export async function readConversationClearBoundaries(
   });
 }
 
-/**
- * Reads the boundaries that are not known yet. Rows are shown without them when the service can't be
- * reached: the next preparation asks again.
- */
+/** Reads the boundaries that are not known yet. Rows are shown without those that get no answer. */
 export async function readMissingBoundaries(
   core: AdapterCore,
   records: readonly unknown[],
   assertCurrent: () => void,
 ): Promise<void> {
-  const missing = missingTargets(core, records);
-  try {
-    for (let index = 0; index < missing.length; index += MAX_TARGETS) {
-      const chunk = missing.slice(index, index + MAX_TARGETS);
-      await readConversationClearBoundaries(core, chunk);
-    }
-  } catch (failure) {
-    assertCurrent();
-    core.recordFailure("conversation-summary", failure);
-    core.background.fail("boundaries", "会话摘要同步失败，请重试。");
-    return;
-  }
-  assertCurrent();
-  if (missing.length > 0) core.background.succeed("boundaries");
-}
-
-function missingTargets(core: AdapterCore, records: readonly unknown[]): ConversationTarget[] {
+  const { openBoundaries } = core;
   const missing = new Map<string, ConversationTarget>();
+  let isOpen = false;
   for (const value of records) {
     const target = targetOf(value);
     if (!target) continue;
-    const isKnown = core.clearedThroughSequences.has(target.conversationId);
+    const { conversationId } = target;
+    const isKnown = core.clearedThroughSequences.has(conversationId);
     const hasHead = isWireRecord(value) && value.latestMsg !== "";
-    if (!isKnown || !hasHead) missing.set(target.conversationId, target);
+    if (openBoundaries.get(conversationId)) isOpen = true;
+    else if (!isKnown || !hasHead) missing.set(conversationId, target);
   }
-  return [...missing.values()];
+  if (isOpen) openBoundaries.hurry();
+  await readBoundaries(core, [...missing.values()]);
+  assertCurrent();
+}
+
+/** Asks again for those that got no answer. Nobody waits for it: the rows are shown already. */
+export async function repeatBoundaries(
+  core: AdapterCore,
+  targets: readonly ConversationTarget[],
+): Promise<void> {
+  emitCleared(core, await readBoundaries(core, targets));
+}
+
+async function readBoundaries(
+  core: AdapterCore,
+  targets: readonly ConversationTarget[],
+): Promise<ClearedHistory[]> {
+  const { generation } = core;
+  const boundaries: ClearedHistory[] = [];
+  try {
+    for (let index = 0; index < targets.length; index += MAX_TARGETS) {
+      const chunk = targets.slice(index, index + MAX_TARGETS);
+      boundaries.push(...(await readConversationClearBoundaries(core, chunk)));
+    }
+  } catch (failure) {
+    core.assertCurrent(generation);
+    core.recordFailure("conversation-summary", failure);
+    core.background.fail("boundaries", "会话摘要同步失败，请重试。");
+    for (const target of targets) core.openBoundaries.add(target.conversationId, target);
+    return boundaries;
+  }
+  core.assertCurrent(generation);
+  if (targets.length > 0) core.background.succeed("boundaries");
+  return boundaries;
+}
+
+/** Tells how far chats were cleared; those that never were are left out. */
+export function emitCleared(core: AdapterCore, boundaries: readonly ClearedHistory[]): void {
+  const clearedThrough = boundaries.filter(({ throughSequence }) => throughSequence > 0);
+  if (clearedThrough.length === 0) return;
+  const conversationIds = clearedThrough.map(({ conversationId }) => conversationId);
+  core.emit({ type: "conversations-deleted", conversationIds, clearedThrough });
 }
 
 function targetOf(value: unknown): ConversationTarget | undefined {

@@ -55,6 +55,9 @@ function forgetSession(core: AdapterCore): void {
   core.hasCompletedSync = false;
   core.notificationHeads.clear();
   core.gaps.reset();
+  core.openBoundaries.clear();
+  core.openQuotes.clear();
+  core.joinedAgain.length = 0;
   core.conversationActionsAbort.abort();
   core.groupConfirmationAbort.abort();
   core.admissionSession = undefined;

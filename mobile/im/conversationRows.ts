@@ -9,7 +9,8 @@ import {
 import { receptionKey } from "../../core/openim/messageRecords";
 import { isWireRecord, type WireRecord, wireRecord, wireText } from "../../core/openim/wireChecks";
 import { readMissingBoundaries } from "./clearBoundaries";
-import { normalizeMessage, prepareQuotes } from "./messages";
+import { normalizeMessage } from "./messages";
+import { prepareQuotes } from "./quotes";
 import type { AdapterCore } from "./state/AdapterCore";
 
 const MAX_NOTIFICATION_HEADS = 256;

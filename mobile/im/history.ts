@@ -17,12 +17,8 @@ import {
 import { validateLimit, wireRecord } from "../../core/openim/wireChecks";
 import type { HistoryRequest, MessageWindow } from "../../core/session/state/ImClient";
 import type { SessionPage } from "../../core/session/state/SessionSnapshot";
-import {
-  keepFailedText,
-  normalizeMessage,
-  prepareQuotes,
-  rememberNonLiveMessages,
-} from "./messages";
+import { keepFailedText, normalizeMessage, rememberNonLiveMessages } from "./messages";
+import { prepareQuotes } from "./quotes";
 import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
 
 /** What the person looks at is kept up to date first. */

@@ -135,7 +135,10 @@ function bindContactsAndGroups(core: AdapterCore): void {
   core.bind("OnJoinedGroupAdded", ({ groupID }) => {
     // The session drops what it has loaded of the group: updates of it would come back alone.
     const conversationId = core.conversationIds.get(recipientKey({ kind: "group", id: groupID }));
-    if (conversationId !== undefined) core.authority?.projection.forget(conversationId);
+    if (conversationId !== undefined) {
+      core.authority?.projection.forget(conversationId);
+      core.joinedAgain.push(conversationId);
+    }
     emitGroupsChanged(core, { joinedGroupId: groupID });
   });
   core.bind("OnFriendApplicationAdded", (application) => {

@@ -11,19 +11,12 @@ import {
   sameReplyReference,
 } from "../../core/messages/replyReference";
 import type { OpenImMessage } from "../../core/openim/library/records";
-import { MessageType } from "../../core/openim/library/values";
 import {
   messageRecipient,
   readMessage,
   receptionKey,
   textRecord,
 } from "../../core/openim/messageRecords";
-import {
-  type FoundMessage,
-  type QuoteLookup,
-  quoteLookup,
-  quoteLookupResult,
-} from "../../core/openim/quotes";
 import { isWireRecord } from "../../core/openim/wireChecks";
 import type { AdapterCore } from "./state/AdapterCore";
 
@@ -33,11 +26,6 @@ export interface NormalizeOptions {
   remember?: boolean;
   /** It is read for its quote alone, and is no part of the loaded history. */
   isQuoted?: boolean;
-}
-
-export interface ConversationRecords {
-  conversationId: string;
-  messages: readonly unknown[];
 }
 
 export function recipientOf(core: AdapterCore, raw: unknown): ImRecipient {
@@ -79,69 +67,6 @@ export function keepFailedText(core: AdapterCore, raw: unknown, message: ChatMes
   const canRetry =
     message.kind === "text" && message.status === "failed" && message.senderId === core.imUserId;
   if (canRetry) core.rawMessages.set(message.clientMsgId, raw as OpenImMessage);
-}
-
-/**
- * Looks up all messages that the records quote, so that a quote shows what the library holds and not the
- * copy that the quoting message carries. One question for all conversations together. When it gets no
- * answer, the records are read all the same: better a message whose quote can't be shown than none.
- */
-export async function prepareQuotes(
-  core: AdapterCore,
-  groups: readonly ConversationRecords[],
-  checkCurrent?: () => void,
-): Promise<void> {
-  const lookups = groups
-    .map(({ conversationId, messages }) => readableQuotes(conversationId, messages))
-    .filter((lookup) => lookup.clientMsgIds.length > 0);
-  if (lookups.length === 0) return;
-
-  const { sdk, generation } = core.requireSession();
-  const find = () =>
-    sdk.findMessageList(
-      lookups.map(({ conversationId, clientMsgIds }) => ({
-        conversationID: conversationId,
-        clientMsgIDList: clientMsgIds,
-      })),
-    );
-  let found: FoundMessage[] | undefined;
-  try {
-    const result = await (checkCurrent ? core.nativeMutation(find) : core.nativeCall(find));
-    found = quoteLookupResult(result, lookups);
-  } catch (failure) {
-    core.recordFailure("receive-messages", failure);
-  }
-  core.assertCurrent(generation);
-  checkCurrent?.();
-  if (!found) return;
-  rememberNonLiveMessages(
-    core,
-    found.map(({ message }) => message),
-  );
-  for (const { conversationId, clientMsgIds } of lookups) {
-    for (const id of clientMsgIds) core.messageState.quoteUnavailable(conversationId, id);
-  }
-  for (const { conversationId, message } of found) {
-    try {
-      normalizeMessage(core, message, conversationId, { includeReply: false, isQuoted: true });
-    } catch (failure) {
-      // An unreadable original stays unavailable; the messages beside it are not touched.
-      core.recordFailure("receive-messages", failure);
-    }
-  }
-}
-
-/** Each record is asked by itself: one with a broken quote is skipped here and refused when it is read. */
-function readableQuotes(conversationId: string, messages: readonly unknown[]): QuoteLookup {
-  const ids = new Set<string>();
-  for (const message of messages) {
-    try {
-      for (const id of quoteLookup(conversationId, [message]).clientMsgIds) ids.add(id);
-    } catch {
-      // Refused when the message itself is read.
-    }
-  }
-  return { conversationId, clientMsgIds: [...ids] };
 }
 
 /** The library's present record of one message, and what it says. */
@@ -241,14 +166,4 @@ async function lookUpQuoted(
     (await authority?.refresh([message], isLoaded ? {} : { projectPage: keep })) ?? [];
   core.assertCurrent(generation);
   return record;
-}
-
-export function isQuoting(raw: unknown): boolean {
-  if (!isWireRecord(raw)) return false;
-  if (raw.contentType === MessageType.QuoteMessage) return true;
-  return (
-    raw.contentType === MessageType.AtTextMessage &&
-    isWireRecord(raw.atTextElem) &&
-    isWireRecord(raw.atTextElem.quoteMessage)
-  );
 }

@@ -3,16 +3,11 @@ import { isNotificationConversation } from "../../core/openim/conversationRecord
 import { SessionType } from "../../core/openim/library/values";
 import { isWireRecord, type WireRecord, wireRecord } from "../../core/openim/wireChecks";
 import type { ClearedHistory } from "../../core/session/state/ImClient";
+import { emitCleared } from "./clearBoundaries";
 import { prepareConversationQuotes } from "./conversationRows";
 import { identifiedRows, readRow, resolveConversation } from "./conversations";
-import {
-  isQuoting,
-  keepFailedText,
-  normalizeMessage,
-  prepareQuotes,
-  receptionKeys,
-  recipientOf,
-} from "./messages";
+import { keepFailedText, normalizeMessage, receptionKeys, recipientOf } from "./messages";
+import { isQuoting, prepareQuotes } from "./quotes";
 import type { AdapterCore } from "./state/AdapterCore";
 
 /** One delivery of the library, with what the reception gate knew when it arrived. */
@@ -70,6 +65,7 @@ function markArrival(core: AdapterCore, records: readonly unknown[], online: boo
  */
 export async function receiveMessages(core: AdapterCore, delivery: Delivery): Promise<void> {
   const { records, generation, liveEpoch, keys } = delivery;
+  const joinings = core.joinedAgain.length;
   let release: (() => void) | undefined;
   if (liveEpoch === undefined) {
     core.liveReception.rememberNonLive(keys);
@@ -85,10 +81,15 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
         if (!message) continue;
         keepFailedText(core, raw, message);
         const key = keys[index];
-        core.incoming.add({
-          message,
-          published: () => publishMessageReceipt(core, wireRecord(raw), message, delivery, key),
-        });
+        const published = () =>
+          publishMessageReceipt(core, wireRecord(raw), message, delivery, key);
+        if (core.joinedAgain.includes(message.conversationId, joinings)) {
+          // What was loaded when it arrived has been dropped: as a new message it would stand alone.
+          core.emit({ type: "messages", messages: [message], areUpdates: true });
+          published();
+        } else {
+          core.incoming.add({ message, published });
+        }
       } catch (failure) {
         core.assertCurrent(generation);
         unreadable ??= failure;
@@ -189,14 +190,7 @@ export async function receiveConversations(
     (row) => !isNotificationConversation(row.raw) && revisions.get(row.id) === row.revision,
   );
   const conversations = shown.flatMap((row) => readRow(core, row.raw));
-  const clearedThrough = clearedConversations(core, claimed);
-  if (clearedThrough.length > 0) {
-    core.emit({
-      type: "conversations-deleted",
-      conversationIds: clearedThrough.map((boundary) => boundary.conversationId),
-      clearedThrough,
-    });
-  }
+  emitCleared(core, clearedConversations(core, claimed));
   if (conversations.length > 0) core.emit({ type: "conversations", conversations });
   const isComplete = claimed.length === records.length && conversations.length === shown.length;
   if (isComplete) core.background.succeed("conversations");
@@ -210,9 +204,7 @@ function clearedConversations(
   const cleared = new Map<string, ClearedHistory>();
   for (const { raw, id } of rows) {
     const throughSequence = core.clearedThroughSequences.get(id) ?? 0;
-    if (raw.latestMsg === "" && throughSequence > 0) {
-      cleared.set(id, { conversationId: id, throughSequence });
-    }
+    if (raw.latestMsg === "") cleared.set(id, { conversationId: id, throughSequence });
   }
   return [...cleared.values()];
 }

@@ -58,6 +58,30 @@ it("a chat that was cleared elsewhere is cleared here, whatever was written sinc
   expect(row).toMatchObject({ unreadCount: 1, historyCleared: false });
 });
 
+it("a chat that was cleared elsewhere is cleared here although the service did not say at once how far", async () => {
+  let isSilent = false;
+  const fetch: typeof service.fetch = async (input, init) => {
+    const isQuestion = String(input).endsWith("/conversation/get_conversations");
+    if (isSilent && isQuestion) throw new Error("No answer");
+    return service.fetch(input, init);
+  };
+  const { conversationId } = await write(ben, ann, "Old");
+  const phone = await start({ ...service, fetch }, ann.account);
+  others.push(phone);
+  await phone.session.listConversations({ limit: 20 });
+  await phone.session.loadHistory({ conversationId, limit: 20 });
+  isSilent = true;
+  await ann.session.deleteConversation(conversationId);
+  await phone.until(({ backgroundReadError }) => backgroundReadError);
+  isSilent = false;
+  await write(ben, ann, "New");
+  await phone.until(() => phone.texts().includes("New") && !phone.texts().includes("Old"));
+  const row = await phone.until(({ conversations }) =>
+    conversations.find(({ latestMessage }) => latestMessage && textOf(latestMessage) === "New"),
+  );
+  expect(row).toMatchObject({ unreadCount: 1, historyCleared: false });
+});
+
 it("a group's chat stays on the screen while the connection is away", async () => {
   const group = await ann.session.createGroup({
     clientRequestId: crypto.randomUUID(),

@@ -16,13 +16,8 @@ import { MessageStatus, MessageType } from "../../core/openim/library/values";
 import { readOpenImMessageWindow } from "../../core/openim/messageWindows";
 import { refusedOutcome, wireRecord, wireText } from "../../core/openim/wireChecks";
 import type { MessageKey, SendTextInput } from "../../core/session/state/ImClient";
-import {
-  assertQuotable,
-  findRawMessage,
-  normalizeMessage,
-  prepareQuotes,
-  quoteSource,
-} from "./messages";
+import { assertQuotable, findRawMessage, normalizeMessage, quoteSource } from "./messages";
+import { prepareQuotes } from "./quotes";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";
 

@@ -1,3 +1,4 @@
+import { jsonKey } from "../../../lib/jsonKey";
 import type { ClientMetricsReporter } from "../../api/ClientMetrics";
 import type { CoreError } from "../../kernel/CoreError";
 import type { SessionLease } from "../../kernel/SessionScope";
@@ -17,6 +18,11 @@ import type { TextEditRequest, TextEditState } from "./textEditJournal";
 export interface PendingChange {
   readonly lease: SessionLease;
   uncertain: boolean;
+}
+
+/** Names the sending of a message among those that are pending. */
+export function sendKey({ scopeKey, kind, conversationId, clientMsgId }: ChatMessage): string {
+  return jsonKey(scopeKey, kind, conversationId, clientMsgId);
 }
 
 export interface PendingTask<Result = unknown> {

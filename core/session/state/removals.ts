@@ -3,9 +3,10 @@ import { jsonKey } from "../../../lib/jsonKey";
 import { CoreError } from "../../kernel/CoreError";
 import { boundedText, countNumber, idText } from "../../kernel/fields";
 import type { SessionLease } from "../../kernel/SessionScope";
+import type { ChatMessage } from "../../messages/chatMessage";
 import { ConversationIdSchema } from "../../messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../../messages/chats/snapshotConversations";
-import { projectHistoryRows } from "../../messages/history/sessionHistory";
+import { findHistoryMessage, projectHistoryRows } from "../../messages/history/sessionHistory";
 import {
   type MessageRevocation,
   MessageRevocationSchema,
@@ -13,7 +14,7 @@ import {
 } from "../../messages/MessageRevocationRegistry";
 import type { ClearedHistory, DeletedMessage } from "./ImClient";
 import type { SessionCore } from "./SessionCore";
-import { redactConversation, visibleHistoryMessage } from "./visibility";
+import { isWithinClearedHistory, redactConversation, visibleHistoryMessage } from "./visibility";
 
 const ClearedHistoriesSchema = z.array(
   z.object({ conversationId: ConversationIdSchema, throughSequence: countNumber }).strict(),
@@ -106,6 +107,26 @@ export function rememberDeletedMessages(
   if (covered.length > 0) core.readEpoch += 1;
   const known = clearedThroughSequence.get(conversationId) ?? 0;
   clearedThroughSequence.set(conversationId, Math.max(known, throughSequence));
+}
+
+/**
+ * An own message may have arrived, and its chat been cleared elsewhere, before this device hears of it: what is loaded
+ * of it goes with its confirmation. Tells whether there was any.
+ */
+export function forgetClearedMessages(
+  core: SessionCore,
+  messages: readonly ChatMessage[],
+): boolean {
+  const cleared = messages.filter(
+    (message) =>
+      message.status === "server-confirmed" &&
+      isWithinClearedHistory(core, message) &&
+      findHistoryMessage(core.current.messages, message)?.senderId === message.senderId,
+  );
+  for (const { conversationId, clientMsgId } of cleared) {
+    deletedIn(core, conversationId).add(clientMsgId);
+  }
+  return cleared.length > 0;
 }
 
 function deletedIn(core: SessionCore, conversationId: string): Set<string> {

@@ -198,10 +198,14 @@ export class ChatHistory {
     this.#page.change({ historyInitialized: false, historyFailed: false, atBottom: true });
   }
 
-  /** The person cleared the chat: there is nothing older to load any more. */
+  /** The person cleared the chat. What came after that stays, and there may be more of it to load. */
   clear(): void {
+    const page = this.#page;
+    page.pins.latest();
+    if (page.messages.some(({ status }) => status === "server-confirmed")) return;
     this.#setCursor(undefined);
-    this.#setBridge(undefined);
+    page.memory.offset = 0;
+    page.change({ atBottom: true });
   }
 
   #interrupt(): void {

@@ -9,6 +9,7 @@ import {
   type MessageReceptionReceipt,
 } from "../../../core/notifications/MessageReceptionGate";
 import { ConnectionRecoveryScheduler } from "../../../core/openim/ConnectionRecoveryScheduler";
+import type { ConversationTarget } from "../../../core/openim/conversationRecords";
 import { IncomingMessageBatch } from "../../../core/openim/IncomingMessageBatch";
 import type { OpenImEventHandler, OpenImEventName } from "../../../core/openim/library/events";
 import type { OpenImLibrary, OpenImLoader } from "../../../core/openim/library/library";
@@ -24,6 +25,7 @@ import type { AccountFiles } from "./accountDirectory";
 import { BackgroundErrors } from "./BackgroundErrors";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
+import type { OpenQuestions } from "./OpenQuestions";
 
 /** What the adapter needs of the device it runs on. */
 export interface AdapterDevice extends DigestDoor {
@@ -46,6 +48,12 @@ export interface AdapterSession {
   scope: AccountScope;
   generation: number;
   imUserId: string;
+}
+
+/** Records of the library, all of one conversation. */
+export interface ConversationRecords {
+  conversationId: string;
+  messages: readonly unknown[];
 }
 
 /** Finds messages that arrived while the connection was away; `NotificationGaps` does. */
@@ -116,6 +124,10 @@ export class AdapterCore {
   readonly notificationHeads = new Map<string, ConversationSummary>();
   /** Set by the client right after construction. */
   gaps!: MissedMessages;
+  /** How far these chats were cleared; set like `gaps`. */
+  openBoundaries!: OpenQuestions<ConversationTarget>;
+  /** What these messages quote. */
+  openQuotes!: OpenQuestions<ConversationRecords>;
   readonly connectionRecovery: ConnectionRecoveryScheduler;
 
   authority: MessageAuthoritySession | undefined;
@@ -133,6 +145,8 @@ export class AdapterCore {
   parsedHeads = new WeakMap<object, { wire: string; head: unknown }>();
   conversationActionsAbort = new AbortController();
 
+  /** The chats of groups that the account has joined since it knew them, in the order of joining. */
+  readonly joinedAgain: string[] = [];
   groupRevision = 0;
   groupConfirmationAbort = new AbortController();
 
