@@ -4,15 +4,13 @@ import { join, resolve } from "node:path";
 import { type Browser, type BrowserContext, chromium } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningServer, startServer } from "../server/listen";
+import { PLAIN_HOST } from "./app";
 import { Correspondent } from "./Correspondent";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const MINUTE_MS = 60_000;
 /** How long the server's minute takes here. */
 const SHORT_MS = 3000;
-
-/** Where people at home open the app: the browser encrypts nothing there. */
-const PLAIN_HOST = "192.168.1.20";
 
 const begin = globalThis.setTimeout;
 let dataDir: string;

@@ -190,9 +190,9 @@ export class SessionController {
 
   // History
 
-  /** Another name for the same chat: its loaded history was dropped, and begins with the newest page. */
-  historyName(recipient: ImRecipient): string {
-    return history.historyName(this.#core, recipient);
+  /** Another epoch of the same chat: its loaded history was dropped, and begins with the newest page. */
+  historyEpoch(recipient: ImRecipient): string {
+    return history.historyEpoch(this.#core, recipient);
   }
 
   /** The chat that the person looks at: what changes there shows soon. */

@@ -35,8 +35,8 @@ export function viewConversation(core: SessionCore, conversationId: string): voi
   core.im.viewConversation?.(conversationId, loaded).catch(() => undefined);
 }
 
-/** Names the loaded history of a chat. Under another name it has begun anew: what was loaded before is gone. */
-export function historyName(
+/** Another epoch of a chat: its loaded history has begun anew, and what was loaded before is gone. */
+export function historyEpoch(
   { connection, current }: SessionCore,
   { kind, id }: ImRecipient,
 ): string {
@@ -52,7 +52,7 @@ export async function loadHistory(
   const lease = core.requireReady();
   const input = HistoryRequestSchema.parse(request);
   const recipient = loadedRecipient(core, input.conversationId);
-  const name = recipient && historyName(core, recipient);
+  const epoch = recipient && historyEpoch(core, recipient);
   return core.measured(lease, "history-page", async () => {
     for (;;) {
       const { messageDeletionRevision } = core.current;
@@ -63,7 +63,7 @@ export async function loadHistory(
         const { phase, messageDeletionRevision: latest } = core.current;
         if (phase !== "ready" || latest === messageDeletionRevision) throw failure;
         // An older page continues what was loaded, and would stand alone now.
-        if (input.cursor && recipient && historyName(core, recipient) !== name) throw failure;
+        if (input.cursor && recipient && historyEpoch(core, recipient) !== epoch) throw failure;
       }
     }
   });

@@ -17,7 +17,7 @@ import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
 import { confirmsReply } from "../messages/replyReference";
 import { invalidateGroupHistory } from "./groups/groupMembership";
-import { historyName, messageById } from "./history";
+import { historyEpoch, messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
 import { sendKey } from "./state/ConnectionState";
 import type { SessionCore } from "./state/SessionCore";
@@ -59,7 +59,7 @@ export async function sendTracked<Message extends SentMessage>(
   // Registered before the message shows: whoever sees it and tries again is refused.
   pendingSends.set(key, entry);
   const sending = { ...message, status: "sending" as const };
-  const name = historyName(core, message.recipient);
+  const epoch = historyEpoch(core, message.recipient);
   try {
     mergeOwnMessage(core, lease, sending);
   } catch (failure) {
@@ -69,7 +69,7 @@ export async function sendTracked<Message extends SentMessage>(
   const submission = (async () => {
     await null;
     core.assertReady(lease);
-    return confirmSend(core, lease, sending, texts, await submit(sending), name);
+    return confirmSend(core, lease, sending, texts, await submit(sending), epoch);
   })();
   submission.then(forget, forget);
 
@@ -94,7 +94,7 @@ export async function sendTracked<Message extends SentMessage>(
 }
 
 /**
- * Takes the service's answer in and gives the message as the session holds it then. `name`: of the history that the
+ * Takes the service's answer in and gives the message as the session holds it then. `epoch`: of the history that the
  * message was put into.
  */
 function confirmSend(
@@ -103,14 +103,14 @@ function confirmSend(
   sending: SentMessage,
   texts: SendTexts,
   answer: ChatMessage,
-  name: string,
+  epoch: string,
 ): ChatMessage {
   core.scope.assertCurrent(lease);
   const confirmed = normalizeMessage(answer);
   if (!confirmsSend(core, sending, confirmed)) {
     throw new CoreError("INVALID_MESSAGE", texts.unconfirmed);
   }
-  if (historyName(core, sending.recipient) !== name) {
+  if (historyEpoch(core, sending.recipient) !== epoch) {
     // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
     invalidateGroupHistory(core, sending.recipient.id);
     return confirmed;

@@ -22,7 +22,7 @@ import { NativeMediaDraftStore } from "../chat/state/NativeMediaDraftStore";
 
 type Session = Pick<
   SessionController,
-  "snapshot" | "subscribe" | "loadHistory" | "historyName" | "getGroupDetails"
+  "snapshot" | "subscribe" | "loadHistory" | "historyEpoch" | "getGroupDetails"
 >;
 type DisposeSelection = Parameters<NativeMediaDraftStore["releaseSentGifs"]>[0];
 
@@ -82,7 +82,7 @@ export class ChatMemories {
     if (!this.#canRead(session.snapshot.phase)) return;
     const memory = this.of(conversationId);
     const row = findSnapshotConversation(session.snapshot.conversations, conversationId);
-    if (row) followHistory(memory, session.historyName(row.recipient));
+    if (row) followHistory(memory, session.historyEpoch(row.recipient));
     if (memory.initialized || memory.historyBridge) return;
     const { generation, recoveryRevision } = session.snapshot;
     const epoch = this.#epoch;

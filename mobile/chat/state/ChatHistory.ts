@@ -30,13 +30,13 @@ export class ChatHistory {
   #pickerTurn = 0;
   #seenRevision: number;
   /** Which of the session's histories of the chat the page shows. */
-  #name: string;
+  #historyEpoch: string;
   #wasReady = false;
 
   constructor(page: ChatPage, monotonicNow: (() => number) | undefined) {
     this.#page = page;
     this.timer = new HistoryRecoveryTimer(monotonicNow);
-    this.#name = page.session.historyName(page.conversation.recipient);
+    this.#historyEpoch = page.session.historyEpoch(page.conversation.recipient);
     this.#seenRevision = page.memory.recoveryRevision ?? page.value.snapshot.recoveryRevision;
   }
 
@@ -63,10 +63,10 @@ export class ChatHistory {
       this.#interrupt();
     }
     this.#wasReady = phase === "ready";
-    const name = page.session.historyName(page.conversation.recipient);
-    if (name !== this.#name) {
-      this.#name = name;
-      followHistory(page.memory, name);
+    const historyEpoch = page.session.historyEpoch(page.conversation.recipient);
+    if (historyEpoch !== this.#historyEpoch) {
+      this.#historyEpoch = historyEpoch;
+      followHistory(page.memory, historyEpoch);
       this.#beginAnew();
     }
     if (!page.isLive) return;

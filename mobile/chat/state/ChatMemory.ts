@@ -15,7 +15,7 @@ export interface ChatMemory {
   offset: number;
   readingRow?: ReadingRow | undefined;
   /** Which of the session's histories of the chat the fields below are about. */
-  historyName?: string | undefined;
+  historyEpoch?: string | undefined;
   /** The first page of the history has been read. */
   initialized: boolean;
   /** Where the next older page starts; undefined once the history is exhausted. */

@@ -73,7 +73,7 @@ export class ChatPage {
     this.session = value.session;
     this.generation = value.snapshot.generation;
     this.ownUserId = value.user.openImUserId;
-    followHistory(memory, value.session.historyName(conversation.recipient));
+    followHistory(memory, value.session.historyEpoch(conversation.recipient));
     this.openedAtBottom = memory.offset <= NEAR_BOTTOM_DISTANCE;
     this.#state = new Subscribable<ChatState>({
       ...UNTOUCHED,

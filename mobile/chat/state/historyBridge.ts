@@ -52,10 +52,10 @@ export function forgetHistory(memory: ChatMemory): void {
   memory.readingRow = undefined;
 }
 
-/** Forgets a history that the session has dropped. `name`: of the one that it has now. */
-export function followHistory(memory: ChatMemory, name: string): void {
-  if (memory.historyName === name) return;
-  memory.historyName = name;
+/** Forgets a history that the session has dropped. `epoch`: of the one that it has now. */
+export function followHistory(memory: ChatMemory, epoch: string): void {
+  if (memory.historyEpoch === epoch) return;
+  memory.historyEpoch = epoch;
   forgetHistory(memory);
 }
 
