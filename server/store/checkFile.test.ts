@@ -8,7 +8,7 @@ import type { Store } from "./Store";
 import { VERSIONS } from "./versions";
 
 const DATA = "accounts-and-messages.sqlite";
-const BESIDE = `${DATA}-wal`;
+const LOG = `${DATA}-wal`;
 const PAGE = 4096;
 let dataDir: string;
 beforeEach(async () => {
@@ -55,13 +55,13 @@ test.each([
     write(store, 301, later);
     change(path, "PRAGMA wal_checkpoint(PASSIVE)");
     write(store, 301 + later, 2);
-    for (const name of [DATA, BESIDE]) await copyFile(join(dataDir, name), join(left, name));
+    for (const name of [DATA, LOG]) await copyFile(join(dataDir, name), join(left, name));
     store.close();
 
     const whole = await readFile(join(left, DATA));
     await copyFile(copy, join(left, DATA));
     const bytes = async () =>
-      Buffer.concat([await readFile(join(left, DATA)), await readFile(join(left, BESIDE))]);
+      Buffer.concat([await readFile(join(left, DATA)), await readFile(join(left, LOG))]);
     const before = await bytes();
     expect(() => openStore(left)).toThrow(/-wal/);
     expect(before.equals(await bytes())).toBe(true);
@@ -94,7 +94,7 @@ test("a copy from before the first start of this version is not mixed with what 
   change(path, `UPDATE position SET last = last + 1; ${all}`);
   store = openStore(dataDir);
   write(store, 301, 1);
-  await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
+  await copyFile(join(dataDir, LOG), join(left, LOG));
   store.close();
   expect(() => openStore(left)).toThrow("do not belong together");
 });
@@ -107,12 +107,12 @@ test("a copy from before a long upgrade is not mixed with what came since", asyn
   write(store, 1, 300);
   store.close();
   await copyFile(path, join(left, DATA));
-  // So much that SQLite has it in the main file at once, and begins the one beside it anew.
+  // So much that SQLite has it in the main file at once, and begins the write-ahead log anew.
   VERSIONS.push("CREATE TABLE long AS SELECT zeroblob(40000000) AS row");
   try {
     store = openStore(dataDir);
     write(store, 301, 1);
-    await copyFile(join(dataDir, BESIDE), join(left, BESIDE));
+    await copyFile(join(dataDir, LOG), join(left, LOG));
     store.close();
     expect(() => openStore(left)).toThrow("do not belong together");
   } finally {
@@ -154,12 +154,12 @@ test("old damage keeps nobody out after a sudden stop, unless the files may not 
   store.save();
   const left = join(dataDir, "left");
   await mkdir(left);
-  for (const name of [DATA, BESIDE]) await copyFile(join(dataDir, name), join(left, name));
+  for (const name of [DATA, LOG]) await copyFile(join(dataDir, name), join(left, name));
   // As servers left it before there were versions.
   change(path, "DROP TABLE whole; PRAGMA user_version = 0");
   const older = join(dataDir, "older");
   await mkdir(older);
-  for (const name of [DATA, BESIDE]) await copyFile(join(dataDir, name), join(older, name));
+  for (const name of [DATA, LOG]) await copyFile(join(dataDir, name), join(older, name));
   store.close();
 
   const restarted = openStore(left);
@@ -174,7 +174,7 @@ test("a folder that lost its data file is not begun anew", async () => {
   await writeFile(join(dataDir, "signing.key"), "key");
   expect(() => openStore(dataDir)).toThrow(`${join(dataDir, DATA)} is missing or empty`);
   await rm(join(dataDir, "signing.key"));
-  await writeFile(join(dataDir, BESIDE), "changes");
+  await writeFile(join(dataDir, LOG), "changes");
   expect(() => openStore(dataDir)).toThrow(`${join(dataDir, DATA)} is missing or empty`);
-  expect(await readFile(join(dataDir, BESIDE), "utf8")).toBe("changes");
+  expect(await readFile(join(dataDir, LOG), "utf8")).toBe("changes");
 });

@@ -8,8 +8,8 @@ import { VERSIONS } from "./versions";
 
 /**
  * Refuses a data file that this server can't go on with, and returns whether it holds anything. It is only read,
- * through connections that can't write: any other one copies what lies in the file beside it into the main one as
- * it closes, be it right or wrong.
+ * through connections that can't write: any other one copies what lies in the write-ahead log into the main file as it
+ * closes, be it right or wrong.
  */
 export function checkFile(path: string): boolean {
   // Only a sudden stop leaves something there, and the keeper may have put back a copy of the main file alone.
@@ -21,7 +21,7 @@ export function checkFile(path: string): boolean {
     const version = first<{ user_version: number }>(file, "PRAGMA user_version")?.user_version ?? 0;
     if (version > VERSIONS.length) throw tooNew(path);
     if (!isAlone) {
-      const relation = isTogether(path, file);
+      const relation = relationToLog(path, file);
       if (relation === "apart") throw notTogether(path);
       // The second one also finds rows and indexes that come from different files, and takes longer.
       const isWhole = hasPassed(file, relation === "together" ? "quick_check" : "integrity_check");
@@ -40,8 +40,8 @@ export function hasContent(path: string): boolean {
 }
 
 /**
- * The first start with an empty file, or with a copy, lets SQLite keep later changes beside it. A sudden stop in the
- * middle of that is undone by the next connection that can write; the others only say that they can't.
+ * The first start with an empty file, or with a copy, has SQLite begin a write-ahead log. A sudden stop in the middle of
+ * that is undone by the next connection that can write; the others only say that they can't.
  */
 function undoBegun(path: string): void {
   const file = new Sqlite(path);
@@ -53,19 +53,19 @@ function undoBegun(path: string): void {
  * SQLite takes whatever fits by its form, and some rows would be old and some new. Where the positions can't tell,
  * it is left to the look at the whole file.
  */
-function isTogether(path: string, file: Sqlite.Database): "together" | "apart" | "unknown" {
+function relationToLog(path: string, file: Sqlite.Database): "together" | "apart" | "unknown" {
   const main = open(path, "immutable=1");
   const reached = lastIn(main, "position");
   main.close();
   const last = lastIn(file, "position");
   if (reached === undefined || last === undefined) return "unknown";
-  // Nothing yet, where an earlier version began the file beside it.
+  // Nothing yet, where an earlier version began the log.
   const begun = lastIn(file, "whole") ?? 0;
   if (reached < begun || reached > last) return "apart";
   return begun > 0 ? "together" : "unknown";
 }
 
-/** A copy that SQLite made says that it never had a file beside it. */
+/** A copy that SQLite made says that it never had a write-ahead log. */
 function isFreshCopy(path: string): boolean {
   const header = Buffer.alloc(20);
   const file = openSync(path, "r");
@@ -92,7 +92,7 @@ function first<Row>(file: Sqlite.Database, sql: string): Row | undefined {
   return file.prepare(sql).all([])[0] as Row | undefined;
 }
 
-/** The second way leaves out the file beside it. */
+/** The second way leaves out the write-ahead log. */
 function open(path: string, how: "mode=ro" | "immutable=1"): Sqlite.Database {
   return new Sqlite(`${pathToFileURL(path).href}?${how}`);
 }
