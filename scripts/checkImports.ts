@@ -110,6 +110,8 @@ export function faultOf(file: string, specifier: string): string | undefined {
   return undefined;
 }
 
+const ORDER = "the order of rooms (scripts/checkImports.ts)";
+
 /** Both paths lie in the same top folder; undefined when the import keeps the order of its rooms. */
 function faultOfOrder(top: string, file: string, target: string): string | undefined {
   const order = orderOfRooms[top];
@@ -118,11 +120,10 @@ function faultOfOrder(top: string, file: string, target: string): string | undef
   const to = dirname(target).slice(top.length + 1);
   if (testRooms.includes(`${top}/${to}`)) return "only tests may import it";
   for (const room of [from, to]) {
-    if (!order.includes(room))
-      return `${top}/${room} has no place in the order of rooms (scripts/checkImports.ts)`;
+    if (!order.includes(room)) return `${top}/${room} has no place in ${ORDER}`;
   }
   return order.indexOf(to) > order.indexOf(from)
-    ? `${top}/${to} lies above ${top}/${from}`
+    ? `${top}/${to} comes later than ${top}/${from} in ${ORDER}`
     : undefined;
 }
 
