@@ -19,6 +19,8 @@ export class Database {
   readonly #onChange: () => void;
   readonly #statements = new Map<string, Statement>();
   readonly #log: WriteAheadLog | undefined;
+  /** Of the log whose beginning was noted last. */
+  #logSalt: string | undefined;
   #savedOrder = 0;
   #order: number;
   #isUnsaved = false;
@@ -47,6 +49,7 @@ export class Database {
     const known = this.prepare("PRAGMA user_version").get([]) as { user_version: number };
     // The first reading makes it, and the steps to this version may be its first changes.
     if (path !== ":memory:" && isMade) this.#log = new WriteAheadLog(path);
+    this.#logSalt = this.#log?.salt;
     this.#upgradeFrom(known.user_version);
     this.#order = this.#storedOrder;
     this.#savedOrder = this.#order;
@@ -184,7 +187,9 @@ export class Database {
    * next start whether the two belong together.
    */
   #noteWhole(): void {
-    if (!this.#log?.hasBegunAnew()) return;
+    const salt = this.#log?.salt;
+    if (salt === this.#logSalt) return;
+    this.#logSalt = salt;
     try {
       this.prepare("UPDATE whole SET last = ?").run([this.#savedOrder]);
     } catch {

@@ -10,21 +10,16 @@ const SALT_BYTES = 8;
  */
 export class WriteAheadLog {
   readonly #file: number;
-  readonly #salt = Buffer.alloc(SALT_BYTES);
-  #known = "";
 
   constructor(path: string) {
     this.#file = openSync(`${path}-wal`, "r");
-    this.hasBegunAnew();
   }
 
-  /** Whether that has happened since it was last asked. */
-  hasBegunAnew(): boolean {
-    const size = readSync(this.#file, this.#salt, 0, SALT_BYTES, SALT_AT);
-    const salt = this.#salt.toString("latin1", 0, size);
-    const isOther = salt !== this.#known;
-    this.#known = salt;
-    return isOther;
+  /** Another one whenever the log has begun anew. */
+  get salt(): string {
+    const bytes = Buffer.alloc(SALT_BYTES);
+    const size = readSync(this.#file, bytes, 0, SALT_BYTES, SALT_AT);
+    return bytes.toString("latin1", 0, size);
   }
 
   close(): void {
