@@ -102,9 +102,11 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
   } catch (failure) {
     api?.clearSession();
     const isRefused = failure instanceof CoreError && failure.code === "AUTH_REQUIRED";
-    if (isRefused && found?.isKept === false && (await keepsAnother(core))) {
-      await restore(core, operation);
-    } else await endFailedRestore(core, operation, failure, found?.saved, api);
+    const isTabRefused = isRefused && found?.isKept === false;
+    if (isTabRefused) core.device.tabStore?.remove(TAB_SIGN_IN);
+    // Now the one that the device keeps has its turn.
+    if (isTabRefused && (await keepsSignIn(core))) await restore(core, operation);
+    else await endFailedRestore(core, operation, failure, found?.saved, api);
   }
 }
 
@@ -134,9 +136,7 @@ async function findLogin(
   return { saved: { kind: "active", ticket }, isKept };
 }
 
-/** The tab's own sign-in has ended: now that of the device has its turn. */
-async function keepsAnother({ device }: RootCore): Promise<boolean> {
-  device.tabStore?.remove(TAB_SIGN_IN);
+async function keepsSignIn({ device }: RootCore): Promise<boolean> {
   return (await device.sessionResume.read("android").catch(() => undefined)) !== undefined;
 }
 
