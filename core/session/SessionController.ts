@@ -190,7 +190,7 @@ export class SessionController {
 
   // History
 
-  /** Another epoch of the same chat: its loaded history was dropped, and begins with the newest page. */
+  /** Changes when the loaded history of a chat was dropped: it begins anew then, with the newest page. */
   historyEpoch(recipient: ImRecipient): string {
     return history.historyEpoch(this.#core, recipient);
   }

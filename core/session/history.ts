@@ -35,7 +35,7 @@ export function viewConversation(core: SessionCore, conversationId: string): voi
   core.im.viewConversation?.(conversationId, loaded).catch(() => undefined);
 }
 
-/** Another epoch of a chat: its loaded history has begun anew, and what was loaded before is gone. */
+/** Names the epoch of a chat's loaded history. In another one it has begun anew: what was loaded before is gone. */
 export function historyEpoch(
   { connection, current }: SessionCore,
   { kind, id }: ImRecipient,

@@ -127,8 +127,8 @@ function followAlarm(core: AdapterCore, library: OpenImLibrary): void {
   if (stop) core.removers.push(stop);
 }
 
-function tellOfBackground(core: AdapterCore, library: OpenImLibrary, isAway: boolean): void {
-  core.nativeMutation(() => library.setAppBackgroundStatus(isAway)).catch(() => undefined);
+function tellOfBackground(core: AdapterCore, library: OpenImLibrary, isInBackground: boolean) {
+  core.nativeMutation(() => library.setAppBackgroundStatus(isInBackground)).catch(() => undefined);
 }
 
 /** What the library finds follows as events; it goes on looking by itself. */

@@ -36,8 +36,8 @@ export interface ChatMemoryDevice {
 export class ChatMemories {
   readonly #memories = new Map<string, ChatMemory>();
   readonly #device: ChatMemoryDevice;
-  /** Rises whenever history may have been missed: what was being read before is no first page any more. */
-  #epoch = 0;
+  /** How often history may have been missed: what was being read before is no first page any more. */
+  #interruptions = 0;
   /** Of what is being written, in any chat. */
   readonly draftChanges = new Listeners();
 
@@ -85,14 +85,14 @@ export class ChatMemories {
     if (row) followHistory(memory, session.historyEpoch(row.recipient));
     if (memory.initialized || memory.historyBridge) return;
     const { generation, recoveryRevision } = session.snapshot;
-    const epoch = this.#epoch;
+    const interruptions = this.#interruptions;
     try {
       const page = await initialHistoryPage(memory, () =>
         session.loadHistory({ conversationId, limit: FIRST_HISTORY_PAGE }),
       );
       const { snapshot } = session;
       const isCurrent =
-        epoch === this.#epoch &&
+        interruptions === this.#interruptions &&
         this.#canRead(snapshot.phase) &&
         snapshot.generation === generation &&
         snapshot.recoveryRevision === recoveryRevision;
@@ -134,7 +134,7 @@ export class ChatMemories {
     return () => {
       unsubscribe();
       stop();
-      this.#epoch += 1;
+      this.#interruptions += 1;
     };
   }
 
@@ -190,7 +190,7 @@ export class ChatMemories {
   }
 
   #interrupt({ messages }: SessionSnapshot): void {
-    this.#epoch += 1;
+    this.#interruptions += 1;
     interruptCachedHistories(this.#memories, messages);
   }
 }
