@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import { madeOnce } from "./madeOnce";
 import { SerialQueue } from "./serialQueue";
 import { SingleFlight } from "./singleFlight";
 import { Subscribable } from "./subscribable";
@@ -51,6 +52,17 @@ describe("SingleFlight", () => {
     await old;
     expect(flight.has("k")).toBe(true);
     await current;
+  });
+});
+
+describe("madeOnce", () => {
+  it("makes it for all who ask, and anew after a failure only", async () => {
+    const make = vi.fn(async () => "key").mockRejectedValueOnce(new Error("Locked"));
+    const key = madeOnce(make);
+    await Promise.all([1, 2].map(() => expect(key()).rejects.toThrow("Locked")));
+    expect(await Promise.all([key(), key()])).toEqual(["key", "key"]);
+    expect(await key()).toBe("key");
+    expect(make).toHaveBeenCalledTimes(2);
   });
 });
 

@@ -1,3 +1,4 @@
+import { madeOnce } from "../lib/madeOnce";
 import { addEntry, keysFrom, readEntry, removeEntry, writeEntry } from "./browserStorage";
 
 export interface SealedText {
@@ -9,7 +10,6 @@ export interface SealedText {
 export const canEncrypt = globalThis.crypto?.subtle !== undefined;
 
 const remembered = new Map<string, string>();
-let key: Promise<CryptoKey> | undefined;
 
 /**
  * Texts in the browser's database, encrypted with a key that never leaves the browser's own keeping.
@@ -58,13 +58,7 @@ function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
   return { name: "AES-GCM", iv, additionalData: new TextEncoder().encode(name) };
 }
 
-function secretKey(): Promise<CryptoKey> {
-  key ??= makeKey().catch((failure: unknown) => {
-    key = undefined;
-    throw failure;
-  });
-  return key;
-}
+const secretKey = madeOnce(makeKey);
 
 async function makeKey(): Promise<CryptoKey> {
   const present = await readEntry("keys", "secrets");

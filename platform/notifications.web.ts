@@ -1,3 +1,4 @@
+import { madeOnce } from "../lib/madeOnce";
 import { exclusively } from "./exclusive";
 import {
   DEFAULT_TAP,
@@ -116,15 +117,7 @@ interface OpenWorker {
   readonly windowId: string;
 }
 
-let opened: Promise<OpenWorker> | undefined;
-
-function openWorker(): Promise<OpenWorker> {
-  opened ??= startWorker().catch((failure: unknown) => {
-    opened = undefined;
-    throw failure;
-  });
-  return opened;
-}
+const openWorker = madeOnce(startWorker);
 
 async function startWorker(): Promise<OpenWorker> {
   await navigator.serviceWorker.register("/notificationWorker.js");

@@ -1,5 +1,6 @@
 import { AESEncryptionKey, AESSealedData, aesDecryptAsync, aesEncryptAsync } from "expo-crypto";
 import { readDirectoryAsync } from "expo-file-system/legacy";
+import { madeOnce } from "../lib/madeOnce";
 import type { PrivateTextsDoor } from "./doors";
 import { files } from "./files";
 import { secureStore } from "./secureStore";
@@ -71,15 +72,7 @@ async function unsealed(folder: string, name: string): Promise<string | undefine
   return new TextDecoder().decode(bytes);
 }
 
-let key: Promise<AESEncryptionKey> | undefined;
-
-function secretKey(): Promise<AESEncryptionKey> {
-  key ??= makeKey().catch((failure: unknown) => {
-    key = undefined;
-    throw failure;
-  });
-  return key;
-}
+const secretKey = madeOnce(makeKey);
 
 async function makeKey(): Promise<AESEncryptionKey> {
   const present = await secureStore.get(KEY);

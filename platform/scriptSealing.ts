@@ -1,4 +1,5 @@
 import { xchacha20poly1305 } from "@noble/ciphers/chacha.js";
+import { madeOnce } from "../lib/madeOnce";
 import type { SealedText } from "./browserSecrets";
 import { addEntry } from "./browserStorage";
 
@@ -17,15 +18,7 @@ export async function unseal(name: string, { iv, data }: SealedText): Promise<st
   return new TextDecoder().decode(cipher.decrypt(new Uint8Array(data)));
 }
 
-let key: Promise<Uint8Array> | undefined;
-
-function tabKey(): Promise<Uint8Array> {
-  key ??= makeKey().catch((failure: unknown) => {
-    key = undefined;
-    throw failure;
-  });
-  return key;
-}
+const tabKey = madeOnce(makeKey);
 
 async function makeKey(): Promise<Uint8Array> {
   const made = crypto.getRandomValues(new Uint8Array(32));

@@ -1,5 +1,6 @@
 import { PushDeviceIdentitySchema } from "../../../core/api/pushRecords";
 import { CoreError } from "../../../core/kernel/CoreError";
+import { madeOnce } from "../../../lib/madeOnce";
 import type { PushTokensDoor } from "../../../platform/pushTokensDoor";
 import { isRecord } from "../messages/notificationTarget";
 import {
@@ -32,14 +33,7 @@ export function createAndroidPushPort(
   tokens: PushTokensDoor,
   prepareChannels: () => Promise<void>,
 ): SystemRemotePushPort {
-  let prepared: Promise<void> | undefined;
-  const prepare = () => {
-    prepared ??= prepareChannels().catch((failure: unknown) => {
-      prepared = undefined;
-      throw failure;
-    });
-    return prepared;
-  };
+  const prepare = madeOnce(prepareChannels);
   return {
     platform: "android",
     getDevicePushToken: async () => {
