@@ -64,8 +64,8 @@ export class Database {
     return this.#isUnsaved;
   }
 
-  /** For views, and for what a data file needs while it is made; tables come by a step of `VERSIONS`. */
-  create(sql: string): void {
+  /** For views, and for what a data file needs while it is made. Tables come by a step of `VERSIONS`. */
+  execute(sql: string): void {
     this.#sql.exec(sql);
   }
 

@@ -89,7 +89,7 @@ test("on a full disk nothing is half done, nothing comes later, and all can be r
   for (let step = 0; step < 400; step += 1) {
     const before = everything(store);
     const isFull = random(4) === 0;
-    database.create(`PRAGMA max_page_count = ${isFull ? 1 : 1_000_000}`);
+    database.execute(`PRAGMA max_page_count = ${isFull ? 1 : 1_000_000}`);
     const long = "x".repeat(10_000);
     try {
       for (let count = random(5); count > 0; count -= 1) {

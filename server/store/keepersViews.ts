@@ -48,6 +48,6 @@ export function makeKeepersViews(database: Database): void {
   for (const [name, select] of Object.entries(VIEWS)) {
     const sql = `CREATE VIEW ${name} AS ${select}`;
     const earlier = known.get([name]) as { sql: string } | undefined;
-    if (earlier?.sql !== sql) database.create(`DROP VIEW IF EXISTS ${name}; ${sql}`);
+    if (earlier?.sql !== sql) database.execute(`DROP VIEW IF EXISTS ${name}; ${sql}`);
   }
 }

@@ -71,7 +71,7 @@ function copyLog(log: string, path: string): void {
     if (lines % LINES_PER_SAVE === 0) store.save();
   });
   store.save();
-  database.create(`UPDATE position SET last = ${last}; ${WELCOMES}; ${MEND_FRIENDSHIPS}`);
+  database.execute(`UPDATE position SET last = ${last}; ${WELCOMES}; ${MEND_FRIENDSHIPS}`);
   store.close();
   const file = openSync(path, "r+");
   fsyncSync(file);

@@ -2,7 +2,7 @@ import { productErrorMessage } from "../../../../core/i18n/failureTexts";
 import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import type { DraftWork } from "./DraftWork";
 import { mediaCalls, validateResource } from "./mediaResource";
-import { stageClock } from "./uploadDraft";
+import { timeStages } from "./uploadDraft";
 
 /** The message, or undefined when there was nothing to send. */
 export async function sendDraft(
@@ -37,12 +37,12 @@ export async function sendDraft(
   try {
     validateResource(work, resource);
     store.update(clientUploadId, { phase: "sending" });
-    const clock = stageClock(work);
+    const ended = timeStages(work);
     if (!isRetained && !draft.retained)
       await mediaCalls(api, resource.kind).retain(mediaId, signal);
     store.update(clientUploadId, { retained: true });
     work.assertCurrent();
-    clock("retain");
+    ended("retain");
     if (!work.canSend()) {
       // The connection broke meanwhile; the rest follows once it is back.
       store.update(clientUploadId, { phase: "ready" });
@@ -55,7 +55,7 @@ export async function sendDraft(
     const message = await (resource.kind === "image"
       ? session.sendImage({ ...target, image: resource.value })
       : session.sendAttachment({ ...target, attachment: resource.value }));
-    clock("im-send");
+    ended("im-send");
     return finish(message);
   } catch (cause) {
     const created = findMessage();

@@ -83,14 +83,14 @@ async function uploadFile(
   const { store, device, signal, assertCurrent } = work;
   const { api } = work.page;
   const { selection } = chosen;
-  const clock = stageClock(work);
+  const ended = timeStages(work);
 
   const file =
     "bundle" in selection ? await device.nativeStickerSelection(selection.bundle) : selection;
   assertCurrent();
   const content = await device.selectionContent(file);
   assertCurrent();
-  clock("read-file");
+  ended("read-file");
 
   let draft = chosen;
   if (chosen.phase === "retryable") {
@@ -117,7 +117,7 @@ async function uploadFile(
   );
   store.update(id, { mediaId });
   assertCurrent();
-  clock("prepare");
+  ended("prepare");
 
   const options = {
     signal,
@@ -130,12 +130,12 @@ async function uploadFile(
       : { kind: "attachment", value: await api.uploadPrivateAttachment(mediaId, content, options) };
   assertCurrent();
   validateResource(work, resource);
-  clock("upload");
+  ended("upload");
   store.update(id, { resource, phase: "ready", progress: 100 });
 }
 
 /** Tells how long each stage took since the one before it. */
-export function stageClock({ device }: Pick<DraftWork, "device">): (stage: string) => void {
+export function timeStages({ device }: Pick<DraftWork, "device">): (stage: string) => void {
   let start = performance.now();
   return (stage) => {
     device.mediaSendTiming(stage, start);
