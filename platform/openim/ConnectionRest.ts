@@ -10,7 +10,7 @@ export class ConnectionRest {
   readonly #now: () => number;
   #isInBackground = false;
   #isOn = false;
-  /** Since when nothing has come over a connection that rests, or that did when it was last heard. */
+  /** The last sign of life of a connection that rests. It counts until the next one, also if the connection is woken. */
   #quietSince: number | undefined;
   #losses = 0;
   #pausedUntil = 0;

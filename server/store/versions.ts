@@ -34,7 +34,7 @@ export const VERSIONS: string[] = [
   `${MESSAGE_SCHEMA}
   CREATE TABLE IF NOT EXISTS position (last INTEGER NOT NULL);
   INSERT INTO position (last) SELECT 0 WHERE NOT EXISTS (SELECT * FROM position);
-  -- The position that the main file had reached when the one beside it began.
+  -- The position that the main file had reached when the write-ahead log began.
   CREATE TABLE IF NOT EXISTS whole (last INTEGER NOT NULL);
   INSERT INTO whole (last) SELECT 0 WHERE NOT EXISTS (SELECT * FROM whole)`,
 
