@@ -208,7 +208,7 @@ export interface BackButtonDoor {
 /** Runs a task while no other window of the app runs one of that name. */
 export type Exclusively = <Result>(name: string, task: () => Promise<Result>) => Promise<Result>;
 
-/** What the windows of the app in one browser let each other know. */
+/** What the windows of the app in one browser show, each account and each chat as a word of its own. */
 export interface OpenWindowsDoor {
   /** Holds until it is taken back with the function that this gives, or the window is closed. */
   readonly say: (word: string) => () => void;
