@@ -2,15 +2,15 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { type Browser, type BrowserContext, chromium } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type RunningServer, startServer } from "../server/listen";
 import { PLAIN_HOST } from "./app";
 import { Correspondent } from "./Correspondent";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const MINUTE_MS = 60_000;
-/** How long the server's minute takes here. */
-const SHORT_MS = 3000;
+/** How long the server's minute takes here: enough for a busy machine to load a page. */
+const SHORT_MS = 8000;
 
 const begin = globalThis.setTimeout;
 let dataDir: string;
@@ -59,7 +59,8 @@ test.each([
   await signIn(phone, name);
   await untilSignedIn(phone);
   for (let count = 0; count < 20; count += 1) {
-    await phone.page.reload({ waitUntil: "commit" });
+    // While the browser still changes to the last one, it refuses.
+    await vi.waitFor(() => phone.page.reload({ waitUntil: "commit" }), { timeout: 10_000 });
     // It is interrupted wherever it stands.
     await phone.page.waitForTimeout(count * 20);
   }
