@@ -24,6 +24,9 @@ interface Waiting {
 
 type EndReason = "kicked" | "expired";
 
+/** Of one account: far more than a person has devices and windows. Each of them takes time with every message. */
+const MAX_CONNECTIONS = 100;
+
 /** Who is connected, and what they are to be told once the change in hand is saved. */
 export class Connections {
   readonly #byUser = new Map<string, Set<ServiceConnection>>();
@@ -37,9 +40,13 @@ export class Connections {
   }
 
   add(connection: ServiceConnection): void {
-    const connections = this.#byUser.get(connection.userID);
-    if (connections) connections.add(connection);
-    else this.#byUser.set(connection.userID, new Set([connection]));
+    const connections = this.#byUser.get(connection.userID) ?? new Set();
+    this.#byUser.set(connection.userID, connections.add(connection));
+    const [oldest] = connections;
+    if (!oldest || connections.size <= MAX_CONNECTIONS) return;
+    // At once: the client may take its time to close it.
+    this.remove(oldest);
+    oldest.close();
   }
 
   remove(connection: ServiceConnection): void {

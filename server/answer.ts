@@ -98,6 +98,8 @@ async function* bodyParts(
   const reader = body?.getReader();
   const stop = () => void reader?.cancel();
   signal?.addEventListener("abort", stop);
+  // It may have come to an end before anything was read.
+  if (signal?.aborted) stop();
   try {
     let size = 0;
     for (let part = await reader?.read(); part?.value; part = await reader?.read()) {

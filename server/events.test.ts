@@ -130,3 +130,19 @@ test("whoever changes something has heard of it when the call resolves", async (
   await ann.im.addBlack({ toUserID: ben.id, ex: "" });
   expect(ann.names()).toEqual(["OnBlackAdded"]);
 });
+
+test("an account has a hundred connections at most, and the newest of them", () => {
+  const ended: number[] = [];
+  const { connections } = service.hub;
+  const opened = Array.from({ length: 102 }, (_, index) => ({
+    userID: "many",
+    sessionID: "",
+    isSynced: true,
+    send: () => {},
+    close: () => void ended.push(index),
+  }));
+  for (const connection of opened) connections.add(connection);
+  expect(ended).toEqual([0, 1]);
+  expect(connections.of("many")).toEqual(opened.slice(2));
+  for (const connection of opened) connections.remove(connection);
+});

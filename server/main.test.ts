@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, rm, symlink, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -27,7 +27,12 @@ async function start(
     const take = (part: Buffer) => {
       text += part;
       const [, origin] = / runs at (\S+)\n/.exec(text) ?? [];
-      if (origin) void visit(origin).finally(() => server.kill());
+      if (!origin) return;
+      // Where bash is npm's shell, Ctrl+C comes from the terminal and from npm.
+      const stop = () => server.kill("SIGINT");
+      void visit(origin).finally(() => {
+        for (let pause = 0; pause < 30; pause += 1) setTimeout(stop, pause);
+      });
     };
     server.stdout.on("data", take);
     server.stderr.on("data", take);
@@ -73,8 +78,11 @@ test("what keeps it from starting is one line without a stack", async () => {
   const file = join(folder, "file");
   await writeFile(file, "");
   await writeFile(join(folder, "signing.key"), "key");
+  const link = join(folder, "link");
+  await symlink(join(folder, "disk"), link);
   const cases: [settings: Record<string, string>, line: string][] = [
     [{ DATA_DIR: file }, "DATA_DIR must be a folder"],
+    [{ DATA_DIR: join(link, "data") }, "Is its disk connected?"],
     [{ DATA_DIR: folder }, "is missing or empty, but"],
     [{ DATA_DIR: join(folder, "new"), HOST: "192.0.2.99" }, 'not "192.0.2.99"'],
   ];

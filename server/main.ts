@@ -60,6 +60,10 @@ function explain(error: unknown): string {
   if (code === "EEXIST" || code === "ENOTDIR") {
     return `DATA_DIR must be a folder, and ${path} can't be one: there is a file in its way.`;
   }
+  // A link whose disk is not there.
+  if (code === "ENOENT" && syscall === "mkdir") {
+    return `DATA_DIR must be a folder, and ${path} leads nowhere. Is its disk connected?`;
+  }
   if (/^(ENOSPC|SQLITE_FULL|SQLITE_IOERR)/.test(code)) {
     return (
       `The disk with the data folder is full or fails (${message}), so the server can't start. ` +
@@ -103,13 +107,13 @@ async function main(): Promise<void> {
 
   let isStopping = false;
   const stop = () => {
-    // Whoever stops `npm start` may send several signals.
+    // Whoever stops `npm start` sends several signals; without a listener the next would end it in the middle.
     if (isStopping) return;
     isStopping = true;
     void server.close().then(() => process.exit(0));
   };
-  process.once("SIGINT", stop);
-  process.once("SIGTERM", stop);
+  process.on("SIGINT", stop);
+  process.on("SIGTERM", stop);
   // Started by another program (the browser tests), it ends with that program.
   process.once("disconnect", stop);
 }

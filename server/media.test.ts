@@ -123,6 +123,27 @@ test.each([
   },
 );
 
+test("an upload that came to a halt is answered with the one that was sent after it", async () => {
+  const post = async (path: string, token: string, body: BodyInit) => {
+    const headers = { authorization: `Bearer ${token}` };
+    const request = { method: "POST", headers, body, duplex: "half" };
+    return (await service.fetch(`${TEST_ORIGIN}/v1/attachments${path}`, request)).json();
+  };
+  const input = {
+    recipientUserId: ben.id,
+    clientUploadId: crypto.randomUUID(),
+    contentType: "application/octet-stream",
+    kind: "file",
+    fileName: "a",
+    byteLength: 5,
+  };
+  const { mediaId, uploadToken } = await post("", ann.auth.accessToken, JSON.stringify(input));
+  const upload = (body: BodyInit) => post(`/${mediaId}/content`, uploadToken, body);
+  const [halted, whole] = await Promise.all([upload(new ReadableStream()), upload("whole")]);
+  expect(whole).toMatchObject({ mediaId, ownerUserId: ann.id });
+  expect(halted).toEqual(whole);
+});
+
 test("retaining and cancelling may be repeated; what is over must be prepared anew", async () => {
   const bytes = await picture(40, 30).jpeg().toBuffer();
   const target = { recipientUserId: ben.id };
