@@ -117,6 +117,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
         literalSubtitle
         back={back}
       />
+      <View style={styles.underHeader} />
       <SearchField
         inputRef={field}
         value={query}
@@ -228,6 +229,7 @@ function useJump(open: (messageId: string) => void) {
 }
 
 const styles = StyleSheet.create({
+  underHeader: { height: 8 },
   status: { minHeight: 28, paddingHorizontal: 20, alignItems: "center", gap: 8 },
   statusText: { flex: 1, fontSize: 13, lineHeight: 18 },
 });
