@@ -59,6 +59,24 @@ it("answers, edits and pins are seen on both sides", async () => {
   await benPage.getByRole("button", { name: "Back" }).click();
   await openChat(benPage, "Ann");
   await benPage.getByRole("button", { name: "Pinned Yes, at eleven" }).waitFor();
+
+  // Nothing of it goes and comes again when another page has covered the chat.
+  await benPage.getByText("Online", { exact: true }).waitFor();
+  await benPage.getByRole("button", { name: "Chat Info" }).click();
+  await benPage.getByText("Friend on this server").waitFor();
+  await benPage.waitForTimeout(500);
+  await benPage.evaluate(`
+    window.missed = 0;
+    (function look() {
+      const texts = document.body.textContent;
+      if (!texts.includes("Pinned") || !texts.includes("Online")) window.missed += 1;
+      requestAnimationFrame(look);
+    })()
+  `);
+  await benPage.goBack();
+  await composer(benPage).click();
+  await benPage.waitForTimeout(500);
+  expect(await benPage.evaluate("window.missed")).toBe(0);
 });
 
 it("a member is mentioned by the first letters of the name", async () => {
