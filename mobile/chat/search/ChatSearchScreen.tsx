@@ -24,6 +24,7 @@ import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { HistorySearch } from "./HistorySearch";
@@ -111,6 +112,7 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
   };
   return (
     <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
       <Header
         title={choose("查找聊天内容", "Search Chat")}
         subtitle={title}
