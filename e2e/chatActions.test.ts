@@ -143,6 +143,25 @@ it("the emoji panel and the keyboard take each other's place", async () => {
     await expect.poll(gap).toBeGreaterThan(40);
   };
 
+  const scroller = await bubble(page, "The last line").evaluateHandle((row) => {
+    let list = row.parentElement;
+    while (list && !/auto|scroll/.test(getComputedStyle(list).overflowY)) list = list.parentElement;
+    return list;
+  });
+  await scroller.evaluate((list) => {
+    if (!list) throw new Error("Nothing scrolls");
+    const { port1, port2 } = new MessageChannel();
+    // After each frame: what it has painted.
+    port1.onmessage = () => {
+      const hidden = list.scrollHeight - list.clientHeight - list.scrollTop;
+      if (hidden > 40) document.body.dataset.hidden = String(hidden);
+    };
+    requestAnimationFrame(function look() {
+      port2.postMessage(undefined);
+      requestAnimationFrame(look);
+    });
+  });
+
   await composer(page).click();
   await isAbove(300);
   await page.keyboard.type("A for you");
@@ -154,6 +173,7 @@ it("the emoji panel and the keyboard take each other's place", async () => {
   await page.getByRole("button", { name: "Insert Rose" }).waitFor({ state: "detached" });
   await isAbove(300);
   expect(await composer(page).inputValue()).toBe("A🌹 for you");
+  expect(await page.evaluate("document.body.dataset.hidden")).toBe(undefined);
 });
 
 it("the menu of a message stays when the finger that opened it is lifted", async () => {
