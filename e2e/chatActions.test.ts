@@ -143,18 +143,19 @@ it("the emoji panel and the keyboard take each other's place", async () => {
     await expect.poll(gap).toBeGreaterThan(40);
   };
 
-  const scroller = await bubble(page, "The last line").evaluateHandle((row) => {
-    let list = row.parentElement;
-    while (list && !/auto|scroll/.test(getComputedStyle(list).overflowY)) list = list.parentElement;
-    return list;
-  });
-  await scroller.evaluate((list) => {
-    if (!list) throw new Error("Nothing scrolls");
+  await page.evaluate(() => {
     const { port1, port2 } = new MessageChannel();
     // After each frame: what it has painted.
     port1.onmessage = () => {
+      let list = document.querySelector('[aria-label*="The last line"]');
+      while (list && !/auto|scroll/.test(getComputedStyle(list).overflowY)) {
+        list = list.parentElement;
+      }
+      if (!list) return;
       const hidden = list.scrollHeight - list.clientHeight - list.scrollTop;
-      if (hidden > 40) document.body.dataset.hidden = String(hidden);
+      document.body.dataset.hidden = String(
+        Math.max(Number(document.body.dataset.hidden ?? 0), Math.round(hidden)),
+      );
     };
     requestAnimationFrame(function look() {
       port2.postMessage(undefined);
@@ -173,7 +174,7 @@ it("the emoji panel and the keyboard take each other's place", async () => {
   await page.getByRole("button", { name: "Insert Rose" }).waitFor({ state: "detached" });
   await isAbove(300);
   expect(await composer(page).inputValue()).toBe("A🌹 for you");
-  expect(await page.evaluate("document.body.dataset.hidden")).toBe(undefined);
+  expect(await page.evaluate("Number(document.body.dataset.hidden)")).toBeLessThan(40);
 });
 
 it("the menu of a message stays when the finger that opened it is lifted", async () => {
