@@ -20,7 +20,11 @@ export function FileName({ fileName, style, oneLine = false }: FileNameProps) {
           {start}
         </Text>
       ) : null}
-      <UnbrokenText style={style}>{ending}</UnbrokenText>
+      {oneLine ? (
+        <Text style={[styles.end, style]}>{ending}</Text>
+      ) : (
+        <UnbrokenText style={style}>{ending}</UnbrokenText>
+      )}
     </View>
   );
 }
@@ -29,5 +33,6 @@ const styles = StyleSheet.create({
   name: { flexDirection: "row" },
   wraps: { flexWrap: "wrap" },
   start: { flexShrink: 1 },
+  end: { flexShrink: 0, maxWidth: "100%" },
   mirrored: { justifyContent: "flex-end" },
 });
