@@ -59,6 +59,24 @@ it("answers, edits and pins are seen on both sides", async () => {
   await benPage.getByRole("button", { name: "Back" }).click();
   await openChat(benPage, "Ann");
   await benPage.getByRole("button", { name: "Pinned Yes, at eleven" }).waitFor();
+
+  // Nothing of it goes and comes again when another page has covered the chat.
+  await benPage.getByText("Online", { exact: true }).waitFor();
+  await benPage.getByRole("button", { name: "Chat Info" }).click();
+  await benPage.getByText("Friend on this server").waitFor();
+  await benPage.waitForTimeout(500);
+  await benPage.evaluate(`
+    window.missed = 0;
+    (function look() {
+      const texts = document.body.textContent;
+      if (!texts.includes("Pinned") || !texts.includes("Online")) window.missed += 1;
+      requestAnimationFrame(look);
+    })()
+  `);
+  await benPage.goBack();
+  await composer(benPage).click();
+  await benPage.waitForTimeout(500);
+  expect(await benPage.evaluate("window.missed")).toBe(0);
 });
 
 it("a member is mentioned by the first letters of the name", async () => {
@@ -125,6 +143,26 @@ it("the emoji panel and the keyboard take each other's place", async () => {
     await expect.poll(gap).toBeGreaterThan(40);
   };
 
+  await page.evaluate(() => {
+    const { port1, port2 } = new MessageChannel();
+    // After each frame: what it has painted.
+    port1.onmessage = () => {
+      let list = document.querySelector('[aria-label*="The last line"]');
+      while (list && !/auto|scroll/.test(getComputedStyle(list).overflowY)) {
+        list = list.parentElement;
+      }
+      if (!list) return;
+      const hidden = list.scrollHeight - list.clientHeight - list.scrollTop;
+      document.body.dataset.hidden = String(
+        Math.max(Number(document.body.dataset.hidden ?? 0), Math.round(hidden)),
+      );
+    };
+    requestAnimationFrame(function look() {
+      port2.postMessage(undefined);
+      requestAnimationFrame(look);
+    });
+  });
+
   await composer(page).click();
   await isAbove(300);
   await page.keyboard.type("A for you");
@@ -136,6 +174,7 @@ it("the emoji panel and the keyboard take each other's place", async () => {
   await page.getByRole("button", { name: "Insert Rose" }).waitFor({ state: "detached" });
   await isAbove(300);
   expect(await composer(page).inputValue()).toBe("A🌹 for you");
+  expect(await page.evaluate("Number(document.body.dataset.hidden)")).toBeLessThan(40);
 });
 
 it("the menu of a message stays when the finger that opened it is lifted", async () => {

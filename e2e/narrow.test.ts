@@ -131,6 +131,9 @@ test("at twice the text size the rows of menus stay apart and on the screen", as
   expect(await settled(() => crowded("Message Actions"))).toEqual([]);
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Chat Info" }).click();
+  const action = page.getByText("Search", { exact: true }).last();
+  const isCut = () => action.evaluate((text) => text.scrollWidth > text.clientWidth);
+  expect(await settled(isCut)).toBe(false);
   await page.getByRole("button", { name: "More", exact: true }).click();
   await page.getByRole("button", { name: "Block User" }).waitFor();
   expect(await settled(() => crowded("More"))).toEqual([]);

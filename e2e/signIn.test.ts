@@ -208,6 +208,18 @@ test("the keyboard covers neither what is typed nor the buttons below it", async
   expect(await foot(button)).toBeLessThan(640 - 300);
 });
 
+test("who has typed a name where a username belongs is told why registering is not possible", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await page.getByLabel("Display name or username").fill("Ann Lee");
+  await page.getByRole("button", { name: "Create an account on this server" }).click();
+  const rule = page.getByText("3–32 letters, numbers or underscores");
+  await rule.waitFor();
+  await page.getByLabel("Username", { exact: true }).fill("ann_lee");
+  await rule.waitFor({ state: "detached" });
+});
+
 test("everything works by keyboard", async () => {
   const { page } = await app.openPhone({ hasTouch: false, isMobile: false });
   const reach = async (name: string) => {

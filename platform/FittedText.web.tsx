@@ -22,7 +22,7 @@ export function FittedText({ smallest, wraps = false, ...text }: FittedTextProps
       style.overflowWrap = "";
       // Some are rounded: half a point too much ends the text in dots.
       let share = needed <= room ? 1 : (room - 1) / needed;
-      const size = Number.parseFloat(getComputedStyle(element).fontSize);
+      const size = ownSize(element);
       const draw = () => {
         if (share < 1) style.fontSize = `${size * Math.max(smallest, share)}px`;
       };
@@ -40,6 +40,16 @@ export function FittedText({ smallest, wraps = false, ...text }: FittedTextProps
     return () => observer.disconnect();
   }, [children, fontSize, fontWeight, smallest, wraps]);
   return <Text {...text} {...(wraps ? undefined : { numberOfLines: 1 })} ref={line} />;
+}
+
+/** Its size as it can be set: a browser with larger letters enlarges what is set once more. */
+function ownSize(element: HTMLElement): number {
+  const drawnSize = () => Number.parseFloat(getComputedStyle(element).fontSize);
+  const size = drawnSize();
+  element.style.fontSize = `${size}px`;
+  const enlarged = drawnSize() / size;
+  element.style.fontSize = "";
+  return size / enlarged;
 }
 
 /** Not rounded: a word that is a little too long is broken as well. */

@@ -64,9 +64,18 @@ export function PlatformImage({
   );
 }
 
-/** Icons are there in the first frame. Fetched pictures can be large, and would hold up a list that scrolls. */
-const decodingOf = (uri: string, memoryCache: boolean) =>
-  !memoryCache ? "async" : uri.startsWith("blob:") ? "auto" : "sync";
+/** Letters of an address that holds a picture no larger than the photo of a person. */
+const SMALL_PICTURE = 100_000;
+
+/**
+ * Icons and photos of people are there in the first frame. Fetched pictures can be large, and would hold up a list
+ * that scrolls.
+ */
+function decodingOf(uri: string, memoryCache: boolean) {
+  if (uri.startsWith("data:") && uri.length < SMALL_PICTURE) return "sync";
+  if (!memoryCache) return "async";
+  return uri.startsWith("blob:") ? "auto" : "sync";
+}
 
 const isGif = (uri: string) => uri.startsWith("data:image/gif") || /\.gif($|[?#])/i.test(uri);
 

@@ -49,7 +49,12 @@ export function useKeptPosition<Row>(source: KeptPositionSource<Row>): KeptPosit
     // Before the list hears of it, which may redraw at once.
     const options = { capture: true, passive: true };
     element.addEventListener("scroll", keeper.scrolled, options);
-    return () => element.removeEventListener("scroll", keeper.scrolled, options);
+    const sizes = new ResizeObserver(keeper.resized);
+    sizes.observe(element);
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener("scroll", keeper.scrolled, options);
+    };
   }, [keeper]);
   return keeper;
 }
@@ -88,6 +93,12 @@ class PositionKeeper<Row> implements KeptPosition {
     }
     if (performance.now() < this.#releasedUntil) this.#remember();
     else this.#settle();
+  };
+
+  /** A keyboard or a panel takes room from the list, which is drawn before the program hears of it. */
+  readonly resized = (): void => {
+    const isKnown = this.#source().scroller()?.clientHeight === this.#seen.clientHeight;
+    if (this.#hasOpened && !isKnown) this.commit();
   };
 
   readonly opened = (): void => {

@@ -8,14 +8,13 @@ import { useLocale } from "../i18n/LocaleContext";
 import { Avatar } from "../ui/Avatar";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
 import { useChatPage } from "../ui/page/productContext";
+import { useKeptWhileAway } from "../ui/page/useKeptWhileAway";
 import { decoration } from "../ui/theme/hidden";
 import { useTextsAlone } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { ChatGlassPill } from "./composer/GlassPill";
 import { CHAT_HEADER_HEIGHT } from "./state/chatLayout";
-
-/** Below the top inset. */
 
 /** How many unread messages wait in the other chats. */
 export const ChatUnreadContext = createContext(0);
@@ -37,6 +36,7 @@ export interface ChatHeaderProps {
 export const ChatHeader = memo(function ChatHeader(props: ChatHeaderProps) {
   const { top } = useSafeAreaInsets();
   const { rowDirection } = useLocale();
+  const chatSubtitle = useKeptWhileAway(props.chatSubtitle || undefined, props.readPeerDetails);
   return (
     <View style={styles.header}>
       <HeaderShade height={top + 30} />
@@ -47,7 +47,7 @@ export const ChatHeader = memo(function ChatHeader(props: ChatHeaderProps) {
         ]}
       >
         {props.selectedCount === undefined ? (
-          <ChatControls {...props} />
+          <ChatControls {...props} chatSubtitle={chatSubtitle ?? ""} />
         ) : (
           <SelectionControls count={props.selectedCount} onCancel={props.onCancel} />
         )}

@@ -83,22 +83,34 @@ interface NameFieldProps extends FormProps {
   readonly rules: SignInRules;
 }
 
+const USERNAME_RULE = "3–32 位字母、数字或下划线";
+
 function UsernameField({ root, state, selected, rules }: NameFieldProps) {
+  const theme = useTheme();
+  const { t, textAlign } = useLocale();
   const { registering, username } = state.form;
   const { nicknameLogin } = rules;
   return (
-    <Field
-      key={`${selected.api.serverOrigin} ${registering}`}
-      label={nicknameLogin ? "昵称或用户名" : "账号名"}
-      placeholder={nicknameLogin ? undefined : "3–32 位字母、数字或下划线"}
-      value={username}
-      onChangeText={root.editUsername}
-      // Signing in, a name may begin with the "@" that it is shown with.
-      maxLength={nicknameLogin ? 64 : registering ? 32 : 33}
-      autoCapitalize="none"
-      autoComplete="username"
-      editable={!state.busy}
-    />
+    <>
+      <Field
+        key={`${selected.api.serverOrigin} ${registering}`}
+        label={nicknameLogin ? "昵称或用户名" : "账号名"}
+        placeholder={nicknameLogin ? undefined : USERNAME_RULE}
+        value={username}
+        onChangeText={root.editUsername}
+        // Signing in, a name may begin with the "@" that it is shown with.
+        maxLength={nicknameLogin ? 64 : registering ? 32 : 33}
+        autoCapitalize="none"
+        autoComplete="username"
+        editable={!state.busy}
+      />
+      {/* The placeholder is gone, and without a word nobody knows why the button stays off. */}
+      {registering && /\W/.test(username) ? (
+        <Text aria-live="polite" style={[styles.note, { color: theme.danger, textAlign }]}>
+          {t(USERNAME_RULE)}
+        </Text>
+      ) : null}
+    </>
   );
 }
 

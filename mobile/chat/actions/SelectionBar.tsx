@@ -67,6 +67,8 @@ export function SelectionBar(props: SelectionBarProps) {
 
 const styles = StyleSheet.create({
   bar: {
+    // With very large letters the last button goes below the first.
+    flexWrap: "wrap",
     minHeight: 48,
     marginHorizontal: 22,
     paddingHorizontal: 6,
@@ -77,7 +79,7 @@ const styles = StyleSheet.create({
   button: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 7 },
   label: { fontSize: 15, lineHeight: 20, fontWeight: "600" },
   count: {
-    flexShrink: 1,
+    flex: 1,
     fontSize: 14,
     lineHeight: 20,
     textAlign: "center",

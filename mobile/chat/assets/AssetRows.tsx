@@ -66,7 +66,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
     >
       <FileTypeBadge fileName={fileName} />
       <View style={styles.texts}>
-        <FileName fileName={fileName} style={[styles.title, { color: theme.text }]} />
+        <FileName oneLine fileName={fileName} style={[styles.title, { color: theme.text }]} />
         <Text style={[styles.detail, { color: theme.secondary, textAlign }]}>
           {details.map(isolate).join(" · ")}
         </Text>

@@ -2,6 +2,7 @@ import { Pressable, StyleSheet } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import type { GlyphName } from "../../ui/icons/glyphs";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { useChatPage } from "../../ui/page/productContext";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ChatGlassPill } from "./GlassPill";
@@ -48,13 +49,14 @@ interface RoundButtonProps extends DockButtonProps {
 function RoundButton(props: RoundButtonProps) {
   const { label, icon, color, tint, style, disabled = false, onPress } = props;
   const theme = useTheme();
+  const { active } = useChatPage();
   return (
     <Pressable
       role="button"
       aria-label={label}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [style, disabled && styles.disabled, pressed && s.dim]}
+      style={({ pressed }) => [style, disabled && active && styles.disabled, pressed && s.dim]}
     >
       <ChatGlassPill radius={22} interactive tintColor={tint} style={styles.round}>
         <NativeIcon name={icon} size={21} color={color ?? theme.text} />

@@ -72,7 +72,7 @@ interface QuoteProps {
 
 function Quote({ reply, own, color, secondary }: QuoteProps) {
   const theme = useTheme();
-  const { t, rtl } = useLocale();
+  const { t, rtl, textAlign } = useLocale();
   const line = own ? theme.outgoingQuoteLine : theme.accentLine;
   const side = rtl
     ? { borderRightWidth: 2, paddingRight: 8 }
@@ -83,10 +83,10 @@ function Quote({ reply, own, color, secondary }: QuoteProps) {
       : t(reply.state === "revoked" ? "消息已撤回" : "原消息暂不可用");
   return (
     <View style={[side, { borderColor: line }]}>
-      <Text numberOfLines={1} style={[styles.quotedName, { color }]}>
+      <Text numberOfLines={1} style={[styles.quotedName, { color, textAlign }]}>
         {reply.senderName || t("引用消息")}
       </Text>
-      <Text numberOfLines={2} style={[styles.quoted, { color: secondary }]}>
+      <Text numberOfLines={2} style={[styles.quoted, { color: secondary, textAlign }]}>
         {quoted}
       </Text>
     </View>

@@ -10,6 +10,7 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { HeaderButton } from "../../ui/HeaderButton";
 import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
+import { useKeptWhileAway } from "../../ui/page/useKeptWhileAway";
 import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -36,7 +37,7 @@ export const MessagePins = memo(function MessagePins({
   clearTarget,
   group,
 }: MessagePinsProps) {
-  const { active } = useChatPage();
+  const { active, ready } = useChatPage();
   const { language } = useLocale();
   const [listing, setListing] = useState(false);
   // The list belongs to its store.
@@ -49,7 +50,9 @@ export const MessagePins = memo(function MessagePins({
     setListing(false);
     clearTarget();
   };
-  const { pins, selectedId, busy, error, refreshError } = view;
+  const { selectedId, busy, error, refreshError } = view;
+  const pins =
+    useKeptWhileAway(view.pins.length > 0 ? view.pins : undefined, active && ready) ?? [];
   const shown = pins.find(({ id }) => id === selectedId) ?? pins[0];
   return (
     <>

@@ -14,6 +14,7 @@ import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import type { MobileTheme } from "../../ui/theme/theme";
 import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface PinDialogProps {
@@ -116,7 +117,7 @@ function VisibilityChoice({ label, chosen, onPress }: VisibilityChoiceProps) {
       onPress={onPress}
       style={({ pressed }) => [
         styles.choice,
-        { borderColor: chosen ? theme.accentLine : theme.line },
+        { borderColor: chosen ? theme.accentLine : lineOnCard(theme) },
         pressed && s.dim,
       ]}
     >
@@ -141,7 +142,7 @@ function PinList({
   return pins.map((pin) => (
     <View
       key={pin.id}
-      style={[styles.row, { flexDirection: rowDirection, borderColor: theme.line }]}
+      style={[styles.row, { flexDirection: rowDirection, borderColor: lineOnCard(theme) }]}
     >
       <Pressable
         role="button"
@@ -168,6 +169,9 @@ function PinList({
     </View>
   ));
 }
+
+/** The card of a dark dialog is almost as light as the lines of pages. */
+const lineOnCard = ({ dark, line }: MobileTheme) => (dark ? "#ffffff24" : line);
 
 const styles = StyleSheet.create({
   failure: { marginTop: 12, fontSize: 14, lineHeight: 20 },

@@ -24,6 +24,7 @@ import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
+import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { HistorySearch } from "./HistorySearch";
@@ -111,12 +112,14 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
   };
   return (
     <View style={s.screen}>
+      <GlassMaterial tone="ambient" />
       <Header
         title={choose("查找聊天内容", "Search Chat")}
         subtitle={title}
         literalSubtitle
         back={back}
       />
+      <View style={styles.underHeader} />
       <SearchField
         inputRef={field}
         value={query}
@@ -228,6 +231,7 @@ function useJump(open: (messageId: string) => void) {
 }
 
 const styles = StyleSheet.create({
+  underHeader: { height: 8 },
   status: { minHeight: 28, paddingHorizontal: 20, alignItems: "center", gap: 8 },
   statusText: { flex: 1, fontSize: 13, lineHeight: 18 },
 });

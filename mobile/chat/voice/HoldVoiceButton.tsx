@@ -8,6 +8,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { mediaSendTiming, recordingBoundary } from "../../shell/device/deviceGates";
 import { Feedback } from "../../ui/feedback/feedback";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
+import { useChatPage } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
@@ -69,12 +70,13 @@ export function HoldVoiceButton({ allowed, onRecorded, ...props }: HoldVoiceButt
   const active = isStarting || phase === "recording" || phase === "held";
   const isHeld = active || phase === "pressing";
   useCloseOnBack(() => hold.cancel(), isHeld);
+  const { active: isInFront } = useChatPage();
   const disabled = !allowed || (props.disabled && !active);
   const hint = choose(...hintOf(state));
   const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
   const at = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.pageY;
   return (
-    <View style={[styles.slot, disabled && styles.disabled]}>
+    <View style={[styles.slot, disabled && isInFront && styles.disabled]}>
       <Feedback error={failure && errorText(failure.cause, language)} />
       <View
         role="button"

@@ -27,6 +27,9 @@ type Entry = ContactRow | typeof END;
 
 export type ContactListRef = RowListRef<Entry>;
 
+/** Leaves the letters their room. */
+export const besideRail = { paddingRight: LETTER_RAIL_WIDTH };
+
 export interface ContactLayerProps {
   readonly index: ContactIndex;
   readonly listRef: Ref<ContactListRef>;
@@ -91,7 +94,7 @@ export function ContactLayer({
       {...viewability}
       keyboardShouldPersistTaps="handled"
       refreshControl={refreshControl}
-      contentContainerStyle={hasRows && styles.besideRail}
+      contentContainerStyle={hasRows && besideRail}
       ListHeaderComponent={header}
       ListFooterComponent={hasRows ? null : end}
       ListEmptyComponent={empty}
@@ -141,7 +144,6 @@ function LetterCaption({ letter }: { readonly letter: string }) {
 }
 
 const styles = StyleSheet.create({
-  besideRail: { paddingRight: LETTER_RAIL_WIDTH },
   /** Brings the pictures under the captions. */
   row: { paddingHorizontal: 6 },
   letter: {

@@ -16,7 +16,7 @@ import type { useKeptPages } from "../../ui/lists/useKeptPages";
 import { useProduct } from "../../ui/page/productContext";
 import { PHASE_LABELS } from "../../ui/page/texts";
 import { s } from "../../ui/theme/styles";
-import { ContactLayer, type ContactListRef, type RenderContact } from "./ContactLayer";
+import { besideRail, ContactLayer, type ContactListRef, type RenderContact } from "./ContactLayer";
 import { LetterRail } from "./LetterRail";
 import { useLetterJump } from "./letterJump";
 import { More } from "./More";
@@ -109,7 +109,7 @@ export function IndexedContacts({
     <ScrollView
       keyboardShouldPersistTaps="handled"
       refreshControl={refreshControl}
-      contentContainerStyle={{ paddingBottom: bottomInset + 12 }}
+      contentContainerStyle={[besideRail, { paddingBottom: bottomInset + 12 }]}
     >
       {header?.(false)}
       {empty("没有匹配的联系人")}

@@ -6,7 +6,6 @@ import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 
 export interface ShareChoiceProps<Item> {
   readonly item: Item;
@@ -54,9 +53,9 @@ export const ShareChoice = memo(function ShareChoice<Item>({
     >
       <Avatar name={originalTitle} size={avatarSize} readEnabled={readPhoto} {...owner} />
       <View style={styles.texts}>
-        <UnbrokenText numberOfLines={2} style={[styles.title, { color: theme.text, textAlign }]}>
+        <Text numberOfLines={2} style={[styles.title, { color: theme.text, textAlign }]}>
           {title}
-        </UnbrokenText>
+        </Text>
         {result ? (
           <Text aria-live="polite" style={[styles.result, { color: theme.secondary, textAlign }]}>
             {result}

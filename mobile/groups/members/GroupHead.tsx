@@ -22,7 +22,7 @@ export interface GroupHeadProps {
 /** Which group it is, and how it stands. */
 export function GroupHead({ details, title, action }: GroupHeadProps) {
   const theme = useTheme();
-  const { choose, rowDirection } = useLocale();
+  const { choose, rowDirection, textAlign } = useLocale();
   const { active } = useProduct();
   const { id, name, memberCount, status, membership, avatar } = details;
   const isOpen = status === "active" || status === "muted";
@@ -71,7 +71,7 @@ export function GroupHead({ details, title, action }: GroupHeadProps) {
         style={({ pressed }) => [styles.id, { flexDirection: rowDirection }, pressed && s.dim]}
       >
         <NativeIcon name="hash" size={16} color={theme.secondary} />
-        <Text style={secondary}>{id}</Text>
+        <Text style={[secondary, { textAlign }]}>{id}</Text>
       </Pressable>
       <Text style={secondary}>
         {choose("{value0} 名成员{value1}", "Members: {value0}{value1}", {
@@ -87,5 +87,5 @@ const styles = StyleSheet.create({
   head: { alignItems: "center", paddingHorizontal: 24, paddingTop: 24, gap: 2 },
   title: { marginTop: 14 },
   line: { maxWidth: "100%", fontSize: 14, lineHeight: 20, textAlign: "center" },
-  id: { minHeight: 44, paddingHorizontal: 12, alignItems: "center", gap: 4 },
+  id: { minHeight: 44, alignItems: "center", gap: 4 },
 });

@@ -53,6 +53,7 @@ export function SelectionBar({
 
 const styles = StyleSheet.create({
   bar: {
+    alignItems: "center",
     gap: 12,
     paddingTop: 10,
     paddingHorizontal: 16,

@@ -53,6 +53,8 @@ const styles = StyleSheet.create({
     textAlign: "center",
     textAlignVertical: "center",
     includeFontPadding: false,
+    // What a phone is told above.
+    ...(Platform.OS === "web" && { textSizeAdjust: "none" }),
     ...(Platform.OS === "android" && { fontFamily: "sans-serif-medium" }),
   },
 });

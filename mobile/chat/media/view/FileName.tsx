@@ -6,25 +6,33 @@ import { UnbrokenText } from "../../../ui/theme/UnbrokenText";
 export interface FileNameProps {
   readonly fileName: string;
   readonly style: StyleProp<TextStyle>;
+  readonly oneLine?: boolean;
 }
 
 /** On one line, or on two: what has no room is left out in the middle, so that the ending always shows. */
-export function FileName({ fileName, style }: FileNameProps) {
+export function FileName({ fileName, style, oneLine = false }: FileNameProps) {
   const { rtl } = useLocale();
   const { start, ending } = splitFileName(shownFileName(fileName));
   return (
-    <View style={[styles.name, rtl && styles.mirrored]}>
+    <View style={[styles.name, rtl && styles.mirrored, !oneLine && styles.wraps]}>
       {start ? (
-        <Text numberOfLines={1} style={style}>
+        <Text numberOfLines={1} style={[styles.start, style]}>
           {start}
         </Text>
       ) : null}
-      <UnbrokenText style={style}>{ending}</UnbrokenText>
+      {oneLine ? (
+        <Text style={[styles.end, style]}>{ending}</Text>
+      ) : (
+        <UnbrokenText style={style}>{ending}</UnbrokenText>
+      )}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  name: { flexDirection: "row", flexWrap: "wrap" },
+  name: { flexDirection: "row" },
+  wraps: { flexWrap: "wrap" },
+  start: { flexShrink: 1 },
+  end: { flexShrink: 0, maxWidth: "100%" },
   mirrored: { justifyContent: "flex-end" },
 });
