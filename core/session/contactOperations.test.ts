@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { FriendApplication } from "../social/contacts/contacts";
-import { createReadySession } from "./testing/account";
+import { createReadySession, text } from "./testing/account";
 
 const person = (userId: string) => ({ userId, displayName: userId });
 const application = (fields: Partial<FriendApplication> = {}): FriendApplication => ({
@@ -29,6 +29,16 @@ describe("contacts", () => {
     await expect(session.lookupFriends(["ann"])).rejects.toMatchObject({
       message: "好友资料包含未请求的账号。",
     });
+  });
+
+  it("are found although a message is deleted meanwhile", async () => {
+    const { im, session } = await createReadySession();
+    im.friends.push(person("ann"));
+    im.receive(text());
+    const friends = session.lookupFriends(["ann"]);
+    const messages = [{ conversationId: "chat-peer", clientMsgId: "m1" }];
+    im.emit({ type: "messages-deleted", messages });
+    expect(await friends).toEqual([person("ann")]);
   });
 
   it("share one read of the same page of requests, until contacts change", async () => {

@@ -20,6 +20,7 @@ import {
   RespondFriendApplicationInputSchema,
 } from "../social/contacts/contacts";
 import { invalidateContacts } from "./contactsRevision";
+import { repeatOvertaken } from "./state/repeatOvertaken";
 import type { SessionCore } from "./state/SessionCore";
 import { type SessionPageRequest, SessionPageRequestSchema } from "./state/SessionSnapshot";
 
@@ -45,7 +46,11 @@ export async function lookupFriends(
   const lease = core.requireReady();
   const ids = contactInput(FriendLookupInputSchema, userIds);
   if (ids.length === 0) return [];
-  const result = await runContactQuery(core, lease, () => core.im.lookupFriends(ids));
+  // Whoever asks for names makes no reading again by itself: it would say that they could not be read.
+  const result = await repeatOvertaken(
+    () => core.current.phase === "ready",
+    () => runContactQuery(core, lease, () => core.im.lookupFriends(ids)),
+  );
   const friends = contactResponse(FriendLookupResultSchema, result);
   if (friends.some((friend) => !ids.includes(friend.userId))) {
     throw new CoreError("INVALID_RESPONSE", "好友资料包含未请求的账号。");

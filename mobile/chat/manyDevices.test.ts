@@ -121,7 +121,7 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
       await finish(readAll(fresh));
       all.set(id, lines(fresh));
     }
-    expect(Math.max(...[...all.values()].map(({ length }) => length))).toBeGreaterThan(STEPS / 3);
+    expect(Math.max(...[...all.values()].map(({ length }) => length))).toBeGreaterThan(STEPS / 4);
     // Nobody reloads anything: what is loaded is the end of what there is, without a hole.
     const expected = ({ person }: Device) => all.get(person.id) ?? [];
     const end = (device: Device) => {

@@ -5,6 +5,7 @@ import {
 } from "../../core/openim/authorityUpdates";
 import { MessageAuthoritySession } from "../../core/openim/MessageAuthoritySession";
 import type { ImLoginRequest } from "../../core/session/state/ImClient";
+import { withEditedQuotes } from "./quotes";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";
 
@@ -26,7 +27,8 @@ export function createAuthority(
     apply: (updates) => {
       assertCurrent();
       const messages = updates.map((update) => core.rememberMessage(update, true));
-      core.emit({ type: "messages", messages, areUpdates: true });
+      const quoting = withEditedQuotes(core, messages);
+      core.emit({ type: "messages", messages: [...messages, ...quoting], areUpdates: true });
     },
     onError: () => {
       assertCurrent();

@@ -79,6 +79,10 @@ it("replies, edits and revocations reach the other side", async () => {
   expect(edited).toMatchObject({ text: "First, but better", editRevision: 1 });
   await ben.until(() => (shown(ben, first) as TextMessage).editRevision === 1);
   expect(shown(ben, first)).toMatchObject({ text: "First, but better" });
+  // What was answered reads the same above the answer, for both.
+  for (const person of [ann, ben]) {
+    expect(shown(person, reply)).toMatchObject({ replyTo: { text: "First, but better" } });
+  }
 
   await ann.session.revokeMessage(shown(ann, first) as TextMessage);
   await ben.until(() => shown(ben, first)?.kind === "revoked");

@@ -18,7 +18,7 @@ import { validateLimit, wireRecord } from "../../core/openim/wireChecks";
 import type { HistoryRequest, MessageWindow } from "../../core/session/state/ImClient";
 import type { SessionPage } from "../../core/session/state/SessionSnapshot";
 import { keepFailedText, normalizeMessage, rememberNonLiveMessages } from "./messages";
-import { prepareQuotes } from "./quotes";
+import { prepareQuotes, withEditedQuotes } from "./quotes";
 import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
 
 /** What the person looks at is kept up to date first. */
@@ -115,7 +115,10 @@ async function withAuthority(core: AdapterCore, items: ChatMessage[]): Promise<C
       return remembered;
     },
   });
-  return replaceUpdated(items, updates);
+  const current = replaceUpdated(items, updates);
+  const quoting = withEditedQuotes(core, current);
+  if (quoting.length > 0) core.emit({ type: "messages", messages: quoting, areUpdates: true });
+  return replaceUpdated(current, quoting);
 }
 
 function replaceUpdated(items: ChatMessage[], updates: readonly ChatMessage[]): ChatMessage[] {

@@ -1,5 +1,7 @@
-import type { ChatMessage } from "../../core/messages/chatMessage";
+import type { ChatMessage, TextMessage } from "../../core/messages/chatMessage";
+import { type ReplyReference, sameReplyReference } from "../../core/messages/replyReference";
 import { MessageType, OpenImErrorCode } from "../../core/openim/library/values";
+import { authorityKey } from "../../core/openim/MessageAuthorityProjection";
 import {
   type FoundMessage,
   type QuoteLookup,
@@ -94,9 +96,36 @@ export async function repeatQuotes(
 function withFoundQuote(core: AdapterCore, conversationId: string, id: unknown): ChatMessage[] {
   const message = core.authority?.projection.get(conversationId, String(id));
   if (message?.kind !== "text" || message.replyTo?.state !== "unavailable") return [];
-  const original = core.messageState.get(conversationId, message.replyTo.clientMsgId);
+  return withCurrentQuote(core, message, message.replyTo);
+}
+
+/**
+ * The loaded messages whose quote reads otherwise by now, with the present one. Looks at those that are updated or
+ * quote what is: an update that began before an edit brings the older quote back.
+ */
+export function withEditedQuotes(
+  core: AdapterCore,
+  updates: readonly ChatMessage[],
+): ChatMessage[] {
+  const updated = new Set(updates.map(authorityKey));
+  if (updated.size === 0) return [];
+  return (core.authority?.projection.messages() ?? []).flatMap((message) => {
+    if (message.kind !== "text" || message.status !== "server-confirmed") return [];
+    const { replyTo } = message;
+    if (replyTo?.state !== "available") return [];
+    const isConcerned = updated.has(authorityKey(replyTo)) || updated.has(authorityKey(message));
+    return isConcerned ? withCurrentQuote(core, message, replyTo) : [];
+  });
+}
+
+function withCurrentQuote(
+  core: AdapterCore,
+  message: TextMessage,
+  quote: ReplyReference,
+): ChatMessage[] {
+  const original = core.messageState.get(quote.conversationId, quote.clientMsgId);
   const replyTo = original && core.messageState.replyReference(original);
-  if (!replyTo || replyTo.state === "unavailable") return [];
+  if (!replyTo || replyTo.state === "unavailable" || sameReplyReference(replyTo, quote)) return [];
   return [core.rememberMessage({ ...message, replyTo })];
 }
 
