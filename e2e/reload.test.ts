@@ -10,7 +10,7 @@ import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const MINUTE_MS = 60_000;
 /** How long the server's minute takes here. */
-const SHORT_MS = 3000;
+const SHORT_MS = 6000;
 
 const begin = globalThis.setTimeout;
 let dataDir: string;
