@@ -31,6 +31,7 @@ const tab = {
     texts.set(name, text);
   },
   remove: (name: string) => void texts.delete(name),
+  clear: () => texts.clear(),
 };
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
