@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { BrowserContextOptions, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { PLAIN_HOST, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -25,8 +25,8 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([ann, ben].map((person) => person?.leave())));
 
-async function enter(host = "localhost") {
-  const phone = await app.openPhone({ permissions: ["notifications"] });
+async function enter(host = "localhost", options: BrowserContextOptions = {}) {
+  const phone = await app.openPhone({ permissions: ["notifications"], ...options });
   await phone.page.goto(app.server.origin.replace("localhost", host));
   await enterServer(phone);
   // Until they are known nothing notifies.
@@ -75,6 +75,27 @@ test.each([
     expect(await composer(page).inputValue()).toBe("For later");
   },
 );
+
+test("nothing else flashes up before the chat, and at a computer one goes on writing at once", async () => {
+  const { page } = await enter("localhost", { isMobile: false, hasTouch: false });
+  await openChat(page, "Ben");
+  await composer(page).fill("Half a te");
+  await page.addInitScript(() => {
+    const watch = () => {
+      const shown = document.elementFromPoint(innerWidth / 2, innerHeight - 40);
+      if (shown?.closest("[role=tablist]")) document.title = "The tabs were seen";
+      requestAnimationFrame(watch);
+    };
+    watch();
+  });
+  await page.reload();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("TEXTAREA");
+  await page.keyboard.type("xt");
+  expect(await composer(page).inputValue()).toBe("Half a text");
+  expect(await page.title()).toBe("Pelio Chat");
+  await back(page);
+  await expect.poll(() => page.title()).toBe("The tabs were seen");
+});
 
 test("a notification that is tapped while the page is loaded again leads to its chat", async () => {
   const { page } = await enter();

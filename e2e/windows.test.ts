@@ -73,6 +73,12 @@ test("signing out works while the app still connects", async () => {
   await phone.page.routeWebSocket(/./, () => undefined);
   await registerAccount(phone, "Cal Reed");
   await signOut(phone);
+  await enterServer(phone);
+  await signIn(phone, "Cal Reed");
+  await untilSignedIn(phone);
+  await phone.page.reload();
+  await untilSignedIn(phone);
+  await signOut(phone);
 });
 
 test("signing out ends the account in every window, and no other", async () => {

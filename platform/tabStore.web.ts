@@ -37,6 +37,14 @@ export const tabStore: TabStoreDoor | undefined = {
     changes.delete(name);
     forget(name);
   },
+  clear() {
+    changes.clear();
+    try {
+      sessionStorage.clear();
+    } catch {
+      // A browser that refuses this has kept nothing.
+    }
+  },
 };
 
 function stored(name: string): string | null {

@@ -8,4 +8,6 @@ export interface TabStoreDoor {
   /** Sealed: no other page and no file of the browser shows the text. */
   readonly write: (name: string, text: string) => Promise<void>;
   readonly remove: (name: string) => void;
+  /** Removes everything. */
+  readonly clear: () => void;
 }

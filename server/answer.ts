@@ -45,7 +45,6 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
   if (request.method === "OPTIONS") return withHeaders(hub, new Response(null, { status: 204 }));
   const { headers, method } = request;
   const session = sessionOf(hub, headers);
-  if (session) hub.leftSignIns.use(session.id);
   const account = session?.userID ?? "";
   const turn = async () => {
     await hub.turns.next(account || `from ${networkOf(address)}`);

@@ -131,7 +131,7 @@ async function refreshImToken(core: ApiCore, signal?: AbortSignal): Promise<ImCr
 }
 
 function leaveSession(core: ApiCore, { accessToken }: SessionResumeTicket): void {
-  // What is still on its way would count as a use.
+  // A restoring that is still on its way would count as coming back.
   core.resetSession();
   core
     .fetch(`${core.serverOrigin}/v1/auth/logout?unless=used`, {

@@ -19,6 +19,7 @@ import type { GroupCreationReceipt, ProductAppProps, Tab } from "../ui/page/cont
 import { useLatest } from "../ui/page/useLatest";
 import { useStore } from "../ui/page/useStore";
 import { useTheme } from "../ui/theme/ThemeContext";
+import { RestoringView } from "../ui/WaitingView";
 import { chatMemoryDevice } from "./accountDevice";
 import { useAccountState } from "./accountState";
 import { useHardwareBack, useSwipeBack } from "./backNavigation";
@@ -113,7 +114,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
   const backgroundOnline = useProductNotifications(props, account, navigation, state);
-  useTabChats(props, account, tools);
+  const isReturning = useTabChats(props, account, tools);
   const product = { ...props, ...account.shared, ...useSharedState(props), backgroundOnline };
   const pages: PagesValue = {
     ...motion,
@@ -158,6 +159,11 @@ function ProductShell({ props, account }: ProductShellProps) {
         </View>
       </GestureDetector>
       <OrganizationToast />
+      {isReturning ? (
+        <View style={[StyleSheet.absoluteFill, { backgroundColor: theme.background }]}>
+          <RestoringView />
+        </View>
+      ) : null}
     </View>
   );
 }

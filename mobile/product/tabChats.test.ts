@@ -31,6 +31,7 @@ const tab = {
     texts.set(name, text);
   },
   remove: (name: string) => void texts.delete(name),
+  clear: () => texts.clear(),
 };
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -40,7 +41,7 @@ async function load() {
   const memories = keepMemories(ann);
   const navigation = new NavigationStore();
   const chats = createTabChats(tab, memories, navigation);
-  const openChats: string[] = [];
+  const openChats: (string | undefined)[] = [];
   const end = chats.follow(ann.session.snapshot.scope?.scopeKey ?? "", (id) => openChats.push(id));
   await settled();
   return { navigation, chats, openChats, end, memory: memories.of(chat.id) };
@@ -85,7 +86,7 @@ it("the tab follows at once, until the account is left", async () => {
   second.chats.dispatch({ type: "open-chat", conversation: chat });
   expect(second.navigation.getSnapshot().stacks.settings).toHaveLength(1);
   await settled();
-  expect((await load()).openChats).toEqual([]);
+  expect((await load()).openChats).toEqual([undefined]);
 
   second.end();
   tab.remove(TAB_CHATS);

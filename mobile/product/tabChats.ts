@@ -43,8 +43,11 @@ export function createTabChats(
   }
 
   return {
-    /** Brings the texts back and names the chat. Returns the function that ends it: the tab is told nothing more. */
-    follow(scopeKey: string, onOpenChat: (conversationId: string) => void): () => void {
+    /**
+     * Brings the texts back and names the chat that was open, if one was. Returns the function that ends it: the tab is
+     * told nothing more.
+     */
+    follow(scopeKey: string, onRead: (openChat: string | undefined) => void): () => void {
       let isEnded = false;
       let ends: (() => void)[] = [];
       void read(scopeKey).then((left) => {
@@ -62,7 +65,7 @@ export function createTabChats(
           void tab.write(TAB_CHATS, text);
         };
         ends = [navigation.subscribe(keep), memories.draftChanges.subscribe(keep)];
-        if (left?.openChat) onOpenChat(left.openChat);
+        onRead(left?.openChat);
       });
       return () => {
         isEnded = true;

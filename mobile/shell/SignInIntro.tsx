@@ -1,12 +1,9 @@
 import { memo } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import type { BundledPicture } from "../../platform/doors";
 import { useLocale } from "../i18n/LocaleContext";
-import { NativeImage } from "../ui/icons/NativeImage";
+import { Logo } from "../ui/Logo";
 import type { SelectedServer } from "../ui/page/contracts";
 import { useTheme } from "../ui/theme/ThemeContext";
-
-const logo: BundledPicture = require("../../assets/branding/logo.png");
 
 export interface SignInIntroProps {
   readonly selected?: SelectedServer | undefined;
@@ -33,15 +30,6 @@ export const SignInIntro = memo(function SignInIntro({ selected }: SignInIntroPr
     </View>
   );
 });
-
-export function Logo({ size }: { readonly size: number }) {
-  const { language } = useLocale();
-  return (
-    <View role="img" aria-label={language === "zh-CN" ? "栎聊" : "Pelio Chat"}>
-      <NativeImage source={logo} memoryCache style={{ width: size, height: size }} />
-    </View>
-  );
-}
 
 const styles = StyleSheet.create({
   intro: { alignItems: "center", gap: 12, paddingVertical: 12 },

@@ -17,7 +17,7 @@ import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
-import { keepInTab, readFromTab } from "./tabSignIn";
+import { followTab, keepInTab, readFromTab } from "./tabSignIn";
 
 /** The longest time that a restored sign-in has to open its connection before the app is drawn. */
 const AHEAD_MS = 300;
@@ -83,6 +83,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     await Promise.all([firstSteps(session), keepInTab(core, api)]);
     if (!core.isCurrent(operation)) {
       api.clearSession();
+      followTab(core);
       await leaveUnseen(core, session);
       return;
     }
@@ -92,7 +93,8 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     core.sharedSignIn.use(jsonKey(scope.scopeKey, auth.expiresAt));
     selectServer(core, { api, instance, session, revocation });
     core.changeForm({ password: "" });
-    core.change({ keepSignedIn: isKept, remotePushSetting: undefined, user: auth.user });
+    const restored = { user: auth.user, restoring: undefined };
+    core.change({ ...restored, keepSignedIn: isKept, remotePushSetting: undefined });
     // Another window may have changed its mind meanwhile.
     void followKeptSignIn(core);
     // The sign-in holds; a connection that fails is a matter of the signed-in app.

@@ -13,9 +13,10 @@ import { selectServer } from "./selection";
 /** The person signs out, in every window. */
 export async function logout(core: RootCore): Promise<void> {
   const { otherWindows, signOuts, log } = core.device;
-  const notice = await leaveAccount(core, (scopeKey) => {
+  const notice = await leaveAccount(core, async (scopeKey) => {
+    // Whoever is just being loaded finds the one, or hears the other.
+    await signOuts?.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
     otherWindows.tell({ kind: "signed-out", scopeKey });
-    signOuts?.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
   });
   if (notice) core.change({ notice });
 }
@@ -23,7 +24,7 @@ export async function logout(core: RootCore): Promise<void> {
 /** Nothing on this device or on the server may go on for the account. Gives what could not be confirmed. */
 export async function leaveAccount(
   core: RootCore,
-  tellOthers: (scopeKey: string) => void = () => undefined,
+  tellOthers: (scopeKey: string) => Promise<void> = async () => undefined,
 ): Promise<string | undefined> {
   const { selected, user, signingOut } = core.state;
   // Whatever else is running ends: a connection that does not come about must not hold a person.
@@ -43,7 +44,7 @@ export async function leaveAccount(
 
   const { api, session, revocation } = selected;
   const scopeKey = session.snapshot.scope?.scopeKey ?? revocation?.scope.scopeKey;
-  if (user && scopeKey) tellOthers(scopeKey);
+  if (user && scopeKey) void tellOthers(scopeKey);
   const { pushSession } = core.device;
   const relayRelease = releaseRelay(relay?.session);
   const release = beginNativePushSessionCleanup(

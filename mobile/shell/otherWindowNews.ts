@@ -15,5 +15,7 @@ export function followOtherWindow(core: RootCore, news: WindowNews): void {
   if (!mayRestore || core.restoringScopeKey !== news.scopeKey) return;
   core.restoringScopeKey = undefined;
   core.supersede();
+  core.pageSignIn?.api.leaveSession(core.pageSignIn.ticket);
+  core.device.tabStore?.clear();
   core.change({ restoring: undefined, resumeOutcome: undefined, busy: false });
 }

@@ -79,6 +79,7 @@ export class TestTab implements TabStoreDoor {
   read = async (name: string) => this.texts.get(name);
   write = async (name: string, text: string) => void this.texts.set(name, text);
   remove = (name: string) => void this.texts.delete(name);
+  clear = () => this.texts.clear();
 }
 
 export interface RunningRoot {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import type { OtherWindowsDoor, WindowNews } from "../../platform/otherWindowsDoor";
+import type { SignOuts } from "./account/signOuts";
 import { TAB_CHATS, TAB_SIGN_IN } from "./account/tabEntries";
 import { type RunningRoot, startRoot, TestDevice, TestTab } from "./rootFixtures";
 
@@ -29,19 +30,20 @@ const otherWindows: OtherWindowsDoor = {
   },
 };
 
-async function open(tabStore = tab): Promise<RunningRoot> {
-  const page = startRoot(service, device, { tabStore, otherWindows });
+async function open(tabStore = tab, signOuts?: SignOuts): Promise<RunningRoot> {
+  const change = { tabStore, otherWindows, ...(signOuts && { signOuts }) };
+  const page = startRoot(service, device, change);
   running.push(page);
   await page.until((state) => !state.busy && !state.recentServers.loading);
   return page;
 }
 
 /** The server hears nothing of the end: what becomes of the sign-in there is tested with the server. */
-async function reload(page: RunningRoot): Promise<RunningRoot> {
+async function reload(page: RunningRoot, signOuts?: SignOuts): Promise<RunningRoot> {
   service.hub.switches.set({ on: "POST /v1/auth/logout", times: 1, status: 503 });
   page.close();
   running = running.filter((other) => other !== page);
-  return open();
+  return open(tab, signOuts);
 }
 
 async function register(page: RunningRoot, name: string): Promise<void> {
@@ -56,6 +58,7 @@ async function register(page: RunningRoot, name: string): Promise<void> {
 }
 
 const isReady = (page: RunningRoot) => page.until((state) => state.snapshot?.phase === "ready");
+const settled = () => new Promise((resolve) => setTimeout(resolve, 50));
 const nameIn = (page: RunningRoot) => page.state.user?.displayName;
 const endSignIns = ({ state }: RunningRoot) => {
   const { session } = service.hub.tables;
@@ -129,6 +132,31 @@ it("a tab that slept while the person signed out elsewhere is signed out", async
   await page.root.authenticate();
   expect(nameIn(await reload(page))).toBe("Ann");
 });
+
+it.each(["looks for its sign-in", "keeps it anew"])(
+  "a sign-out in another window also reaches a page that %s",
+  async (step) => {
+    const first = await open();
+    await register(first, "Ann");
+    const scopeKey = first.state.snapshot?.scope?.scopeKey ?? "";
+    let asked = 0;
+    const signOuts: SignOuts = {
+      add: async () => undefined,
+      async last() {
+        asked += 1;
+        const isNow = asked === (step === "keeps it anew" ? 2 : 1);
+        if (isNow) tellOther({ kind: "signed-out", scopeKey });
+        await settled();
+        return undefined;
+      },
+    };
+    const page = await reload(first, signOuts);
+    expect(nameIn(page)).toBeUndefined();
+    await settled();
+    await settled();
+    expect(tab.texts.size).toBe(0);
+  },
+);
 
 it("leads to the form of its server when it has ended", async () => {
   const first = await open();

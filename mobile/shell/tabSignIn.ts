@@ -46,9 +46,12 @@ export async function readFromTab(core: RootCore): Promise<SessionResumeTicket |
     const { data: entry } = TabSignInSchema.safeParse(JSON.parse(text ?? "{}"));
     if (!entry) return undefined;
     const { ticket } = entry;
+    // A sign-out in another window that comes later is heard.
+    core.restoringScopeKey = createAccountScope(ticket, core.device).scopeKey;
     if (entry.lastSignOut === (await lastSignOut(core, ticket))) return ticket;
     // The tab slept while the person signed out in another window.
     (await core.createApi(ticket.serverOrigin, allowInsecureHttp)).leaveSession(ticket);
+    tabStore?.clear();
     return undefined;
   };
   return withDeadline(read, { timeoutMs: SAVED_LOGIN_MS });

@@ -37,31 +37,35 @@ test("a sign-in whose page has gone ends a minute later", async () => {
 });
 
 test.each<[string, (auth: Auth) => Promise<unknown>]>([
-  ["a call", (auth) => ask("/v1/auth/me", auth)],
+  ["restored", (auth) => ask("/v1/auth/me?session=1", auth)],
   [
-    "a call to the messaging service",
-    ({ im: { token } }) =>
-      service.fetch(`${TEST_ORIGIN}/im/group/get_groups_info`, {
-        method: "POST",
-        headers: { token },
-        body: "{}",
-      }),
-  ],
-  [
-    "a connection that is lost again",
+    "connected with",
     async (auth) => {
       await service.device(auth);
       service.hub.switches.offline = true;
       service.hub.connections.cut(auth.im.userId);
     },
   ],
-])("%s saves it for good, also when the device then falls silent", async (_, use) => {
+])("one that is %s stays for good, also when the device then falls silent", async (_, use) => {
   const ann = await service.register("Ann");
   await leave(ann);
   await seconds(30);
   await use(ann);
   await seconds(3600);
   expect(isSignedIn(ann)).toBe(true);
+});
+
+test("what the page that has gone had sent before saves nothing, however late it comes", async () => {
+  const [ann, ben] = [await service.user("Ann"), await service.user("Ben")];
+  await service.befriend(ann, ben);
+  await leave(ann.auth);
+  await ask("/v1/auth/me", ann.auth);
+  await service.rest(ann, "/group/get_groups_info", {});
+  await ann.send({ user: ben.id }, "Bye");
+  service.hub.switches.offline = true;
+  service.hub.connections.cut(ann.id);
+  await seconds(60);
+  expect(isSignedIn(ann.auth)).toBe(false);
 });
 
 test("it stays for a window that was connected all along", async () => {
@@ -81,7 +85,7 @@ test("a server that starts anew meanwhile gives everybody the whole minute again
   };
   await restart();
   await seconds(30);
-  expect(await ask("/v1/auth/me", ben)).toBe(200);
+  expect(await ask("/v1/auth/me?session=1", ben)).toBe(200);
   await seconds(30);
   expect([isSignedIn(ann), isSignedIn(ben)]).toEqual([false, true]);
   await restart();

@@ -6,8 +6,8 @@ import { revokeSession } from "./sessions";
 const COME_BACK_MS = 60_000;
 
 /**
- * Sign-ins whose page has gone. It could not know whether it is being loaded again: they end when nobody uses them for
- * a while.
+ * Sign-ins whose page has gone. It could not know whether it is being loaded again: they end when no page comes back
+ * to them for a while.
  */
 export class LeftSignIns {
   readonly #hub: Hub;
@@ -18,15 +18,18 @@ export class LeftSignIns {
   }
 
   leave(id: string): void {
-    this.use(id);
+    this.comeBack(id);
     this.#ends.set(
       id,
       setTimeout(() => this.#end(id), COME_BACK_MS),
     );
   }
 
-  /** Whoever used it may be away a moment later, and stays signed in. */
-  use(id: string): void {
+  /**
+   * A page restores it, or connects with it: that may be away a moment later, and stays signed in. Any other call may
+   * be one of the page that has gone, which was still on its way.
+   */
+  comeBack(id: string): void {
     clearTimeout(this.#ends.get(id));
     this.#ends.delete(id);
   }
@@ -45,7 +48,7 @@ export class LeftSignIns {
   /** The server stops: the next one gives them their time anew, since nobody could use them meanwhile. */
   handOver(): void {
     const left = [...this.#ends.keys()];
-    for (const id of left) this.use(id);
+    for (const id of left) this.comeBack(id);
     try {
       for (const id of left) this.#mark(id, true);
     } catch (error) {

@@ -32,10 +32,13 @@ export const authRoutes: Route[] = [
     const claimed = accountByName(request.hub, username);
     return signIn(request, await accountWithPassword(request, claimed, password, username));
   }),
-  accountRoute("GET", "/v1/auth/me", ({ account, session, query }) => {
+  accountRoute("GET", "/v1/auth/me", ({ hub, account, session, query }) => {
     const user = userRecord(account);
+    if (query.get("session") !== "1") return user;
+    // A page that was loaded again begins with it.
+    hub.leftSignIns.comeBack(session.id);
     const { platform, expiresAt } = session;
-    return query.get("session") === "1" ? { platform, expiresAt, user } : user;
+    return { platform, expiresAt, user };
   }),
   accountRoute("POST", "/v1/auth/im-token", ({ hub, session }) => ({
     token: imToken(hub, session),

@@ -84,7 +84,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       refuse(session?.userID === userID ? "expired" : "invalid");
       return;
     }
-    hub.leftSignIns.use(session.id);
+    hub.leftSignIns.comeBack(session.id);
     // Of what can't be saved nobody is told.
     hub.saveIfPossible();
     const { send, close } = link;
@@ -158,7 +158,6 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     if (!frame || hub.isClosed || framesOfStranger > MAX_FRAMES_OF_STRANGERS) return link.close();
     if (frame.type === "login" && !connection) return signIn(frame);
     const session = connection && hub.tables.session.get(connection.sessionID);
-    if (session) hub.leftSignIns.use(session.id);
     if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
     else if (frame.type === "ping") {
       link.rest?.(frame.rests === true);

@@ -37,6 +37,11 @@ export function TextFieldPill(props: TextFieldPillProps) {
   useLayoutEffect(() => {
     if (field.current) textField.fitHeight(field.current);
   }, [field, text, messageSize, windowWidth, fillsLine]);
+  // With keys the field has the focus at once: one goes on after what was written earlier.
+  useLayoutEffect(() => {
+    if (!field.current || !textField.hasKeys()) return;
+    textField.select(field.current, MAX_TEXT_LENGTH, MAX_TEXT_LENGTH);
+  }, [field]);
   return (
     <View
       style={[

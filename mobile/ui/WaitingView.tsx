@@ -1,25 +1,30 @@
 import { useEffect, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
-import { s } from "../ui/theme/styles";
-import { useTheme } from "../ui/theme/ThemeContext";
-import { Logo } from "./SignInIntro";
+import { Logo } from "./Logo";
+import { s } from "./theme/styles";
+import { useTheme } from "./theme/ThemeContext";
 
 const QUIET_MS = 250;
 
-export function RestoringView() {
-  const { choose } = useLocale();
-  return <WaitingView text={choose("正在恢复登录…", "Restoring sign-in…")} />;
-}
+/** How many have their words on the screen: those of a wait that follows another at once are there from its start. */
+let speaking = 0;
 
 /** Most waits are over before there is anything to say. */
 export function WaitingView({ text }: { readonly text: string }) {
   const theme = useTheme();
-  const [visible, setVisible] = useState(false);
+  const [visible, setVisible] = useState(speaking > 0);
   useEffect(() => {
     const timer = setTimeout(() => setVisible(true), QUIET_MS);
     return () => clearTimeout(timer);
   }, []);
+  useEffect(() => {
+    if (!visible) return;
+    speaking += 1;
+    return () => {
+      speaking -= 1;
+    };
+  }, [visible]);
   return (
     <View aria-live="polite" style={[s.screen, styles.center]}>
       {visible ? (
@@ -30,6 +35,11 @@ export function WaitingView({ text }: { readonly text: string }) {
       ) : null}
     </View>
   );
+}
+
+export function RestoringView() {
+  const { choose } = useLocale();
+  return <WaitingView text={choose("正在恢复登录…", "Restoring sign-in…")} />;
 }
 
 const styles = StyleSheet.create({
