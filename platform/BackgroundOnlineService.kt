@@ -8,6 +8,7 @@ import android.content.Context
 import android.content.Intent
 import android.content.IntentFilter
 import android.content.pm.ServiceInfo
+import android.net.ConnectivityManager
 import android.os.IBinder
 import android.os.PowerManager
 import android.os.SystemClock
@@ -89,7 +90,7 @@ class BackgroundOnlineService : Service() {
       ContextCompat.registerReceiver(this, alarm, IntentFilter(ALARM), flags)
       setAlarm()
     }
-    if (next.isConnected) stayAwake(NEWS_MS, atMost = true) else stayAwake(SETTLING_MS)
+    if (next.isConnected) stayAwake(NEWS_MS, atMost = true) else stayAwake(settlingMs())
     return true
   }
 
@@ -150,9 +151,15 @@ class BackgroundOnlineService : Service() {
   /** A connection that is there answers soon. When it does not, the program says so with another text. */
   private fun lookAfterConnection() {
     val current = request ?: return
-    stayAwake(if (current.isConnected) LOOK_MS else SETTLING_MS)
+    stayAwake(if (current.isConnected) LOOK_MS else settlingMs())
     setAlarm()
     current.react.emitDeviceEvent("VelmarBackgroundAlarm")
+  }
+
+  /** Without a network there is nothing to wait for: the next one wakes the program. */
+  private fun settlingMs(): Long {
+    val manager = getSystemService(Context.CONNECTIVITY_SERVICE) as ConnectivityManager
+    return if (manager.activeNetwork == null) LOOK_MS else SETTLING_MS
   }
 
   private fun setAlarm() {
@@ -217,6 +224,11 @@ class BackgroundOnlineService : Service() {
     /** Something has come in that the program now deals with. */
     fun noteNews() {
       running?.stayAwake(NEWS_MS)
+    }
+
+    /** There is a network, or none any more. */
+    fun noteNetwork() {
+      running?.run { stayAwake(if (request?.isConnected == true) NEWS_MS else settlingMs()) }
     }
 
     private fun serviceOf(owner: String) = running?.takeIf { it.request?.owner == owner }

@@ -75,7 +75,7 @@ class VelmarBackgroundOnline : Module() {
   }
 
   private fun watchFor(owner: String, react: ReactContext) = NetworkWatch(owner, react) { available ->
-    BackgroundOnlineService.noteNews()
+    BackgroundOnlineService.noteNetwork()
     val report = Arguments.createMap()
     report.putString("owner", owner)
     report.putBoolean("available", available)

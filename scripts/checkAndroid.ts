@@ -62,7 +62,8 @@ function manifestFaults(): string[] {
       'android:foregroundServiceType="specialUse"',
       '<property android:name="android.app.PROPERTY_SPECIAL_USE_FGS_SUBTYPE"',
     ]),
-    ...lacks(page, ["fontScale", "density"]),
+    ...lacks(page, ["fontScale", "density", "fontWeightAdjustment", "colorMode"]),
+    ...lacks(page, ["navigation", "touchscreen"]),
     ...lacks(queries, ['<action android:name="miui.intent.action.OP_AUTO_START"/>']),
     ...lacks(manifest, [
       '<uses-permission android:name="android.permission.FOREGROUND_SERVICE"/>',

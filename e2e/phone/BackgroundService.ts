@@ -31,6 +31,7 @@ export class BackgroundService {
   #running: Running | undefined;
   #nextAlarm = 0;
   #watcher: string | undefined;
+  #hasNetwork = true;
 
   constructor(phone: ServiceSurroundings) {
     this.#phone = phone;
@@ -49,9 +50,10 @@ export class BackgroundService {
   }
 
   tellOfNetwork(available: boolean): void {
+    this.#hasNetwork = available;
     const owner = this.#watcher;
     if (owner === undefined) return;
-    this.#phone.clock.stayAwake(NEWS_MS);
+    this.#phone.clock.stayAwake(this.#isConnected ? NEWS_MS : this.#settlingMs);
     this.#phone.emit("VelmarBackgroundNetwork", { owner, available });
   }
 
@@ -60,7 +62,7 @@ export class BackgroundService {
     const { clock, emit } = this.#phone;
     this.#nextAlarm = clock.elapsed + ALARM_EVERY_MS;
     if (!this.#running) return;
-    clock.stayAwake(this.#isConnected ? LOOK_MS : SETTLING_MS);
+    clock.stayAwake(this.#isConnected ? LOOK_MS : this.#settlingMs);
     emit("VelmarBackgroundAlarm", null);
   }
 
@@ -115,7 +117,12 @@ export class BackgroundService {
   #settle(): void {
     const { clock } = this.#phone;
     if (this.#isConnected) clock.stayAwake(NEWS_MS, true);
-    else clock.stayAwake(SETTLING_MS);
+    else clock.stayAwake(this.#settlingMs);
+  }
+
+  /** Without a network there is nothing to wait for. */
+  get #settlingMs(): number {
+    return this.#hasNetwork ? SETTLING_MS : LOOK_MS;
   }
 
   #runsFor(owner: string): boolean {

@@ -5,6 +5,7 @@
 export class PhoneClock {
   /** How often something has woken it. */
   wakeUps = 0;
+  readonly #startedAt = Date.now();
   #elapsed = 0;
   #awake = 0;
   #readAt = performance.now();
@@ -16,6 +17,11 @@ export class PhoneClock {
   get elapsed(): number {
     this.#read();
     return this.#elapsed;
+  }
+
+  /** What it shows. */
+  get time(): number {
+    return Math.floor(this.#startedAt + this.elapsed);
   }
 
   /** How much of that it was awake. */

@@ -55,7 +55,7 @@ export class RunningApp {
     const { clock } = surroundings;
     this.#line = new PhoneLine((event, value) => this.#emit(event, value), clock);
     this.#timers = new PhoneTimers(clock, () => this.#isInFront || this.#tasks.size > 0);
-    this.#engine = new PhoneEngine(this.#timers.globals);
+    this.#engine = new PhoneEngine(this.#timers.globals, () => clock.time);
     this.service = new BackgroundService({
       clock,
       startTask: (name) => this.#startTask(name),

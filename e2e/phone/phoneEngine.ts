@@ -9,8 +9,8 @@ export class PhoneEngine {
   readonly #lend: Lend;
   #isOver = false;
 
-  /** `timers` are the functions for them. */
-  constructor(timers: object) {
+  /** `timers` are the functions for them, and `time` what the phone's clock shows. */
+  constructor(timers: object, time: () => number) {
     const methods = ["assert", "debug", "error", "info", "log", "warn"];
     this.globals = {
       // React Native hears of errors by itself.
@@ -30,6 +30,7 @@ export class PhoneEngine {
     this.globals["global"] = this.globals;
     vm.createContext(this.globals);
     this.run(REMOVE_WHAT_PHONES_LACK);
+    (this.run(SET_CLOCK) as (time: () => number) => void)(time);
     this.#lend = this.run(LEND) as Lend;
   }
 
@@ -69,6 +70,13 @@ const LEND = `(call) => {
       throw translated(failure);
     }
   };
+}`;
+
+const SET_CLOCK = `(time) => {
+  Date.now = time;
+  const construct = (date, given, newTarget) =>
+    Reflect.construct(date, given.length > 0 ? given : [time()], newTarget);
+  globalThis.Date = new Proxy(Date, { construct });
 }`;
 
 /** The lint rule phoneEngine.grit keeps them out of the app's own code; this does so for the packages in it. */

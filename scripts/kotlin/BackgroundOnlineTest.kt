@@ -124,6 +124,15 @@ private val tests = mapOf<String, () -> Unit>(
     expect("awake for an alarm without one", Phone.awakeUntil - Phone.now, 45_000L)
     program.call("update", "a", "for a")
     expect("awake with a new one", Phone.awakeUntil - Phone.now, 10_000L)
+    Phone.network = null
+    program.call("update", "a", "away")
+    Phone.pass(9 * MINUTE)
+    expect("awake for an alarm without a network", Phone.awakeUntil - Phone.now, 5_000L)
+    program.call("watchNetwork", "a")
+    Phone.network = Network()
+    for (callback in Phone.networkCallbacks) callback.onAvailable(Network())
+    expect("awake for a new network", Phone.awakeUntil - Phone.now, 45_000L)
+    program.call("unwatchNetwork", "a")
     stop("a")
     program.call("getNotificationDeliveryPermission")
   },
@@ -138,8 +147,10 @@ private val tests = mapOf<String, () -> Unit>(
   },
   "tells the owner that asked of the network" to {
     val network = Network()
+    Phone.network = null
     program.call("watchNetwork", "a")
     program.call("watchNetwork", "b")
+    Phone.network = network
     program.call("unwatchNetwork", "a")
     for (callback in Phone.networkCallbacks) {
       callback.onAvailable(network)

@@ -163,13 +163,14 @@ export class BackgroundOnlineControl {
   }
 
   async #start(service: BackgroundOnlineSession, signal: AbortSignal): Promise<void> {
+    // It takes its first text for what it says while there is a connection, which may just have gone.
+    const { title, body } = this.#texts("ready");
+    await service.rename(title, body);
     await service.refresh(this.#texts().body, true);
     const { snapshot, notificationsEnabled } = this.#input ?? {};
     const isWanted = notificationsEnabled && snapshot?.phase === "ready" && !service.enabled;
     if (!isWanted || signal.aborted) return;
     if (!(await this.#device.isDeliveryAllowed(signal)) || signal.aborted) return;
-    // It takes its first text for what it says while there is a connection, which may just have gone.
-    const { title, body } = this.#texts("ready");
     await service.enable(title, body, signal);
     await service.refresh(this.#texts().body);
   }

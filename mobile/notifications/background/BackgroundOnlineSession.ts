@@ -21,6 +21,7 @@ export class BackgroundOnlineSession {
   /** Raised by every start and stop. */
   #revision = 0;
   /** What the service's notification says now. */
+  #title = "";
   #body = "";
 
   constructor(
@@ -54,6 +55,7 @@ export class BackgroundOnlineSession {
       }
       if (!isRunning) throw new Error("后台在线未能启动。（MOBILE-BG-01）");
       this.#enabled = true;
+      this.#title = title;
       this.#body = body;
       this.#changed();
     } catch (failure) {
@@ -64,6 +66,14 @@ export class BackgroundOnlineSession {
     } finally {
       this.#starting = false;
     }
+  }
+
+  /** In another language the service begins anew, and never stops: out of sight it could not start again. */
+  async rename(title: string, body: string): Promise<void> {
+    if (!this.#enabled || title === this.#title || this.#disposed || !this.#isCurrent()) return;
+    this.#title = title;
+    this.#body = body;
+    await this.#port.start(this.owner, title, body);
   }
 
   async disable(): Promise<void> {

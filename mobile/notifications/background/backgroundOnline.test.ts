@@ -113,6 +113,18 @@ describe("the service", () => {
     expect(phone.body).toMatch(/interrupted/);
   });
 
+  it("begins anew in another language, also while there is no connection", async () => {
+    const { phone, session, draw } = signedIn();
+    await settled();
+    session.change({ phase: "reconnecting" });
+    const start = vi.spyOn(phone, "start");
+    draw({ english: false });
+    await settled();
+    expect(start.mock.calls).toEqual([["owner-1", "栎聊后台在线", "栎聊正在后台接收消息"]]);
+    expect(phone.body).toBe("连接恢复中，暂时无法接收新消息");
+    expect(phone.calls).not.toContain("stop");
+  });
+
   it.each(["failed", "auth-expired", "logging-out"] as const)(
     "stops when the session is %s",
     async (phase) => {

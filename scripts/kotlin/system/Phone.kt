@@ -7,6 +7,7 @@ import android.content.Context
 import android.content.ContextWrapper
 import android.content.Intent
 import android.net.ConnectivityManager.NetworkCallback
+import android.net.Network
 import java.util.PriorityQueue
 
 /** What the Android classes of this folder answer from: a phone with one app, a main thread and a clock of its own. */
@@ -22,6 +23,7 @@ object Phone {
   /** Until when the app keeps the phone from falling asleep. */
   var awakeUntil = 0L
   val receivers = mutableSetOf<BroadcastReceiver>()
+  var network: Network? = Network()
   val networkCallbacks = mutableSetOf<NetworkCallback>()
   /** The settings pages that it has; those that were opened. */
   var pages = setOf<String?>()

@@ -11,7 +11,7 @@ class Uri {
 }
 
 class ConnectivityManager {
-  val activeNetwork: Network? = null
+  val activeNetwork get() = Phone.network
   fun registerDefaultNetworkCallback(callback: NetworkCallback) {
     Phone.networkCallbacks.add(callback)
   }
