@@ -1,3 +1,5 @@
+const MOMENT_MS = 5;
+
 /** Tells when this page goes for good; one that the browser keeps to come back to goes on. */
 export function onPageEnd(listener: () => void): () => void {
   const end = ({ persisted }: PageTransitionEvent) => persisted || listener();
@@ -6,7 +8,8 @@ export function onPageEnd(listener: () => void): () => void {
   return () => window.removeEventListener("pagehide", end);
 }
 
-/** In a tab that is closed Firefox interrupts the first script that takes a second step, and no later one. */
+/** In a tab that is closed Firefox interrupts the script that runs a moment later, and does so once. */
 function beInterrupted(): void {
-  for (let step = 0; step < 10; step += 1) performance.now();
+  const end = performance.now() + MOMENT_MS;
+  while (performance.now() < end);
 }
