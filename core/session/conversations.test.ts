@@ -182,6 +182,29 @@ describe("one chat", () => {
     expect(session.snapshot.conversations[0]?.unreadCount).toBe(0);
   });
 
+  it.each(["openConversation", "loadConversationById"] as const)(
+    "is there at the first try though a message is deleted meanwhile (%s)",
+    async (operation) => {
+      const { im, session } = await createReadySession();
+      im.receive(text());
+      const { id, recipient } = im.addChat({
+        id: "chat-new",
+        recipient: { kind: "user", id: "new" },
+      });
+      const answer = im[operation].bind(im) as (what: unknown) => Promise<never>;
+      vi.spyOn(im, operation).mockImplementationOnce(async (what: unknown) => {
+        const { conversationId, clientMsgId } = text();
+        im.emit({ type: "messages-deleted", messages: [{ conversationId, clientMsgId }] });
+        return answer(what);
+      });
+      const reading =
+        operation === "openConversation"
+          ? session.openConversation(recipient)
+          : session.loadConversationById(id);
+      await expect(reading).resolves.toMatchObject({ id });
+    },
+  );
+
   it("is opened two at a time, and not for a caller who lost interest", async () => {
     const { im, session } = await createReadySession();
     const open = im.openConversation.bind(im);

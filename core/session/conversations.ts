@@ -12,6 +12,7 @@ import { mergeConversations, mergeReadConversations } from "./conversationMerge"
 import { messageById } from "./history";
 import type { ConversationOptionsInput, ConversationsRequest } from "./state/ImClient";
 import { clearDeletedConversations, removeDeletedMessages } from "./state/removals";
+import { repeatOvertaken } from "./state/repeatOvertaken";
 import { connectionChanged, type SessionCore } from "./state/SessionCore";
 import { type SessionPage, SessionPageRequestSchema } from "./state/SessionSnapshot";
 
@@ -38,8 +39,13 @@ export async function loadConversationById(
   const id = ConversationIdSchema.parse(conversationId);
   const known = findSnapshotConversation(core.current.conversations, id);
   if (known) return known;
-  const reading = core.runRead(lease, () => core.im.loadConversationById?.(id));
-  const row = await orListed(core, reading, (listed) => listed.id === id);
+  const row = await repeatOvertaken(
+    () => core.current.phase === "ready",
+    () => {
+      const reading = core.runRead(lease, () => core.im.loadConversationById?.(id));
+      return orListed(core, reading, (listed) => listed.id === id);
+    },
+  );
   if (!row) return undefined;
   if (row.id !== id) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
   const [listed] = await mergeReadConversations(core, lease, [row]);
@@ -54,6 +60,18 @@ export async function openConversation(
 ): Promise<ConversationSummary> {
   const lease = core.requireReady();
   const target = ImRecipientSchema.parse(recipient);
+  return repeatOvertaken(
+    () => core.current.phase === "ready",
+    () => readOpened(core, lease, target, options),
+  );
+}
+
+async function readOpened(
+  core: SessionCore,
+  lease: SessionLease,
+  target: ImRecipient,
+  options: { isCurrent?: (() => boolean) | undefined },
+): Promise<ConversationSummary> {
   const epoch = core.readEpoch;
   const isCurrent = () => {
     if (!core.scope.isCurrent(lease)) return false;

@@ -59,9 +59,8 @@ export async function openGroupInvitation(
     group = await read();
   }
   if (group.membership !== "joined") return { kind: "application", groupId };
-  const conversation = await repeatOvertaken(isReady, () =>
-    session.openConversation({ kind: "group", id: groupId }, { isCurrent: isWanted }),
-  );
+  const recipient = { kind: "group", id: groupId } as const;
+  const conversation = await session.openConversation(recipient, { isCurrent: isWanted });
   assertWanted();
   return { kind: "chat", conversation };
 }
