@@ -183,9 +183,16 @@ export class MessageAuthoritySession {
     if (this.#disposed) throw new Error("消息会话已失效。");
 
     const remembered = this.#rememberUpdates(response, targets, forgetRevision);
-    let result = remembered;
-    if (projectPage) result = projectPage(remembered);
-    else this.#options.apply(remembered.filter((message) => !targets.includes(message)));
+    let result: ChatMessage[];
+    if (projectPage) {
+      result = projectPage(remembered);
+    } else {
+      this.#options.apply(remembered.filter((message) => !targets.includes(message)));
+      // Applying them may have changed more than was read: a quote follows the edit of what it quotes.
+      result = remembered.map((message) => {
+        return this.projection.get(message.conversationId, message.clientMsgId) ?? message;
+      });
+    }
     this.#options.assertCurrent();
     if (this.#errorReported) {
       this.#errorReported = false;

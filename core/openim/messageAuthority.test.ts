@@ -131,7 +131,10 @@ describe("the session", () => {
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
-  function create(read: (targets: readonly ChatMessage[]) => Promise<unknown>) {
+  function create(
+    read: (targets: readonly ChatMessage[]) => Promise<unknown>,
+    applied: () => void = () => {},
+  ) {
     const told: string[] = [];
     const session = new MessageAuthoritySession({
       enabled: true,
@@ -139,7 +142,10 @@ describe("the session", () => {
       read,
       assertCurrent: () => {},
       canPoll: () => true,
-      apply: (updates) => told.push(`apply ${updates.length}`),
+      apply: (updates) => {
+        told.push(`apply ${updates.length}`);
+        applied();
+      },
       onError: () => told.push("error"),
       onRecovered: () => told.push("recovered"),
     });
@@ -196,14 +202,17 @@ describe("the session", () => {
     expect(await session.refresh(page)).toMatchObject([{ text: "new" }, { text: "new" }]);
   });
 
-  it("lets a history page share a running poll", async () => {
+  it("lets a history page share a running poll, with what follows from that", async () => {
     const message = own(1);
     const read = vi.fn(async () => response([row(message, { editRevision: 1, text: "new" })]));
-    const { session } = create(read);
+    const { session } = create(read, () => {
+      // As a quote follows the edit of what it quotes.
+      session.projection.remember(own(1, { editRevision: 1, text: "new", senderName: "Ann" }));
+    });
     session.projection.remember(message);
     session.invalidate();
     const updates = await session.refresh([message], { reuseInFlightPoll: true });
-    expect(updates).toMatchObject([{ text: "new" }]);
+    expect(updates).toMatchObject([{ text: "new", senderName: "Ann" }]);
     expect(read).toHaveBeenCalledTimes(1);
   });
 

@@ -17,6 +17,11 @@ const NAMES = ["Ann", "Ben", "Cleo", "Dan", "Eve", "Finn"];
 const STEP_MS = 10;
 const LONGEST_WAY_MS = 80;
 
+interface Read {
+  readonly lines: string[];
+  readonly quotes: string[];
+}
+
 let service: TestService;
 let random: (below: number) => number;
 /** Nothing is slow while people get ready. */
@@ -115,15 +120,16 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
     await pass(2000);
 
     const devices = [...crowd.devices];
-    const all = new Map<string, string[]>();
+    const all = new Map<string, Read>();
     for (const { id, account } of people) {
       const fresh = await finish(crowd.add(await finish(start(unevenLine, account))));
       await finish(readAll(fresh));
-      all.set(id, lines(fresh));
+      all.set(id, { lines: lines(fresh), quotes: quotes(fresh) });
     }
-    expect(Math.max(...[...all.values()].map(({ length }) => length))).toBeGreaterThan(STEPS / 4);
+    const lengths = [...all.values()].map((read) => read.lines.length);
+    expect(Math.max(...lengths)).toBeGreaterThan(STEPS / 4);
     // Nobody reloads anything: what is loaded is the end of what there is, without a hole.
-    const expected = ({ person }: Device) => all.get(person.id) ?? [];
+    const expected = ({ person }: Device) => all.get(person.id)?.lines ?? [];
     const end = (device: Device) => {
       const { length } = lines(device);
       return length > 0 ? expected(device).slice(-length) : expected(device);
@@ -134,6 +140,7 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
       expect(lines(device), device.person.id).toEqual(end(device));
       await finish(readAll(device));
       expect(lines(device)).toEqual(expected(device));
+      expect(quotes(device)).toEqual(all.get(device.person.id)?.quotes);
       expect(device.page.page.messages.map(({ status }) => status)).not.toContain("sending");
     }
     await finish(Promise.all(crowd.devices.map(({ person }) => person.session.logout())));
@@ -166,4 +173,14 @@ function quoteOf(message: ChatMessage): string {
   const { state, sequence } = message.replyTo;
   // Of a message that was taken back and then cleared, only some devices know both.
   return ` > ${sequence}${state === "available" ? "" : " gone"}`;
+}
+
+/** What is quoted, as it reads once it is loaded as well. */
+function quotes({ page }: Device): string[] {
+  return page.page.messages.flatMap((message) => {
+    const quote = message.kind === "text" ? message.replyTo : undefined;
+    return quote?.state === "available" && message.sequence
+      ? `${message.sequence} > ${quote.text}`
+      : [];
+  });
 }
