@@ -99,21 +99,6 @@ test("nothing else flashes up before the chat, and at a computer one goes on wri
   await expect.poll(() => page.title()).toBe("The tabs were seen");
 });
 
-test("whoever signs in sees the app as soon as it is drawn", async () => {
-  const phone = await app.openPhone();
-  await enterServer(phone);
-  const firstFrame = phone.page.evaluate(async () => {
-    for (;;) {
-      await new Promise(requestAnimationFrame);
-      if (!document.querySelector("[role=tablist]")) continue;
-      const shown = document.elementFromPoint(innerWidth / 2, innerHeight - 40);
-      return shown?.closest("[role=tablist]") ? "the app" : "something over it";
-    }
-  });
-  await signIn(phone, ann.name);
-  expect(await firstFrame).toBe("the app");
-});
-
 test("a notification that is tapped while the page is loaded again leads to its chat", async () => {
   const { page } = await enter();
   await openChat(page, "Boat");

@@ -7,7 +7,6 @@ import type { TabStoreDoor } from "./tabStoreDoor";
 const changes = new Map<string, symbol>();
 
 export const tabStore: TabStoreDoor | undefined = {
-  has: (name) => stored(name) !== null,
   async read(name) {
     const text = stored(name);
     if (text === null) return undefined;

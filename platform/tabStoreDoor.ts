@@ -3,8 +3,6 @@
  * here fails: what a browser refuses to keep is simply lost with the page.
  */
 export interface TabStoreDoor {
-  /** Known at once, unlike what it says. */
-  readonly has: (name: string) => boolean;
   /** Undefined also for what can't be opened any more. */
   readonly read: (name: string) => Promise<string | undefined>;
   /** Sealed: no other page and no file of the browser shows the text. */

@@ -25,7 +25,6 @@ afterEach(() => service.close());
 
 const texts = new Map<string, string>();
 const tab = {
-  has: (name: string) => texts.has(name),
   read: async (name: string) => texts.get(name),
   async write(name: string, text: string) {
     await Promise.resolve();

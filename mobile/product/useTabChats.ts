@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { tabStore } from "../../platform/tabStore";
-import { TAB_CHATS } from "../shell/account/tabEntries";
 import type { NavigationAction, ProductAppProps } from "../ui/page/contracts";
 import type { useAccountState } from "./accountState";
 import type { PageTools } from "./pageOperations";
@@ -24,8 +23,7 @@ export function useTabChats(
   const scopeKey = scope?.scopeKey ?? "";
   const [chats] = useState(() => tabStore && createTabChats(tabStore, memories, navigation));
   const [conversationId, setOpenChat] = useState<string>();
-  // Whoever has just signed in comes from no chat, and sees the app at once.
-  const [isAwaited, setAwaited] = useState(() => tabStore?.has(TAB_CHATS) === true);
+  const [isAwaited, setAwaited] = useState(chats !== undefined);
   // Ends with the drawing: the entry is removed as soon as the account is left.
   useLayoutEffect(() => {
     return chats?.follow(scopeKey, (openChat) => {

@@ -76,7 +76,6 @@ export class TestDevice {
 /** What a browser's tab keeps from one page to the next. */
 export class TestTab implements TabStoreDoor {
   readonly texts = new Map<string, string>();
-  has = (name: string) => this.texts.has(name);
   read = async (name: string) => this.texts.get(name);
   write = async (name: string, text: string) => void this.texts.set(name, text);
   remove = (name: string) => void this.texts.delete(name);
