@@ -84,6 +84,8 @@ test("nothing else flashes up before the chat, and at a computer one goes on wri
     const watch = () => {
       const shown = document.elementFromPoint(innerWidth / 2, innerHeight - 40);
       if (shown?.closest("[role=tablist]")) document.title = "The tabs were seen";
+      const isEmpty = !document.querySelector("[role=group]");
+      if (shown?.closest("textarea") && isEmpty) document.title = "An empty chat was seen";
       requestAnimationFrame(watch);
     };
     watch();

@@ -9,6 +9,7 @@ import { bubble, openChat } from "./chatSteps";
 import { moveFingers } from "./fingers";
 import { countAddresses, heldAddresses } from "./heldAddresses";
 import { sendFile, sendPicture } from "./mediaMessages";
+import { settled } from "./settled";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
 
@@ -102,6 +103,22 @@ it("a picture is there at once, and opens to be looked at closely", async () => 
   await signOut(phone);
   await expect.poll(() => storedTexts(page)).not.toContain("chat-previews-v1/");
   expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
+});
+
+it("a chat stays where it is while a picture is looked at, also one that lies half in sight", async () => {
+  await sendPicture(ben, ann, await photo(900, 1200));
+  await ben.write(ann, "Our new door");
+  const { page } = await openAnn();
+  await page.setViewportSize({ width: 390, height: 400 });
+  const picture = bubble(page, "Photo").getByRole("button");
+  const top = () => settled(async () => (await picture.boundingBox())?.y);
+  const before = await top();
+  expect(before).toBeLessThan(0);
+  await page.touchscreen.tap(150, 150);
+  await viewer(page).getByRole("slider", { name: "Image viewer" }).waitFor();
+  await press(page, "Back");
+  await closed(page);
+  expect(await top()).toBe(before);
 });
 
 it("films play, and files go where the person wants them", async () => {

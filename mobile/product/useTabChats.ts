@@ -18,7 +18,8 @@ export function useTabChats(
   account: ReturnType<typeof useAccountState>,
   { navigation, memories }: Pick<PageTools, "navigation" | "memories">,
 ): boolean {
-  const { scope, generation } = props.snapshot;
+  const { session } = props;
+  const { scope, generation, messages } = props.snapshot;
   const scopeKey = scope?.scopeKey ?? "";
   const [chats] = useState(() => tabStore && createTabChats(tabStore, memories, navigation));
   const [conversationId, setOpenChat] = useState<string>();
@@ -34,6 +35,11 @@ export function useTabChats(
     const timer = setTimeout(() => setAwaited(false), PATIENCE_MS);
     return () => clearTimeout(timer);
   }, []);
+  const [isRead, setRead] = useState(false);
+  // Screens hear of messages a little later: until then the chat would be empty.
+  useEffect(() => {
+    if (isRead && messages === session.snapshot.messages) setAwaited(false);
+  }, [isRead, messages, session]);
   const target = useMemo(
     () =>
       conversationId === undefined
@@ -44,9 +50,10 @@ export function useTabChats(
   // Nobody misses a chat that is gone.
   const silent = { ...account, reportIssue: () => setAwaited(false) };
   const [opening] = useState(() => ({
-    dispatch(action: NavigationAction) {
+    async dispatch(action: NavigationAction) {
       chats?.dispatch(action);
-      setAwaited(false);
+      if (action.type === "open-chat") await memories.prepare(session, action.conversation.id);
+      setRead(true);
     },
   }));
   useNotificationOpening(props, silent, opening, target);

@@ -13,7 +13,6 @@ import { HeaderButton } from "../ui/HeaderButton";
 import { ClientPrivacyLink } from "../ui/links";
 import { KeyboardSpace } from "../ui/page/KeyboardSpace";
 import { PHASE_LABELS } from "../ui/page/texts";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { isLeaving } from "./account/recentServersFile";
@@ -39,7 +38,6 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
   return (
     <View style={s.screen}>
       <StartupStoreUpdate />
-      <GlassMaterial tone="ambient" radius={0} />
       <SignInHeader root={root} state={state} />
       <ScrollView
         showsVerticalScrollIndicator={false}

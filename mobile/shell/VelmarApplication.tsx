@@ -15,6 +15,7 @@ import type { NativeRemotePushProvider } from "../notifications/push/remotePushP
 import { DrawingBoundary } from "../ui/DrawingBoundary";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
 import { useStore } from "../ui/page/useStore";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
 import { ThemeContext } from "../ui/theme/ThemeContext";
 import { resolveMobileTheme } from "../ui/theme/theme";
@@ -129,9 +130,12 @@ function RootView({ root, state, notificationLogin }: RootViewProps) {
   if (restoring === "found") return <RestoringView />;
   const { allowInsecureHttp } = rootDevice;
   return (
-    // Drawn while a saved sign-in is looked for, but shown only when there is none.
-    <View style={[styles.fill, restoring === "looking" && styles.unseen]}>
-      <SignInScreen root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
+    <View style={styles.fill}>
+      <GlassMaterial tone="ambient" />
+      {/* Drawn while a saved sign-in is looked for, but shown only when there is none. */}
+      <View style={[styles.fill, restoring === "looking" && styles.unseen]}>
+        <SignInScreen root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
+      </View>
     </View>
   );
 }

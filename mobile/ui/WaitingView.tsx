@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { Logo } from "./Logo";
+import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 
@@ -27,6 +28,7 @@ export function WaitingView({ text }: { readonly text: string }) {
   }, [visible]);
   return (
     <View aria-live="polite" style={[s.screen, styles.center]}>
+      <GlassMaterial tone="ambient" />
       {visible ? (
         <>
           <Logo size={64} />
