@@ -96,7 +96,7 @@ export async function repeatQuotes(
 function withFoundQuote(core: AdapterCore, conversationId: string, id: unknown): ChatMessage[] {
   const message = core.authority?.projection.get(conversationId, String(id));
   if (message?.kind !== "text" || message.replyTo?.state !== "unavailable") return [];
-  return withCurrentQuote(core, message, message.replyTo);
+  return withQuote(core, message, currentQuote(core, message.replyTo));
 }
 
 /**
@@ -113,19 +113,25 @@ export function withEditedQuotes(
     if (message.kind !== "text" || message.status !== "server-confirmed") return [];
     const { replyTo } = message;
     if (replyTo?.state !== "available") return [];
-    const isConcerned = updated.has(authorityKey(replyTo)) || updated.has(authorityKey(message));
-    return isConcerned ? withCurrentQuote(core, message, replyTo) : [];
+    const quote = currentQuote(core, replyTo);
+    // The row of the chat may have brought the present one, which the history does not hear of.
+    if (updated.has(authorityKey(replyTo))) return withQuote(core, message, quote);
+    const isOlder = updated.has(authorityKey(message)) && !sameReplyReference(quote, replyTo);
+    return isOlder ? withQuote(core, message, quote) : [];
   });
 }
 
-function withCurrentQuote(
+function currentQuote(core: AdapterCore, quote: ReplyReference): ReplyReference | undefined {
+  const original = core.messageState.get(quote.conversationId, quote.clientMsgId);
+  return original && core.messageState.replyReference(original);
+}
+
+function withQuote(
   core: AdapterCore,
   message: TextMessage,
-  quote: ReplyReference,
+  replyTo: ReplyReference | undefined,
 ): ChatMessage[] {
-  const original = core.messageState.get(quote.conversationId, quote.clientMsgId);
-  const replyTo = original && core.messageState.replyReference(original);
-  if (!replyTo || replyTo.state === "unavailable" || sameReplyReference(replyTo, quote)) return [];
+  if (!replyTo || replyTo.state === "unavailable") return [];
   return [core.rememberMessage({ ...message, replyTo })];
 }
 
