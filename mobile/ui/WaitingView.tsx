@@ -6,7 +6,7 @@ import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 
-const QUIET_MS = 250;
+const QUIET_MS = 500;
 
 /** How many have their words on the screen: those of a wait that follows another at once are there from its start. */
 let speaking = 0;
