@@ -113,11 +113,13 @@ export function withEditedQuotes(
     if (message.kind !== "text" || message.status !== "server-confirmed") return [];
     const { replyTo } = message;
     if (replyTo?.state !== "available") return [];
+    const isOfUpdated = updated.has(authorityKey(replyTo));
+    if (!isOfUpdated && !updated.has(authorityKey(message))) return [];
     const quote = currentQuote(core, replyTo);
     // The row of the chat may have brought the present one, which the history does not hear of.
-    if (updated.has(authorityKey(replyTo))) return withQuote(core, message, quote);
-    const isOlder = updated.has(authorityKey(message)) && !sameReplyReference(quote, replyTo);
-    return isOlder ? withQuote(core, message, quote) : [];
+    return isOfUpdated || !sameReplyReference(quote, replyTo)
+      ? withQuote(core, message, quote)
+      : [];
   });
 }
 
