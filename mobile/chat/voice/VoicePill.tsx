@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
+import { FittedText } from "../../../platform/FittedText";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
@@ -61,14 +62,16 @@ export function VoicePill(props: VoicePillProps) {
         ]}
       />
       <Animated.View style={[styles.content, { flexDirection: rowDirection }, fade]}>
-        <Text
+        <FittedText
           numberOfLines={2}
           adjustsFontSizeToFit
           minimumFontScale={0.75}
+          wraps
+          smallest={0.75}
           style={[styles.hint, { color: cancelling ? theme.danger : theme.text, textAlign }]}
         >
           {hint}
-        </Text>
+        </FittedText>
         <NativeRecordingWaveform
           levels={levels}
           waveColor={color}
