@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { isExpiredOnArrival } from "../../core/api/signIn";
 import { productErrorMessage } from "../../core/i18n/failureTexts";
@@ -25,7 +25,7 @@ import { SignInIntro } from "./SignInIntro";
 /** All that a person sees before an account is open. */
 export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerProps) {
   usePageLanguage();
-  const { selected, pendingChange, user } = state;
+  const { selected, pendingChange, user, form } = state;
   const takesBack = (selected !== undefined || pendingChange !== undefined) && !user;
   useEffect(() => {
     if (!takesBack) return undefined;
@@ -35,11 +35,20 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
     });
   }, [root, takesBack]);
 
+  // What led to the next page stands below the first fields of that one.
+  const list = useRef<ScrollView>(null);
+  const place = selected ? form.registering : undefined;
+  useLayoutEffect(() => {
+    void place;
+    list.current?.scrollTo({ y: 0, animated: false });
+  }, [place]);
+
   return (
     <View style={s.screen}>
       <StartupStoreUpdate />
       <SignInHeader root={root} state={state} />
       <ScrollView
+        ref={list}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={s.form}
