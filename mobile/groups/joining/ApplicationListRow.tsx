@@ -36,7 +36,9 @@ export const ApplicationListRow = memo(function ApplicationListRow({
         item.message ? isolate(item.message) : choose("未填写申请说明", "No message"),
       ].join("\n")}
       literalSubtitle
-      leading={<Avatar name={title} size={44} />}
+      leading={
+        <Avatar name={title} identity={incoming ? item.applicant.userId : item.groupId} size={44} />
+      }
       dividerBefore={divider}
       disabled={!authorized}
       onPress={() => open.current(item)}

@@ -23,7 +23,7 @@ export function ApplicationSummary({ application }: { readonly application: Grou
         <Row
           title={applicant.displayName}
           literalTitle
-          leading={<Avatar name={applicant.displayName} size={44} />}
+          leading={<Avatar name={applicant.displayName} identity={applicant.userId} size={44} />}
         />
         {fact(choose("申请加入", "Requested Group"), groupName)}
         {fact(

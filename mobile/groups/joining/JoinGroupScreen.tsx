@@ -151,7 +151,7 @@ function GroupFacts({ join: { details, isReadable }, groupId }: JoinPartProps) {
   return (
     <>
       <View style={styles.group}>
-        <Avatar name={details.name} size={80} />
+        <Avatar name={details.name} identity={details.id} size={80} />
         <UnbrokenText
           role="heading"
           aria-level={2}
