@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo } from "react";
-import { View, type ViewStyle } from "react-native";
+import { useWindowDimensions, View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { MessageList } from "../../../platform/MessageList";
 import type { MessageListProps, RowInfo } from "../../../platform/messageListTypes";
@@ -56,7 +56,9 @@ export function ChatMessageList(props: ChatMessageListProps) {
   const hasPins = value.instance.capabilities?.messagePinProtocol === 1;
   const topPadding = TOP_PADDING + (hasPins ? Math.max(0, PINS_BAR_HEIGHT - state.pinsHeight) : 0);
   const bottomPadding = state.dockHeight + closedComposerBottom + 10;
-  const space = state.listHeight - pinnedOffset - topPadding - bottomPadding;
+  // The list fills the window, and is told its height a moment after its first rows are drawn.
+  const { height: windowHeight } = useWindowDimensions();
+  const space = (state.listHeight || windowHeight) - pinnedOffset - topPadding - bottomPadding;
   useLayoutEffect(() => {
     page.readingLine = pinnedOffset;
     page.rowsSpace = space;
