@@ -4,6 +4,7 @@ import { Gesture, GestureDetector } from "react-native-gesture-handler";
 import Animated, {
   type SharedValue,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
@@ -61,14 +62,14 @@ export function PlaybackProgress(props: PlaybackProgressProps) {
       });
   }, [enabled, progress, width, preview, latest]);
 
-  const getHidden = () => {
-    "worklet";
+  // A style follows the values that it names itself, not those that a function called there reads.
+  const hidden = useDerivedValue(() => {
     const shown = preview.value === NO_PREVIEW ? (progress?.value ?? 0) : preview.value;
     return 100 * (1 - shown);
-  };
+  });
   // The window moves over a wave that stands still: nothing has to be laid out anew.
-  const window = useAnimatedStyle(() => ({ transform: [{ translateX: `${-getHidden()}%` }] }));
-  const wave = useAnimatedStyle(() => ({ transform: [{ translateX: `${getHidden()}%` }] }));
+  const window = useAnimatedStyle(() => ({ transform: [{ translateX: `${-hidden.value}%` }] }));
+  const wave = useAnimatedStyle(() => ({ transform: [{ translateX: `${hidden.value}%` }] }));
 
   const step = (by: number) => {
     if (enabled && duration > 0) onSeek(Math.min(1, Math.max(0, (seconds + by) / duration)));
