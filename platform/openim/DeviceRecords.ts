@@ -22,6 +22,8 @@ const MAX_MESSAGES = 200;
 /** Every event moves the position; only where it comes to rest is worth keeping. */
 const POSITION_DELAY_MS = 300;
 const POSITION = "position";
+/** After a longer absence a device begins anew: to be told of every message since would take minutes. */
+const LONGEST_ABSENCE_MS = 7 * 86_400_000;
 
 /** The folder of an account's records. */
 export const deviceFolder = (userID: string): string => `openim.${userID}`;
@@ -90,7 +92,8 @@ export class DeviceRecords {
   #writePosition(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#write(() => this.#store.write(this.#folder, POSITION, String(this.#position)));
+    const text = JSON.stringify([this.#position, Date.now()]);
+    this.#write(() => this.#store.write(this.#folder, POSITION, text));
   }
 
   #write(write: () => Promise<void>): void {
@@ -102,7 +105,9 @@ export class DeviceRecords {
   #take(name: string, text: string): void {
     const value = parsed(text);
     if (name === POSITION) {
-      if (isPosition(value)) this.#position = value;
+      const [position, at] = Array.isArray(value) ? value : [];
+      const isRecent = Math.abs(Date.now() - at) < LONGEST_ABSENCE_MS;
+      if (isPosition(position) && isRecent) this.#position = position;
     } else if (isUnsent(value) && value.clientMsgID === name) {
       // Whatever was on its way when the app ended is on its way no more.
       this.#messages.set(name, { ...value, status: MessageStatus.Failed });
