@@ -14,6 +14,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
+import { useToday } from "../../ui/page/useToday";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useOrganizationDirectory } from "../folders/OrganizationProvider";
@@ -118,7 +119,9 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   const { busy } = action;
   const { selecting, openRow } = home;
   const { isSearching, unreadCounts } = chats;
-  const timeOf = useMemo(() => selectMessageTime(locale.language), [locale.language]);
+  const today = useToday();
+  // Yesterday's messages show their date from midnight on.
+  const timeOf = useMemo(() => selectMessageTime(locale.language), [locale.language, today]);
   const isBlocked = !active || busy;
   const view = useMemo<ChatListView>(
     () => ({
