@@ -88,7 +88,7 @@ test("a request that is refused takes nothing back of what others change in the 
 });
 
 test.each([
-  ["a phone", 365, {}],
+  ["a phone", 3650, {}],
   ["a browser", 30, { origin: TEST_ORIGIN }],
 ])("the sign-in of %s lasts %i days", async (_, days, headers) => {
   const body = JSON.stringify({ username: "Ann", password: TEST_PASSWORD });
