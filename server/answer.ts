@@ -11,6 +11,7 @@ import type { SessionRow } from "./store/records";
 const ALLOWED_HEADERS =
   "authorization, content-type, x-velmar-platform, token, operationid, cache-control";
 const EXPOSED_HEADERS = [
+  "Date",
   "X-Velmar-Instance-Id",
   "X-Velmar-Nickname-Login",
   "X-Velmar-Max-Chat-Folders",

@@ -16,6 +16,12 @@ export const MIN_TRANSFER_TIMEOUT_MS = 60_000;
 /** An access address lives for half a minute; two seconds more allow for the clocks. */
 const MAX_ACCESS_MS = 32_000;
 
+/** How far the server's clock is ahead of this device's: few are set to the second. */
+function serverLead(core: ApiCore, headers: ApiAnswer["headers"]): number {
+  const answeredAt = Date.parse(headers.get("Date") ?? "");
+  return Number.isNaN(answeredAt) ? 0 : answeredAt - core.now();
+}
+
 export function mediaRequest<Schema extends z.ZodTypeAny>(
   core: ApiCore,
   build: () => SessionCall<Schema>,
@@ -46,19 +52,23 @@ export function mediaTransfers<
     prepare: async (rawInput: Input, signal?: AbortSignal) => {
       const { generation } = core;
       const input = family.input.parse(rawInput);
+      let lead = 0;
       const { mediaId, uploadExpiresAtMs, uploadToken } = await mediaRequest(core, () => ({
         method: "POST",
         path: family.preparePath,
         body: input,
         schema: family.prepared,
         signal,
+        onHeaders: (headers) => {
+          lead = serverLead(core, headers);
+        },
       }));
       core.assertGeneration(generation, "会话已切换，已丢弃上传票据。");
       if (signal?.aborted) throw new CoreError("REQUEST_CANCELLED", "上传准备已取消。");
       if (uploadToken !== undefined) {
         core.uploadTickets.set(mediaId, {
           token: uploadToken,
-          expiresAtMs: uploadExpiresAtMs,
+          expiresAtMs: uploadExpiresAtMs - lead,
           family: family.name,
           target: targetOf(input),
         });
@@ -154,13 +164,19 @@ export function mediaTransfers<
 
     access: async (mediaId: string, variant: Variant, signal?: AbortSignal) => {
       const { generation } = core;
-      const { url, expiresAtMs } = await mediaRequest(core, () => ({
+      let lead = 0;
+      const access = await mediaRequest(core, () => ({
         method: "POST",
         path: `${itemPath(mediaId)}/access`,
         body: { variant: family.variant.parse(variant) },
         schema: family.access,
         signal,
+        onHeaders: (headers) => {
+          lead = serverLead(core, headers);
+        },
       }));
+      const { url } = access;
+      const expiresAtMs = access.expiresAtMs - lead;
       core.assertGeneration(generation, texts.staleAddress);
       const address = new URL(url);
       // No server sends its readers into their own network; one that stands there may.
