@@ -54,9 +54,12 @@ export class Hub {
     try {
       this.signer = new Signer(dataDir);
       this.connections = new Connections((userID, id) => conversationRow(this, userID, id));
-      this.isNew = !this.tables.instance.get("");
-      if (this.isNew) {
-        this.store.put("instance", "", "", { instanceId: randomUUID(), name });
+      const isNamed = this.tables.instance.get("") !== undefined;
+      this.isNew = !isNamed && [...this.tables.account.firsts()].length === 0;
+      if (!isNamed) {
+        // What was saved of a damaged file may lack it, and apps show nothing that names another server.
+        const instanceId = this.store.messages.namedInstance ?? randomUUID();
+        this.store.put("instance", "", "", { instanceId, name });
         this.save();
       }
     } catch (error) {

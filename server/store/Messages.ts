@@ -55,6 +55,14 @@ export class Messages {
     return this.#row(`${SELECT_MESSAGE} WHERE chat = ? AND client = ?`, id, clientMsgID);
   }
 
+  /** The server that pictures and files in messages name, for data that has lost its own identity. */
+  get namedInstance(): string | undefined {
+    const sql =
+      "SELECT element FROM message WHERE type = 110 AND element LIKE '%instanceId%' LIMIT 1";
+    const { element = "" } = this.#get<{ element: string }>(sql) ?? {};
+    return /instanceId\W+([0-9a-f-]{36})/.exec(element)?.[1];
+  }
+
   isSeen(sight: Sight, seq: number): boolean {
     const one = within(sight, { firstSeq: seq, lastSeq: seq });
     return this.#get(`SELECT 1 FROM message WHERE ${SEEN}`, ...this.#seen(one)) !== undefined;
