@@ -126,10 +126,17 @@ export class Connections {
   #deliver(waiting: Map<string, Waiting>, position: number): void {
     for (const [userID, { events, rows }] of waiting) {
       const rowEvents = this.#rowEvents(userID, rows);
+      const frameOf = (own: typeof events): OpenImServerFrame => ({
+        type: "events",
+        events: [...own.map(({ event }) => event), ...rowEvents],
+        position,
+      });
+      // Nearly all get the same one, which takes up memory once.
+      const common = frameOf(events);
       for (const connection of this.of(userID)) {
         if (!connection.isSynced) continue;
-        const own = events.filter(({ except }) => except !== connection).map(({ event }) => event);
-        connection.send({ type: "events", events: [...own, ...rowEvents], position });
+        const own = events.filter(({ except }) => except !== connection);
+        connection.send(own.length === events.length ? common : frameOf(own));
       }
     }
   }

@@ -1,5 +1,6 @@
 import type { Duplex } from "node:stream";
 import type { WebSocket } from "ws";
+import type { OpenImServerFrame } from "../core/openim/library/wire";
 import type { ClientLink } from "./im/service";
 
 /** With more than this on its way, a client has to take some of it before it gets more. */
@@ -29,6 +30,15 @@ function relieve(): void {
     sum -= bytes;
     if (sum <= MAX_BYTES) return;
   }
+}
+
+const written = new WeakMap<OpenImServerFrame, Buffer>();
+
+/** What goes to many lies here once, however long each takes for it. */
+function bytesOf(frame: OpenImServerFrame): Buffer {
+  const bytes = written.get(frame) ?? Buffer.from(JSON.stringify(frame));
+  written.set(frame, bytes);
+  return bytes;
 }
 
 export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
@@ -64,7 +74,7 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
       // What is sent in one go leaves in one piece.
       socket.cork();
       process.nextTick(() => socket.uncork());
-      client.send(JSON.stringify(frame), () => isFull() || wake());
+      client.send(bytesOf(frame), { binary: false }, () => isFull() || wake());
       weigh();
     },
     close: () => client.close(),
