@@ -52,7 +52,12 @@ const SENDABLE: ReadonlySet<number> = new Set([
 
 const message = z
   .object({
-    clientMsgID: z.string().min(1).max(200),
+    // SQLite's library reads a text up to its first NUL: such an id would come back as another message's.
+    clientMsgID: z
+      .string()
+      .min(1)
+      .max(200)
+      .refine((id) => !id.includes("\0")),
     contentType: z.number().int(),
     createTime: z.number().int().min(0).max(8_640_000_000_000_000).optional(),
   })
