@@ -117,7 +117,7 @@ function ProductShell({ props, account }: ProductShellProps) {
   const swipeBack = useSwipeBack(navigation, state, motion, width, rtl);
 
   const backgroundOnline = useProductNotifications(props, account, navigation, state);
-  const isReturning = useTabChats(props, account, tools);
+  const isReturning = useTabChats(props, tools);
   const product = { ...props, ...account.shared, ...useSharedState(props), backgroundOnline };
   const pages: PagesValue = {
     ...motion,

@@ -77,10 +77,10 @@ function useAnsweredGroupRequests({ session, snapshot }: ProductAppProps): void 
   }, [session, scopeKey, groupsRevision, recoveryRevision]);
 }
 
-export function useNotificationOpening(
+function useNotificationOpening(
   { session, snapshot }: ProductAppProps,
   { shared, reportIssue }: ReturnType<typeof useAccountState>,
-  navigation: Pick<NavigationStore, "dispatch">,
+  navigation: NavigationStore,
   target: NotificationChat | undefined,
 ): void {
   const [opening] = useState(() => new NotificationOpening(navigation, reportIssue));
