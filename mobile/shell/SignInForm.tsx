@@ -35,7 +35,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
       {registering ? <DisplayNameField {...{ root, state, selected, rules }} /> : null}
       <Field
         label="密码"
-        placeholder="8–128 个字符"
+        placeholder={PASSWORD_RULE}
         value={form.password}
         onChangeText={root.editPassword}
         secureTextEntry
@@ -46,6 +46,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
         onSubmitEditing={submit}
         submitBehavior="submit"
       />
+      <BrokenRule rule={PASSWORD_RULE} isBroken={/^.{1,7}$/s.test(form.password)} />
       {registering ? null : <RememberSwitches root={root} state={state} />}
       <Action
         title={registering ? "注册并登录" : "登录"}
@@ -84,11 +85,22 @@ interface NameFieldProps extends FormProps {
 }
 
 const USERNAME_RULE = "3–32 位字母、数字或下划线";
+const PASSWORD_RULE = "8–128 个字符";
 
-function UsernameField({ root, state, selected, rules }: NameFieldProps) {
+/** The placeholder is gone, and without a word nobody knows why the button stays off. */
+function BrokenRule({ rule, isBroken }: { readonly rule: string; readonly isBroken: boolean }) {
   const theme = useTheme();
   const { t, textAlign } = useLocale();
-  const { registering, username } = state.form;
+  if (!isBroken) return null;
+  return (
+    <Text aria-live="polite" style={[styles.note, { color: theme.danger, textAlign }]}>
+      {t(rule)}
+    </Text>
+  );
+}
+
+function UsernameField({ root, state, selected, rules }: NameFieldProps) {
+  const { registering, username, displayName } = state.form;
   const { nicknameLogin } = rules;
   return (
     <>
@@ -104,12 +116,13 @@ function UsernameField({ root, state, selected, rules }: NameFieldProps) {
         autoComplete="username"
         editable={!state.busy}
       />
-      {/* The placeholder is gone, and without a word nobody knows why the button stays off. */}
-      {registering && /\W/.test(username) ? (
-        <Text aria-live="polite" style={[styles.note, { color: theme.danger, textAlign }]}>
-          {t(USERNAME_RULE)}
-        </Text>
-      ) : null}
+      <BrokenRule
+        rule={USERNAME_RULE}
+        // Whoever has gone on to the next field has finished this one.
+        isBroken={
+          registering && (/\W/.test(username) || (displayName !== "" && username.length < 3))
+        }
+      />
     </>
   );
 }
