@@ -1,10 +1,11 @@
 import type { LocalizedText } from "../../../core/i18n/localize";
-import { findCreatedFailedDraft } from "../../../core/messages/chatMessage";
+import { createReplyReference, findCreatedFailedDraft } from "../../../core/messages/chatMessage";
 import type { ReplyReference } from "../../../core/messages/replyReference";
 import { createChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import type { ChatPage } from "./ChatPage";
 import type { ChatScroll } from "./ChatScroll";
 import type { SentRow } from "./chatState";
+import { canBeQuoted } from "./NativeDraftStore";
 import { nextFrame } from "./nextFrame";
 import { type SentBubbleWatch, watchSentBubblePosition } from "./sentBubble";
 
@@ -49,7 +50,7 @@ export class ChatSending {
     };
     let created: string | undefined;
     try {
-      await this.#loadQuoted(receipt.reply);
+      draft.replyTo = await this.#asItIsNow(receipt.reply);
       await session.sendText(draft, (clientMsgId) => {
         created = clientMsgId;
         onCreated?.(clientMsgId);
@@ -67,15 +68,22 @@ export class ChatSending {
     memory.drafts.settle(receipt, true);
   };
 
-  /** A reply that came back with a page that was loaded again may be to a message that is not loaded yet. */
-  async #loadQuoted(reply: ReplyReference | undefined): Promise<void> {
+  /**
+   * A reply that came back with a page that was loaded again may be to a message that is not loaded yet, and was
+   * edited or taken back meanwhile.
+   */
+  async #asItIsNow(reply: ReplyReference | undefined): Promise<ReplyReference | undefined> {
     const { session, conversation } = this.#page;
     const { id: conversationId, recipient } = conversation;
-    if (!reply?.sequence) return;
-    if (session.messageById(conversationId, reply.clientMsgId, reply.sentAtMs)) return;
+    if (!reply?.sequence) return reply;
+    const find = () => session.messageById(conversationId, reply.clientMsgId, reply.sentAtMs);
+    if (find()) return reply;
     const place = { begin: reply.sequence, end: reply.sequence };
     // Sending tells what is wrong with the reply.
     await session.loadMessageWindow({ conversationId, recipient, ...place }).catch(() => undefined);
+    const quoted = find();
+    if (quoted?.kind === "revoked") return undefined;
+    return quoted && canBeQuoted(quoted) ? createReplyReference(quoted) : reply;
   }
 
   readonly followSentRow = (id: string, anchored = this.#scroll.isPinnedToBottom): void => {
