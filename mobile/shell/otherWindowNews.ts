@@ -8,9 +8,11 @@ export function followOtherWindow(core: RootCore, news: WindowNews): void {
   core.sharedSignIn.hear(news);
   if (news.kind === "kept-sign-in") void followKeptSignIn(core);
   if (news.kind !== "signed-out") return;
-  const { user, selected } = core.state;
+  const { user, selected, expiredSelection } = core.state;
+  // The server may have told this window first, which then asks for the password.
+  const isShown = user !== undefined || expiredSelection === selected;
   // How it went is told where the person signed out: a sign-in that both windows shared ends only once.
-  if (user && selected?.revocation?.scope.scopeKey === news.scopeKey) void leaveAccount(core);
+  if (isShown && selected?.revocation?.scope.scopeKey === news.scopeKey) void leaveAccount(core);
   const mayRestore = core.state.restoring || core.state.resumeOutcome === "retained";
   if (!mayRestore || core.restoringScopeKey !== news.scopeKey) return;
   core.restoringScopeKey = undefined;
