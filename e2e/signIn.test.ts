@@ -327,21 +327,20 @@ test("pictures of chats go with the sign-in, whoever ends it", async () => {
   const phone = await app.openPhone();
   const { page } = phone;
   const pictures = expect.poll(async () => (await storedTexts(page)).includes("chat-previews-v1/"));
-  const look = async () => {
-    await signIn(phone, ada.name);
-    await openChat(page, bob.name);
-    await pictures.toBe(true);
-  };
 
   await enterServer(phone);
-  await look();
+  await signIn(phone, ada.name);
+  await openChat(page, bob.name);
+  await pictures.toBe(true);
   const { items } = await ada.api.listDevices({ limit: 20 });
   const others = items.filter(({ current }) => !current);
   await Promise.all(others.map(({ id }) => ada.api.revokeDevice(id)));
   await page.getByLabel("Password", { exact: true }).waitFor();
   await pictures.toBe(false);
 
-  await look();
+  // Nobody signed out: the chat is open again.
+  await signIn(phone, ada.name);
+  await pictures.toBe(true);
   await startAnew(phone);
   await pictures.toBe(false);
 });

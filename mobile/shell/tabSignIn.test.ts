@@ -165,5 +165,5 @@ it("leads to the form of its server when it has ended", async () => {
   const page = await reload(first);
   expect(page.state).toMatchObject({ resumeOutcome: "cleared", user: undefined });
   expect(page.state.selected?.instance.name).toBe("Pelio Chat");
-  expect(tab.texts.size).toBe(0);
+  expect(tab.texts.has(TAB_SIGN_IN)).toBe(false);
 });

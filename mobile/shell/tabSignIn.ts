@@ -63,11 +63,13 @@ async function lastSignOut({ device }: RootCore, ticket: SessionResumeTicket) {
 
 /** After every change of the root's state: what the tab keeps goes with the sign-in. */
 export function followTab(core: RootCore): void {
-  const { user, busy, signingOut, resumeOutcome } = core.state;
+  const { user, busy, signingOut, resumeOutcome, expiredSelection } = core.state;
   const mayStillRestore = resumeOutcome === "retained" || (busy && !signingOut);
   if (user || mayStillRestore) return;
   core.pageSignIn = undefined;
-  for (const name of [TAB_SIGN_IN, TAB_CHATS]) core.device.tabStore?.remove(name);
+  core.device.tabStore?.remove(TAB_SIGN_IN);
+  // Nobody signed out: the person is asked for the password, and goes on writing. Others can't read it.
+  if (resumeOutcome !== "cleared" && !expiredSelection) core.device.tabStore?.remove(TAB_CHATS);
 }
 
 /** Unless the device keeps it for every window, or another one shares it. */
