@@ -2,9 +2,10 @@ import type { OpenImClientFrame } from "../../core/openim/library/wire";
 import { ConnectionRest } from "./ConnectionRest";
 
 const INTERVAL_MS = 20_000;
-const RESTING_INTERVAL_MS = 120_000;
 /** How long a connection that is looked at has for a sign of life. */
 const ANSWER_MS = 2000;
+/** The radio of a phone that slept takes a while itself. An alarm keeps the phone awake for a second longer. */
+const RESTING_ANSWER_MS = 4000;
 
 interface PulseOptions {
   now(): number;
@@ -31,20 +32,26 @@ export class ConnectionPulse {
     this.#rest.setInBackground(isInBackground);
   }
 
+  /** For a new connection. One that is made out of sight rests at once. */
   begin(): void {
+    if (this.#rest.isInBackground) this.look();
+    else this.#repeat();
+  }
+
+  #repeat(): void {
     clearInterval(this.#pings);
-    const everyMs = this.#rest.isOn ? RESTING_INTERVAL_MS : INTERVAL_MS;
+    // On a phone that sleeps this stands still: one that is in use for something else finds a dead line soon.
     this.#pings = setInterval(() => {
       if (!this.#hasAnswered) return this.#die();
       this.#hasAnswered = false;
       this.#ping();
-    }, everyMs);
+    }, INTERVAL_MS);
   }
 
   /** Asks at once. */
   look(): void {
     this.#rest.decide();
-    this.begin();
+    this.#repeat();
     this.#awaitAnswer();
     this.#ping();
   }
@@ -57,6 +64,11 @@ export class ConnectionPulse {
     else if (this.#silence) this.#awaitAnswer();
   }
 
+  /** The device's network has gone or changed, and took the connection along. */
+  excuse(): void {
+    this.#rest.excuse();
+  }
+
   /** `isLost`: nobody here has closed it. */
   end(isLost: boolean): void {
     this.#rest.end(isLost);
@@ -66,7 +78,8 @@ export class ConnectionPulse {
 
   #awaitAnswer(): void {
     clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.#die(), ANSWER_MS);
+    const answerMs = this.#rest.isOn ? RESTING_ANSWER_MS : ANSWER_MS;
+    this.#silence = setTimeout(() => this.#die(), answerMs);
   }
 
   #stopWaiting(): void {

@@ -77,7 +77,7 @@ test("a connection that is looked at has two seconds to answer, and more while a
   expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
 });
 
-test("out of sight it pings seldom and says that it rests, unless two connections died of it", async () => {
+test("out of sight it says that it rests, unless two connections died of it", async () => {
   const { link, sent, accept, tell } = await openLink();
   const pingsOf = async (seconds: number) => {
     sent.length = 0;
@@ -91,7 +91,7 @@ test("out of sight it pings seldom and says that it rests, unless two connection
   const ping = { type: "ping" };
   const resting = { type: "ping", rests: true };
   link.setInBackground(true);
-  expect(await pingsOf(121)).toEqual([resting, resting]);
+  expect(await pingsOf(21)).toEqual([resting, resting]);
   link.setInBackground(false);
   expect(await pingsOf(21)).toEqual([ping, ping]);
   link.setInBackground(true);
@@ -104,7 +104,7 @@ test("out of sight it pings seldom and says that it rests, unless two connection
     sent.length = 0;
     link.check();
     expect(sent).toEqual([expected]);
-    await vi.advanceTimersByTimeAsync(2000);
+    await vi.advanceTimersByTimeAsync(4000);
     accept();
   }
 });

@@ -123,6 +123,12 @@ export class ServiceLink {
     else this.renew();
   }
 
+  /** The device's network has gone or changed: open connections stay behind. */
+  move(): void {
+    this.#pulse.excuse();
+    this.renew();
+  }
+
   /** Makes the connection anew, so that its state shows again from the beginning. */
   renew(): void {
     if (!this.#credentials) return;

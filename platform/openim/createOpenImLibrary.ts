@@ -95,7 +95,7 @@ export function createOpenImLibrary({
     unInitSDK: logout,
     getLoginStatus: async () => (link.isOpen ? LoginStatus.Logged : LoginStatus.Logout),
     async networkStatusChanged(isAway) {
-      if (isAway) link.renew();
+      if (isAway) link.move();
       else link.check();
       return undefined;
     },
