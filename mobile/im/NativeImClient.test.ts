@@ -221,6 +221,22 @@ describe("messages from others", () => {
     });
   });
 
+  it("asks at once for all that a delivery quotes", async () => {
+    const findMessageList = vi.fn(async () => ({ totalCount: 0, findResultItems: null }));
+    const fixture = new ClientFixture({ findMessageList });
+    await fixture.ready();
+    fixture.fire("OnConversationChanged", [rawConversation()]);
+    await settle();
+    const reply = (text: string) => {
+      const quoteElem = { text, quoteMessage: rawText(`before ${text}`) };
+      return rawText("", { contentType: MessageType.QuoteMessage, quoteElem });
+    };
+    fixture.fire("OnRecvOfflineNewMessages", [reply("one"), rawText("two"), reply("three")]);
+    await settle();
+    expect(fixture.texts()).toEqual(["one", "two", "three"]);
+    expect(findMessageList).toHaveBeenCalledTimes(1);
+  });
+
   it("tells of a reply as an older message when its group was joined again before its quote was found", async () => {
     let answer = (_result: unknown) => {};
     const findMessageList = () =>
