@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../messages/chatMessage";
+import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import { mergeMessages } from "../messages/history/historyOrder";
 
 const MAX_HELD = 512;
@@ -66,6 +66,14 @@ export class MessageAuthorityProjection {
 
   messages(): ChatMessage[] {
     return [...this.#known.values()];
+  }
+
+  /** The texts that are held of the chat on screen. */
+  activeTexts(): TextMessage[] {
+    return this.messages().flatMap((message) => {
+      const isActive = message.conversationId === this.#activeConversation;
+      return isActive && message.kind === "text" ? message : [];
+    });
   }
 
   get(conversationId: string, clientMsgId: string): ChatMessage | undefined {

@@ -7,6 +7,8 @@ export interface MessageAuthorityOptions {
   enabled: boolean;
   ownUserId: string;
   read: (targets: readonly ChatMessage[]) => Promise<unknown>;
+  /** What the chat on screen quotes of messages that are not held. */
+  quoted?: () => ChatMessage[];
   /** Fails once the login is no longer the current one. */
   assertCurrent: () => void;
   canPoll: () => boolean;
@@ -37,8 +39,8 @@ export class MessageAuthoritySession {
   #timer: ReturnType<typeof setTimeout> | undefined;
   #poll: Poll | undefined;
   #pending: Promise<unknown> | undefined;
-  /** What a notice wants to be read before any regular turn. */
-  #due: ChatMessage[][] = [];
+  /** What a notice wants to be read before any regular turn, as it is then. */
+  #due: (() => ChatMessage[])[] = [];
   #disposed = false;
   #errorReported = false;
 
@@ -82,7 +84,9 @@ export class MessageAuthoritySession {
   /** Some message has changed, nobody says which: those on screen are read first, and soon. */
   notice(): void {
     if (this.#disposed || !this.enabled) return;
-    this.#due = this.projection.activeTargets();
+    const { quoted } = this.#options;
+    this.#due = this.projection.activeTargets().map((poll) => () => this.#held(poll));
+    if (quoted && quoted().length > 0) this.#due.push(quoted);
     this.invalidate();
   }
 
@@ -115,13 +119,17 @@ export class MessageAuthoritySession {
 
   #nextTargets(): ChatMessage[] {
     for (let due = this.#due.shift(); due; due = this.#due.shift()) {
-      // As they are now: some may have changed or gone since the notice.
-      const held = due.flatMap(({ conversationId, clientMsgId }) => {
-        return this.projection.get(conversationId, clientMsgId) ?? [];
-      });
-      if (held.length > 0) return held;
+      const targets = due();
+      if (targets.length > 0) return targets;
     }
     return this.projection.targets();
+  }
+
+  /** Some may have changed or gone since the notice. */
+  #held(messages: readonly ChatMessage[]): ChatMessage[] {
+    return messages.flatMap(({ conversationId, clientMsgId }) => {
+      return this.projection.get(conversationId, clientMsgId) ?? [];
+    });
   }
 
   /** Marks own messages as read. */

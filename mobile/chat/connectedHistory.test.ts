@@ -64,6 +64,9 @@ it("an old message that a newer one quotes stays in its place, with its own quot
   await ben.session.editTextMessage(edited, "A reply");
   await isRead;
   expect(open.texts()).toEqual([...loaded, "You see"]);
+  const quote = () =>
+    open.page.messages.flatMap((row) => (row.kind === "text" && row.replyTo) || []);
+  await expect.poll(quote).toMatchObject([{ text: "A reply" }]);
 
   while (open.history.canLoadOlder) await open.history.loadOlder();
   expect(open.texts().slice(0, 3)).toEqual(["First", "A reply", "Text 1"]);

@@ -5,7 +5,7 @@ import {
 } from "../../core/openim/authorityUpdates";
 import { MessageAuthoritySession } from "../../core/openim/MessageAuthoritySession";
 import type { ImLoginRequest } from "../../core/session/state/ImClient";
-import { withEditedQuotes } from "./quotes";
+import { quotedElsewhere, withEditedQuotes } from "./quotes";
 import type { AdapterCore } from "./state/AdapterCore";
 import { requestService } from "./state/serviceRequest";
 
@@ -22,11 +22,12 @@ export function createAuthority(
     enabled: request.capabilities?.messageMutationProtocol === 1,
     ownUserId: request.im.userId,
     read: (targets) => readAuthority(core, targets),
+    quoted: () => quotedElsewhere(core),
     assertCurrent,
     canPoll: () => core.device.appState?.isActive() ?? true,
     apply: (updates) => {
       assertCurrent();
-      const messages = updates.map((update) => core.rememberMessage(update, true));
+      const messages = updates.map((update) => core.rememberQuoted(update, true));
       const quoting = withEditedQuotes(core, messages);
       core.emit({ type: "messages", messages: [...messages, ...quoting], areUpdates: true });
     },

@@ -12,6 +12,9 @@ import { isWireRecord, wireRecord } from "../../core/openim/wireChecks";
 import { normalizeMessage, rememberNonLiveMessages } from "./messages";
 import type { AdapterCore, ConversationRecords } from "./state/AdapterCore";
 
+/** As many as one poll asks for. */
+const MAX_ORIGINALS = 100;
+
 /**
  * Looks up all messages that the records quote, so that a quote shows what the library holds and not the
  * copy that the quoting message carries. One question for all conversations together. When it gets no
@@ -121,6 +124,19 @@ export function withEditedQuotes(
       ? withQuote(core, message, quote)
       : [];
   });
+}
+
+/** The originals that the chat on screen quotes without having them loaded: no poll would tell of their edits. */
+export function quotedElsewhere({ authority, messageState }: AdapterCore): ChatMessage[] {
+  const originals = new Map<string, ChatMessage>();
+  for (const { replyTo } of authority?.projection.activeTexts() ?? []) {
+    if (replyTo?.state !== "available") continue;
+    const { conversationId, clientMsgId } = replyTo;
+    if (authority?.projection.get(conversationId, clientMsgId)) continue;
+    const original = messageState.get(conversationId, clientMsgId);
+    if (original) originals.set(clientMsgId, original);
+  }
+  return [...originals.values()].slice(-MAX_ORIGINALS);
 }
 
 function currentQuote(core: AdapterCore, quote: ReplyReference): ReplyReference | undefined {

@@ -291,10 +291,12 @@ export class AdapterCore {
   }
 
   /** The authority tells of all that it knows as of loaded history: what is known for its quote alone stays out. */
-  rememberQuoted(message: ChatMessage): ChatMessage {
+  rememberQuoted(message: ChatMessage, fromAuthority = false): ChatMessage {
     const { conversationId, clientMsgId } = message;
     const isLoaded = this.authority?.projection.get(conversationId, clientMsgId) !== undefined;
-    return isLoaded ? this.rememberMessage(message) : this.messageState.remember(message);
+    return isLoaded
+      ? this.rememberMessage(message, fromAuthority)
+      : this.messageState.remember(message);
   }
 
   #markDispatch(stage: string, messages: readonly ChatMessage[]): void {
