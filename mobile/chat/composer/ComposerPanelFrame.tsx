@@ -91,9 +91,11 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
 
   const { onPanelHeight, onKeyboardState } = props;
   const covered = inputAreaHeight(keyboard.height, target, panel === "draft");
+  // A draft that comes in a picker's place is measured a moment later: until then the rows stay.
+  const isMeasured = panel !== "draft" || draftHeight > 0;
   useLayoutEffect(() => {
-    onPanelHeight(covered);
-  }, [onPanelHeight, covered]);
+    if (isMeasured) onPanelHeight(covered);
+  }, [onPanelHeight, covered, isMeasured]);
   useEffect(() => {
     onKeyboardState(keyboard.height, keyboard.settled);
   }, [onKeyboardState, keyboard.height, keyboard.settled]);
@@ -174,7 +176,8 @@ export function useAndroidPanelMotion(
   });
   const reveal = useAnimatedStyle(() => {
     const height = handOver ? target : visibleHeight.value;
-    return { transform: [{ translateY: slotHeight - height }] };
+    // What comes in the place of a higher panel is in its own at once: the dock sinks onto it.
+    return { transform: [{ translateY: Math.max(0, slotHeight - height) }] };
   });
   return { visibleHeight, slide, reveal };
 }
