@@ -9,15 +9,17 @@ export type RowListProps<Row> = FlashListProps<Row> & { readonly ref?: Ref<RowLi
 
 /** A long list: it draws the rows near the screen, and draws new ones in the views of those that left. */
 export function RowList<Row>(props: RowListProps<Row>) {
-  const { ref, ...shown } = useStillRows(props);
+  const { ref, ...look } = props;
   const list = useRef<RowListRef<Row>>(null);
   useImperativeHandle(ref, () => list.current as RowListRef<Row>);
-  const { data } = shown;
+  // Only what places the rows stands still: they may look otherwise at once, as when the finger pulls one aside.
+  const { data, ListHeaderComponent, contentContainerStyle } = useStillRows(props);
   // By itself the list tells only of places that come into sight, not of another row in the same place.
   useEffect(() => {
     if (data) list.current?.recomputeViewableItems();
   }, [data]);
-  return <MovingRowList ref={list} {...shown} />;
+  const places = { data, ListHeaderComponent, contentContainerStyle };
+  return <MovingRowList ref={list} {...look} {...places} />;
 }
 
 /** For whoever keeps the rows still under a finger by himself. */
