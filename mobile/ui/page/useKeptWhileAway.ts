@@ -12,8 +12,10 @@ export function useKeptWhileAway<Value>(
   isHere: boolean,
 ): Value | undefined {
   const [kept, setKept] = useState(value);
-  if (value !== undefined && value !== kept) setKept(value);
   const [isAwaited, setAwaited] = useState(true);
+  // What vanishes while somebody looks is gone.
+  const isKnown = value !== undefined || (isHere && !isAwaited);
+  if (isKnown && value !== kept) setKept(value);
   useEffect(() => {
     if (!isHere) {
       setAwaited(true);
