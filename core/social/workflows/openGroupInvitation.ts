@@ -52,7 +52,10 @@ export async function openGroupInvitation(
       await session.requestJoinGroup(request, isWanted);
     } catch (failure) {
       assertWanted();
-      const mustApply = failure instanceof CoreError && failure.code === "GROUP_JOIN_RULE_CHANGED";
+      // That page also checks a request whose outcome is open, which locks the group.
+      const mustApply =
+        failure instanceof CoreError &&
+        (failure.code === "GROUP_JOIN_RULE_CHANGED" || failure.code === "INVALID_GROUP");
       if (mustApply) return { kind: "application", groupId };
       throw failure;
     }
