@@ -27,5 +27,5 @@ export async function check(): Promise<boolean> {
 
 if (process.argv[1] === __filename) {
   endWithParent();
-  check().then((ok) => process.exit(ok ? 0 : 1));
+  void check().then((ok) => process.exit(ok ? 0 : 1));
 }

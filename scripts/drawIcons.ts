@@ -29,4 +29,4 @@ async function picture(name: string, side: number, share: number, content: strin
   await sharp(Buffer.from(svg)).png({ palette: true }).toFile(`${FOLDER}/${name}.png`);
 }
 
-draw();
+void draw();

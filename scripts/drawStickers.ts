@@ -92,4 +92,4 @@ function difference(a: number, b: number): number {
   );
 }
 
-draw(process.argv.slice(2));
+void draw(process.argv.slice(2));

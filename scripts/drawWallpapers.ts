@@ -98,4 +98,4 @@ function svg(width: number, height: number, content: string): Buffer {
   );
 }
 
-draw();
+void draw();

@@ -41,6 +41,17 @@ test.each([
     ],
   },
   {
+    rule: "subscriptions.grit",
+    refuses: "a listener that nobody can take away",
+    refused: ["appState.subscribe(follow);", "() => { this.#session.subscribe(follow); };"],
+    allowed: [
+      "const unsubscribe = appState.subscribe(follow);",
+      "removers.push(appState.subscribe(follow));",
+      "useEffect(() => appState.subscribe(follow), []);",
+      "void drafts.subscribe(follow);",
+    ],
+  },
+  {
     rule: "texts.grit",
     refuses: "a text beside others",
     refused: [

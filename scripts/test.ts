@@ -41,4 +41,4 @@ interface Report {
 }
 
 endWithParent();
-test().then((ok) => process.exit(ok ? 0 : 1));
+void test().then((ok) => process.exit(ok ? 0 : 1));

@@ -119,7 +119,7 @@ export class NotificationGaps implements MissedMessages {
       gap.attempts.set(id, { count, retryAt: this.#core.now() + delay });
     };
     // Nobody is told of a failure: the attempt is made again, and the messages stay in the chat.
-    this.#recover(gap, head, floor, ceiling)
+    void this.#recover(gap, head, floor, ceiling)
       .then(succeed, fail)
       .then(() => {
         if (this.#running.get(id) === mark) this.#running.delete(id);

@@ -49,7 +49,8 @@ export class ChatMemories {
     const known = this.#memories.get(conversationId);
     if (known) return known;
     const drafts = new NativeDraftStore();
-    drafts.subscribe(() => this.draftChanges.notify());
+    // Both end with the account.
+    void drafts.subscribe(() => this.draftChanges.notify());
     const memory: ChatMemory = {
       drafts,
       media: new NativeMediaDraftStore(),

@@ -45,7 +45,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
   let api: ApiClient | undefined;
   try {
     // Nobody waits for a relay, which may not answer.
-    relayCleanup?.retry().then((isClean) => {
+    void relayCleanup?.retry().then((isClean) => {
       if (isClean || !core.isCurrent(operation)) return;
       core.change({ notice: "旧通知转发解绑尚未确认，将在到期后失效。（MOBILE-RELAY-02）" });
     });

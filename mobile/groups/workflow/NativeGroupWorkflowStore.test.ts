@@ -120,7 +120,7 @@ describe("an operation", () => {
     await session.end("1", "confirmed");
     expect(await running).toBe(true);
     const again = store.run(mute("2"), "Mute");
-    session.end("2", "confirmed");
+    void session.end("2", "confirmed");
     session.states.set("g", { state: "confirmed", clientOperationId: "x", kind: "group-mute" });
     expect([await again, record()?.state]).toEqual([false, "unconfirmed"]);
   });

@@ -17,7 +17,7 @@ export function waitForNotificationPermission<Result>(
   return new Promise((resolve, reject) => {
     const cancel = () => reject(notificationPermissionAbortError());
     // Settling twice does nothing, and the failure of an operation that nobody waits for is nobody's.
-    operation.then(resolve, reject).then(() => signal.removeEventListener("abort", cancel));
+    void operation.then(resolve, reject).then(() => signal.removeEventListener("abort", cancel));
     if (signal.aborted) cancel();
     else signal.addEventListener("abort", cancel, { once: true });
   });

@@ -43,7 +43,7 @@ export class NativeRelaySession {
     const owner = new RelayOwner(input, port);
     state.owner = owner;
     publish(state, owner, "loading");
-    startAttempt(state, owner, true);
+    void startAttempt(state, owner, true);
   }
 
   setForeground(isForeground: boolean): void {
@@ -70,7 +70,7 @@ export class NativeRelaySession {
       return;
     }
     owner.isBlocked = false;
-    startAttempt(this.#state, owner, true);
+    void startAttempt(this.#state, owner, true);
   };
 
   setConsent = (consent: boolean): Promise<void> => setConsent(this.#state, consent);

@@ -59,12 +59,12 @@ function followUp(state: RelaySessionState, owner: RelayOwner, tokenRevision: nu
   if (owner.retryRequested) {
     owner.retryRequested = false;
     owner.isBlocked = false;
-    startAttempt(state, owner, true);
+    void startAttempt(state, owner, true);
     return;
   }
   // Only for a new token: an attempt that had to leave the old one unconfirmed would otherwise follow itself for ever.
   const hasNewToken = owner.token !== owner.confirmedToken && owner.tokenRevision !== tokenRevision;
-  if (!owner.isBlocked && owner.binding && hasNewToken) startAttempt(state, owner, false);
+  if (!owner.isBlocked && owner.binding && hasNewToken) void startAttempt(state, owner, false);
 }
 
 async function run(
@@ -113,7 +113,7 @@ async function run(
 
   installNative(state, owner, () => {
     const isIdle = owner.isReady && state.isForeground && !owner.isBlocked;
-    if (isIdle) startAttempt(state, owner, false);
+    if (isIdle) void startAttempt(state, owner, false);
   });
   if (readsToken) await readToken(state, owner, signal);
   if (!isInFront() || owner.token === undefined) return;
@@ -172,7 +172,7 @@ function armTimer(state: RelaySessionState, owner: RelayOwner): void {
   const untilRenewal = owner.binding.expiresAtMs - state.now() - RENEWAL_MS;
   owner.timer = setTimeout(
     () => {
-      if (canRenew()) startAttempt(state, owner, false);
+      if (canRenew()) void startAttempt(state, owner, false);
     },
     Math.min(Math.max(MIN_TIMER_MS, untilRenewal), MAX_TIMER_MS),
   );

@@ -37,7 +37,7 @@ async function giveConsent(state: RelaySessionState, owner: RelayOwner): Promise
   if (work) await withDeadline(() => work, { timeoutMs: DEVICE_MS });
   if (!state.isCurrent(owner)) return;
   owner.isBlocked = false;
-  startAttempt(state, owner, true);
+  void startAttempt(state, owner, true);
   await owner.logicalWork;
 }
 
