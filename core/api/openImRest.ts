@@ -1,6 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import type { InstanceDescriptor } from "../kernel/instance";
+import { REFUSAL_TEXTS } from "../kernel/refusalTexts";
 import type { ImCredentials } from "../kernel/signInRecords";
 import type { ByteStream } from "./http";
 
@@ -129,7 +130,11 @@ async function exchange(
     response.type !== "opaqueredirect" &&
     (!response.url || new URL(response.url).href === new URL(url).href);
   if (isPermanentMute && response.status === 404 && isDirect) {
-    throw new PermanentMuteRefusal(404, "PERMANENT_MUTE_UNAVAILABLE", "此服务器尚不支持永久禁言。");
+    throw new PermanentMuteRefusal(
+      404,
+      "PERMANENT_MUTE_UNAVAILABLE",
+      REFUSAL_TEXTS.PERMANENT_MUTE_UNAVAILABLE[0],
+    );
   }
   if (!isDirect || response.status < 200 || response.status > 299) {
     throw new Error("消息服务响应地址或状态无效。");
@@ -143,7 +148,7 @@ async function exchange(
     throw new PermanentMuteRefusal(
       403,
       "PERMANENT_MUTE_DISABLED",
-      "此服务器已关闭永久禁言，请选择其他时长。",
+      REFUSAL_TEXTS.PERMANENT_MUTE_DISABLED[0],
     );
   }
   if (!isSuccess(answer)) throw new Error("消息服务操作未成功。");

@@ -1,5 +1,6 @@
 import { CoreError, GroupSendNotAllowedError } from "../kernel/CoreError";
-import { clientErrorTexts, knownMessageTexts, serverErrorTexts } from "./failureTables";
+import { REFUSAL_TEXTS, refusalTexts } from "../kernel/refusalTexts";
+import { clientErrorTexts, knownMessageTexts } from "./failureTables";
 import { type LocalizedText, localize } from "./localize";
 import { bilingual, translateClientText } from "./localizedText";
 
@@ -7,10 +8,7 @@ const genericFailure = bilingual(
   "操作未完成，请检查输入和连接后重试。",
   "Unable to complete the action. Check your input and connection, then try again.",
 );
-const uploadTooLarge = bilingual(
-  "文件超过此服务器的单次上传大小限制，请选择较小的文件。",
-  serverErrorTexts.get("PAYLOAD_TOO_LARGE") ?? genericFailure.en,
-);
+const uploadTooLarge = bilingual(...REFUSAL_TEXTS.PAYLOAD_TOO_LARGE);
 const registrationPending = bilingual(
   "账号正在准备中，请保留当前内容并重试。",
   "Your account is being prepared. Keep this form and retry.",
@@ -63,7 +61,7 @@ function refusalText(
     if (serverCode === "REGISTRATION_PENDING") return registrationPending;
     if (serverCode === "IM_TIMEOUT" && status === 504) return registrationTimeout;
   }
-  const english = serverCode ? serverErrorTexts.get(serverCode) : undefined;
+  const english = refusalTexts(serverCode)?.[1];
   if (serverCode === "PAYLOAD_TOO_LARGE" || (status === 413 && english === undefined)) {
     return uploadTooLarge;
   }

@@ -4,7 +4,7 @@ import { expect, it } from "vitest";
 import { parseAst } from "vitest/node";
 import { WOBO_TITLES } from "../messages/stickerTitles";
 import { clientTexts } from "./clientTexts";
-import { clientErrorTexts, knownMessageTexts, serverErrorTexts } from "./failureTables";
+import { clientErrorTexts, knownMessageTexts } from "./failureTables";
 import { localize } from "./localize";
 import { systemEventTexts } from "./messageTexts";
 
@@ -102,7 +102,7 @@ for (const room of ["core", "mobile"]) {
 
 it("every English text on a screen has its translations", () => {
   const untranslated = new Set(["Pelio Chat", ...Object.values(WOBO_TITLES).map(({ en }) => en)]);
-  const tables = [clientTexts, clientErrorTexts, serverErrorTexts, knownMessageTexts];
+  const tables = [clientTexts, clientErrorTexts, knownMessageTexts];
   const shown = [
     ...pairs,
     ...Object.values(systemEventTexts).map((english) => [english, "a system message"] as const),

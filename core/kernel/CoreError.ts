@@ -1,3 +1,5 @@
+import { REFUSAL_TEXTS } from "./refusalTexts";
+
 export type CoreErrorCode =
   | "INVALID_RESPONSE"
   | "INVALID_MESSAGE"
@@ -82,7 +84,7 @@ export function contentPublicationRefusal(value: unknown): CoreError | undefined
   const named = typeof text === "string" ? FILTERED_WITH_CASE.exec(text)?.[1] : undefined;
   if (isCode(refusal.code, 17001) && (text === "CONTENT_FILTERED" || named !== undefined)) {
     const candidate = named ?? refusal.detail;
-    return new CoreError("HTTP_ERROR", "内容未通过此服务器的发布规则，请修改后再提交。", {
+    return new CoreError("HTTP_ERROR", REFUSAL_TEXTS.CONTENT_FILTERED[0], {
       status: 403,
       serverCode: "CONTENT_FILTERED",
       requestId:
@@ -94,7 +96,7 @@ export function contentPublicationRefusal(value: unknown): CoreError | undefined
     (text === "CONTENT_FILTER_UNAVAILABLE" ||
       text === "17002 CONTENT_FILTER_UNAVAILABLE CONTENT_FILTER_UNAVAILABLE")
   ) {
-    return new CoreError("HTTP_ERROR", "服务器暂时无法检查内容，请稍后重试。", {
+    return new CoreError("HTTP_ERROR", REFUSAL_TEXTS.CONTENT_FILTER_UNAVAILABLE[0], {
       status: 503,
       serverCode: "CONTENT_FILTER_UNAVAILABLE",
     });
@@ -111,18 +113,17 @@ export function notFriendRefusal(value: unknown): CoreError | undefined {
       typeof refusal.text === "string" &&
       /^(17003 )?NOT_FRIEND( NOT_FRIEND)?$/.test(refusal.text.trim()));
   if (!refused) return undefined;
-  return new CoreError("HTTP_ERROR", "对方还不是你的好友。", {
+  return new CoreError("HTTP_ERROR", REFUSAL_TEXTS.NOT_FRIEND[0], {
     status: 403,
     serverCode: "NOT_FRIEND",
   });
 }
 
 /** What the messaging service refuses with a code of the home server. */
-const PLAIN_REFUSALS: readonly [code: number, serverCode: string, status: number, text: string][] =
-  [
-    [1003, "DISPLAY_NAME_TAKEN", 409, "这个昵称已被使用，请换一个。"],
-    [17005, "RATE_LIMITED", 429, "操作过于频繁，请稍后重试。"],
-  ];
+const PLAIN_REFUSALS = [
+  [1003, "DISPLAY_NAME_TAKEN", 409],
+  [17005, "RATE_LIMITED", 429],
+] as const;
 
 function plainRefusal(value: unknown): CoreError | undefined {
   const refusal = readRefusal(value);
@@ -130,8 +131,8 @@ function plainRefusal(value: unknown): CoreError | undefined {
     ([code, serverCode]) => isCode(refusal?.code, code) && refusal?.text === serverCode,
   );
   if (!known) return undefined;
-  const [, serverCode, status, text] = known;
-  return new CoreError("HTTP_ERROR", text, { status, serverCode });
+  const [, serverCode, status] = known;
+  return new CoreError("HTTP_ERROR", REFUSAL_TEXTS[serverCode][0], { status, serverCode });
 }
 
 export function isContentPublicationRefusal(value: unknown): boolean {
