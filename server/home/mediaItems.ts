@@ -1,10 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { GroupStatus } from "../../core/openim/library/values";
 import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
-import { isManager, memberOf } from "../im/groupMembers";
+import { isActive, isManager, memberOf } from "../im/groupMembers";
 import { parseJson } from "../json";
 import { keepReceipt } from "../receipts";
 import type { MediaRow, MessageRow, Stored } from "../store/records";
@@ -72,8 +71,7 @@ function mediaTarget(hub: Hub, own: string, input: MediaInput): MediaRow["target
   }
   const group = groupId === undefined ? undefined : hub.tables.group.get(groupId);
   const member = group && memberOf(hub, group.groupID, own);
-  const isUsable = group?.status === GroupStatus.Normal || group?.status === GroupStatus.Muted;
-  if (!group || !member || !isUsable) throw new HomeError(403, "MEDIA_FORBIDDEN");
+  if (!group || !member || !isActive(group)) throw new HomeError(403, "MEDIA_FORBIDDEN");
   if (purpose && !isManager(member)) throw new HomeError(403, "MEDIA_FORBIDDEN");
   return { groupId: group.groupID, groupCreatedAtMs: group.createTime };
 }

@@ -113,8 +113,5 @@ export function preview({ contentType, element }: MessageRow): string {
   const { content, text, description } = element as Record<string, string | undefined>;
   const words = contentType === MessageType.CustomMessage ? description : (content ?? text);
   // Cut between whole characters.
-  return Array.from((words ?? "").slice(0, MAX_PREVIEW + 1))
-    .join("")
-    .slice(0, MAX_PREVIEW)
-    .replace(/[\ud800-\udbff]$/, "");
+  return (words ?? "").slice(0, MAX_PREVIEW).replace(/[\ud800-\udbff]$/, "");
 }

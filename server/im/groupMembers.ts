@@ -4,7 +4,7 @@ import type { GroupHistoryPolicy } from "../../core/social/groupHistoryRecords";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow, Stored } from "../store/records";
-import { groupPlace, openView } from "./conversations";
+import { groupPlace, openView, participants } from "./conversations";
 
 export function groupOf(hub: Hub, groupID: string): Stored<GroupRow> {
   const group = hub.tables.group.get(groupID);
@@ -19,9 +19,7 @@ export function memberOf(hub: Hub, groupID: string, userID: string): Stored<Memb
 }
 
 export function memberIDs(hub: Hub, groupID: string): string[] {
-  return [...hub.tables.member.of(groupID)]
-    .filter(([, member]) => member.leftSeq === undefined)
-    .map(([id]) => id);
+  return participants(hub, groupPlace(groupID));
 }
 
 export function managerIDs(hub: Hub, groupID: string): string[] {

@@ -3,7 +3,6 @@ import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import { elementField, withoutQuote } from "../../core/openim/library/elements";
 import type { OpenImMessage } from "../../core/openim/library/records";
 import {
-  GroupMemberRole,
   GroupStatus,
   MESSAGE_EDIT_EXTENSION,
   MessageType,
@@ -12,13 +11,18 @@ import {
 } from "../../core/openim/library/values";
 import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
-import type { MemberRow } from "../store/records";
 import { type CallTable, text } from "./callTable";
-import { directPlace, groupPlace, type Place, visibility } from "./conversations";
+import { directPlace, groupPlace, type Place, peerOf, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
 import { areFriends } from "./friends";
-import { assertManager, changeMember } from "./groupMembers";
+import {
+  assertActiveMember,
+  assertManager,
+  changeMember,
+  groupOf,
+  isManager,
+} from "./groupMembers";
 import { messageRecord } from "./messageRecords";
 
 /** Clients take 500,000 characters of base64; an edit may still add to this. */
@@ -142,12 +146,9 @@ function withTrueQuote(hub: Hub, own: string, place: Place, element: unknown): u
 }
 
 function assertMaySend(hub: Hub, own: string, place: Place): void {
-  if (place.sessionType === SessionType.Group) {
-    assertMayWrite(hub, own, place.groupID);
-    return;
-  }
-  const peer = place.users[0] === own ? place.users[1] : place.users[0];
-  if (peer !== own) assertFriends(hub, own, peer);
+  const peer = peerOf(place, own);
+  if (place.sessionType === SessionType.Group) assertMayWrite(hub, peer, own);
+  else if (peer !== own) assertFriends(hub, own, peer);
 }
 
 export function assertFriends(hub: Hub, own: string, other: string): void {
@@ -157,15 +158,10 @@ export function assertFriends(hub: Hub, own: string, other: string): void {
   }
 }
 
-function assertMayWrite(hub: Hub, own: string, groupID: string): void {
-  const group = hub.tables.group.get(groupID);
-  const member: MemberRow | undefined = hub.tables.member.get(groupID, own);
-  if (!group || !member || member.leftSeq !== undefined) throw noPermission("NotInGroupYetError");
-  if (group.status === GroupStatus.Dismissed || group.status === GroupStatus.Banned) {
-    throw noPermission("GroupClosed");
-  }
-  const isManager = member.roleLevel > GroupMemberRole.Normal;
-  if (group.status === GroupStatus.Muted && !isManager) throw noPermission("MutedGroup");
+function assertMayWrite(hub: Hub, groupID: string, own: string): void {
+  const member = assertActiveMember(hub, groupID, own);
+  const isMuted = groupOf(hub, groupID).status === GroupStatus.Muted;
+  if (isMuted && !isManager(member)) throw noPermission("MutedGroup");
   if (member.muteEndTime > hub.now()) throw noPermission("MutedInGroup");
 }
 
