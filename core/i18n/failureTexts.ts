@@ -15,14 +15,8 @@ const registrationPending = bilingual(
 );
 const registrationTimeout = bilingual("通讯服务响应超时。", "Chat took too long to respond.");
 
-const fileSizeMessages: ReadonlyMap<string, LocalizedText> = new Map(
-  [10, 20, 50].map((mebibytes) => [
-    `文件大小须在 ${mebibytes} MiB 以内。`,
-    bilingual("文件大小须在 {value0} MiB 以内。", "Files must be no larger than {value0} MiB.", {
-      value0: mebibytes,
-    }),
-  ]),
-);
+/** The limits themselves stand in `messages/mediaLimits.ts`. */
+const fileTooLarge = /^文件大小须在 (\d+) MiB 以内。$/;
 
 const shownRequestId = /^[A-Za-z0-9._:-]{1,128}$/;
 
@@ -49,7 +43,13 @@ function failureText(failure: unknown, context?: "registration"): LocalizedText 
 
 function knownMessageText(message: string): LocalizedText | undefined {
   const english = knownMessageTexts.get(message);
-  return english === undefined ? fileSizeMessages.get(message) : bilingual(message, english);
+  if (english !== undefined) return bilingual(message, english);
+  const value0 = fileTooLarge.exec(message)?.[1];
+  return value0 === undefined
+    ? undefined
+    : bilingual("文件大小须在 {value0} MiB 以内。", "Files must be no larger than {value0} MiB.", {
+        value0: Number(value0),
+      });
 }
 
 function refusalText(

@@ -111,19 +111,20 @@ export type ChatMessage = z.infer<typeof ChatMessageSchema>;
 export type ChatMessageKind = ChatMessage["kind"];
 
 type MessageSchema = z.ZodType<ChatMessage, z.ZodTypeDef, unknown>;
-const schemas: ReadonlyMap<unknown, MessageSchema> = new Map<ChatMessageKind, MessageSchema>([
-  ["text", TextMessageSchema],
-  ["image", ImageMessageSchema],
-  ["attachment", AttachmentMessageSchema],
-  ["system", SystemMessageSchema],
-  ["unsupported", UnsupportedMessageSchema],
-  ["revoked", RevokedMessageSchema],
-]);
+const schemas: Readonly<Record<ChatMessageKind, MessageSchema>> = {
+  text: TextMessageSchema,
+  image: ImageMessageSchema,
+  attachment: AttachmentMessageSchema,
+  system: SystemMessageSchema,
+  unsupported: UnsupportedMessageSchema,
+  revoked: RevokedMessageSchema,
+};
 
 /** Checks any value as a chat message and gives its clean copy. */
 export function normalizeMessage(value: unknown): ChatMessage {
   const kind = typeof value === "object" && value !== null && "kind" in value && value.kind;
-  const result = schemas.get(kind)?.safeParse(value);
+  const isKnown = typeof kind === "string" && Object.hasOwn(schemas, kind);
+  const result = isKnown ? schemas[kind as ChatMessageKind].safeParse(value) : undefined;
   if (!result?.success) throw new CoreError("INVALID_MESSAGE", "收到的消息格式不正确。");
   const message = result.data;
   if (
