@@ -49,10 +49,10 @@ export class NotificationGaps implements MissedMessages {
       type === "disconnected" ||
       type === "sync-started" ||
       type === "sync-failed";
-    if (!isDisruption || !this.#core.hasCompletedSync || !this.#isLive) return;
+    if (!isDisruption || !this.#core.known.hasCompletedSync || !this.#isLive) return;
     this.#cancelRetry();
     const floors = new Map<string, number>();
-    for (const [id, head] of this.#core.notificationHeads) {
+    for (const [id, head] of this.#core.known.notificationHeads) {
       const sequence = head.latestMessage?.sequence;
       if (sequence) floors.set(id, sequence);
     }
@@ -75,7 +75,7 @@ export class NotificationGaps implements MissedMessages {
     let retryAt = Number.POSITIVE_INFINITY;
     for (const [id, floor] of gap.floors) {
       if (this.#running.size >= MAX_RUNNING) break;
-      const head = this.#core.notificationHeads.get(id);
+      const head = this.#core.known.notificationHeads.get(id);
       const ceiling = head?.latestMessage?.sequence ?? 0;
       if (!head || ceiling <= floor || this.#running.has(id)) continue;
       const attempt = gap.attempts.get(id);

@@ -35,9 +35,9 @@ export async function readConversationClearBoundaries(
   });
   return parseBoundaries(response, imUserId, targets, confirm).map((boundary) => {
     const { conversationId } = boundary;
-    const known = core.clearedThroughSequences.get(conversationId) ?? 0;
+    const known = core.known.clearedThroughSequences.get(conversationId) ?? 0;
     const throughSequence = Math.max(known, boundary.throughSequence);
-    core.clearedThroughSequences.set(conversationId, throughSequence);
+    core.known.clearedThroughSequences.set(conversationId, throughSequence);
     core.authority?.projection.forgetThrough(conversationId, throughSequence);
     return { conversationId, throughSequence };
   });
@@ -56,7 +56,7 @@ export async function readMissingBoundaries(
     const target = targetOf(value);
     if (!target) continue;
     const { conversationId } = target;
-    const isKnown = core.clearedThroughSequences.has(conversationId);
+    const isKnown = core.known.clearedThroughSequences.has(conversationId);
     const hasHead = isWireRecord(value) && value.latestMsg !== "";
     if (openBoundaries.get(conversationId)) isOpen = true;
     else if (!isKnown || !hasHead) missing.set(conversationId, target);

@@ -2,6 +2,7 @@ import { withDeadline } from "../../core/kernel/deadline";
 import { LoginStatus } from "../../core/openim/library/values";
 import { refusedOutcome } from "../../core/openim/wireChecks";
 import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
+import { LoginKnowledge } from "./state/LoginKnowledge";
 
 /** Asks the library to look at its connection now. Progress follows as events. */
 export async function recoverConnection(core: AdapterCore): Promise<void> {
@@ -49,15 +50,13 @@ async function endSession(core: AdapterCore): Promise<void> {
 /** From here on nothing of the old session is applied any more. */
 function forgetSession(core: AdapterCore): void {
   core.generation += 1;
+  core.known = new LoginKnowledge();
   core.incoming.clear();
   core.sendConfirmation.reset();
   core.liveReception.reset();
-  core.hasCompletedSync = false;
-  core.notificationHeads.clear();
   core.gaps.reset();
   core.openBoundaries.clear();
   core.openQuotes.clear();
-  core.joinedAgain.length = 0;
   core.conversationActionsAbort.abort();
   core.groupConfirmationAbort.abort();
   core.admissionSession = undefined;
@@ -66,12 +65,7 @@ function forgetSession(core: AdapterCore): void {
   for (const remove of core.removers.splice(0)) remove();
 
   core.authority = undefined;
-  core.rawMessages.clear();
-  core.conversationIds.clear();
-  core.recipients.clear();
   core.conversationRevisions.clear();
-  core.clearedThroughSequences.clear();
-  core.parsedHeads = new WeakMap();
   core.messageState.clear();
 }
 

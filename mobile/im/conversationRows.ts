@@ -20,10 +20,10 @@ export function normalizeConversation(core: AdapterCore, value: unknown): Conver
   const raw = wireRecord(value);
   const { conversationId, recipient } = readConversationTarget(raw);
   const row = readConversationRow(raw, recipient);
-  core.conversationIds.set(recipientKey(recipient), conversationId);
-  core.recipients.set(conversationId, recipient);
+  core.known.conversationIds.set(recipientKey(recipient), conversationId);
+  core.known.recipients.set(conversationId, recipient);
 
-  const clearedThroughSequence = core.clearedThroughSequences.get(conversationId);
+  const clearedThroughSequence = core.known.clearedThroughSequences.get(conversationId);
   const summary: ConversationSummary = {
     id: conversationId,
     recipient,
@@ -57,7 +57,7 @@ function latestMessage(
 }
 
 function rememberHead(core: AdapterCore, summary: ConversationSummary): void {
-  const heads = core.notificationHeads;
+  const heads = core.known.notificationHeads;
   if (!heads.has(summary.id) && heads.size >= MAX_NOTIFICATION_HEADS) {
     const [oldest] = heads.keys();
     if (oldest !== undefined) heads.delete(oldest);
@@ -68,10 +68,10 @@ function rememberHead(core: AdapterCore, summary: ConversationSummary): void {
 export function conversationHead(core: AdapterCore, value: unknown): unknown {
   const raw = wireRecord(value);
   const wire = wireText(raw.latestMsg, "latestMsg");
-  const parsed = core.parsedHeads.get(raw);
+  const parsed = core.known.parsedHeads.get(raw);
   if (parsed?.wire === wire) return parsed.head;
   const head: unknown = JSON.parse(wire);
-  core.parsedHeads.set(raw, { wire, head });
+  core.known.parsedHeads.set(raw, { wire, head });
   return head;
 }
 
@@ -83,7 +83,7 @@ export function visibleConversationHead(
 ): WireRecord | undefined {
   if (typeof raw.latestMsg !== "string" || raw.latestMsg === "") return undefined;
   const head = wireRecord(conversationHead(core, raw));
-  const cleared = core.clearedThroughSequences.get(conversationId) ?? 0;
+  const cleared = core.known.clearedThroughSequences.get(conversationId) ?? 0;
   const isCleared = typeof head.seq === "number" && head.seq > 0 && head.seq <= cleared;
   return isCleared ? undefined : head;
 }

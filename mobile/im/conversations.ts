@@ -58,7 +58,7 @@ export async function listConversations(
   await prepareConversationQuotes(
     core,
     claimed.map((row) => row.raw),
-    { liveEpoch: core.liveReception.capture(), recovering: core.hasCompletedSync },
+    { liveEpoch: core.liveReception.capture(), recovering: core.known.hasCompletedSync },
   );
   core.assertCurrent(generation);
   const items = claimed
@@ -138,7 +138,7 @@ export function openConversation(
     }
     if (revisions.get(id) > startedAt) return undefined;
     await prepareConversationQuotes(core, [raw], {
-      recovering: core.hasCompletedSync,
+      recovering: core.known.hasCompletedSync,
       checkCurrent: check,
     });
     check();
@@ -171,7 +171,7 @@ export async function loadConversationById(
       raw.conversationID === conversationId &&
       !isNotificationConversation(raw);
     if (!isRequested) throw new CoreError("INVALID_RESPONSE", "返回的会话与请求不一致。");
-    await prepareConversationQuotes(core, [raw], { recovering: core.hasCompletedSync });
+    await prepareConversationQuotes(core, [raw], { recovering: core.known.hasCompletedSync });
     core.assertCurrent(generation);
     return revisions.get(conversationId) > startedAt ? undefined : normalizeConversation(core, raw);
   });
@@ -211,7 +211,7 @@ export async function setConversationOptions(
       isRowOf(raw, conversationId, recipient) &&
       Object.entries(options).every(([field, value]) => raw[field] === value);
     if (!isConfirmed) throw new Error("会话设置结果尚未确认，请重新同步。");
-    await prepareConversationQuotes(core, [raw], { recovering: core.hasCompletedSync });
+    await prepareConversationQuotes(core, [raw], { recovering: core.known.hasCompletedSync });
     core.assertCurrent(generation);
     if (revisions.get(conversationId) !== claimed) continue;
     const summary = normalizeConversation(core, raw);
@@ -241,14 +241,14 @@ export async function markConversationRead(
     throw new Error("返回的未读状态不属于请求的会话。");
   }
   if (revisions.get(conversationId) !== claimed) return;
-  await prepareConversationQuotes(core, [raw], { recovering: core.hasCompletedSync });
+  await prepareConversationQuotes(core, [raw], { recovering: core.known.hasCompletedSync });
   core.assertCurrent(generation);
   if (revisions.get(conversationId) !== claimed) return;
   core.emit({ type: "conversations", conversations: [normalizeConversation(core, raw)] });
 }
 
 export function loadedRecipient(core: AdapterCore, conversationId: string): ImRecipient {
-  const recipient = core.recipients.get(conversationId);
+  const recipient = core.known.recipients.get(conversationId);
   if (!recipient || conversationId.length > 512) throw new Error("请先加载当前账号的会话。");
   return recipient;
 }
@@ -268,7 +268,7 @@ export function resolveConversation(
   recipient: ImRecipient,
 ): string | Promise<string> {
   const key = recipientKey(recipient);
-  return core.conversationIds.get(key) ?? lookupConversationId(core, recipient, key);
+  return core.known.conversationIds.get(key) ?? lookupConversationId(core, recipient, key);
 }
 
 async function lookupConversationId(
@@ -285,6 +285,6 @@ async function lookupConversationId(
   );
   core.assertCurrent(generation);
   const conversationId = readConversationId(id);
-  core.conversationIds.set(key, conversationId);
+  core.known.conversationIds.set(key, conversationId);
   return conversationId;
 }

@@ -17,7 +17,7 @@ export async function deleteConversation(
   const { imUserId, generation } = core.requireSession();
   if (!core.admissionSession || conversationId === "") throw new Error("请先加载当前账号的会话。");
   const recipient = loadedRecipient(core, conversationId);
-  const clearedBefore = core.clearedThroughSequences.get(conversationId);
+  const clearedBefore = core.known.clearedThroughSequences.get(conversationId);
   const request = requestService(core, {
     path: "/msg/clear_conversation_msg",
     body: {
@@ -55,7 +55,9 @@ export async function deleteMessage(
   const { scopeKey, conversationId, clientMsgId, sequence } = ImDeleteMessageSchema.parse(input);
   const { scope, imUserId, generation } = core.requireSession();
   const isOwn =
-    core.admissionSession && scopeKey === scope.scopeKey && core.recipients.has(conversationId);
+    core.admissionSession &&
+    scopeKey === scope.scopeKey &&
+    core.known.recipients.has(conversationId);
   if (!isOwn) throw new Error("消息不属于当前实例账号或会话。");
 
   const { message } = await findRawMessage(core, conversationId, clientMsgId);
@@ -112,7 +114,7 @@ export async function discardMessages(
   const ids = clientMsgIds && { clientMsgIDList: [...clientMsgIds] };
   await core.nativeCall(() => sdk.discardMessages({ conversationID: conversationId, ...ids }));
   core.assertCurrent(generation);
-  for (const id of clientMsgIds ?? []) core.rawMessages.delete(id);
+  for (const id of clientMsgIds ?? []) core.known.rawMessages.delete(id);
 }
 
 /** A deletion that another device of the account, or the service, made. */
@@ -129,9 +131,9 @@ export async function receiveDeletedMessage(
   if (notice.conversationId !== undefined && notice.conversationId !== conversationId) {
     throw new Error("删除通知的会话身份不一致。");
   }
-  const known = core.recipients.get(conversationId);
+  const known = core.known.recipients.get(conversationId);
   if (known && !sameRecipient(known, recipient)) throw new Error("删除通知不属于原始会话。");
-  core.recipients.set(conversationId, recipient);
+  core.known.recipients.set(conversationId, recipient);
   forgetMessage(core, conversationId, clientMsgId);
   core.emit({
     type: "messages-deleted",
@@ -140,7 +142,7 @@ export async function receiveDeletedMessage(
 }
 
 function forgetMessage(core: AdapterCore, conversationId: string, clientMsgId: string): void {
-  core.rawMessages.delete(clientMsgId);
+  core.known.rawMessages.delete(clientMsgId);
   core.messageState.quoteUnavailable(conversationId, clientMsgId);
   core.authority?.projection.forget(conversationId, clientMsgId);
 }

@@ -37,7 +37,7 @@ function bindConnection(core: AdapterCore): void {
   core.bind("OnSyncServerFinish", () => {
     recovery.onSyncCompleted();
     core.emit({ type: "sync-completed" });
-    core.hasCompletedSync ||= core.liveReception.capture() !== undefined;
+    core.known.hasCompletedSync ||= core.liveReception.capture() !== undefined;
     core.authority?.invalidate();
   });
   core.bind("OnSyncServerFailed", () => {
@@ -134,10 +134,12 @@ function bindContactsAndGroups(core: AdapterCore): void {
   }
   core.bind("OnJoinedGroupAdded", ({ groupID }) => {
     // The session drops what it has loaded of the group: updates of it would come back alone.
-    const conversationId = core.conversationIds.get(recipientKey({ kind: "group", id: groupID }));
+    const conversationId = core.known.conversationIds.get(
+      recipientKey({ kind: "group", id: groupID }),
+    );
     if (conversationId !== undefined) {
       core.authority?.projection.forget(conversationId);
-      core.joinedAgain.push(conversationId);
+      core.known.joinedAgain.push(conversationId);
     }
     emitGroupsChanged(core, { joinedGroupId: groupID });
   });

@@ -61,8 +61,8 @@ function isStorableId(id: string): boolean {
 function beginSession(core: AdapterCore, request: ImLoginRequest): number {
   const { scope, im, signal } = request;
   core.liveReception.reset();
-  core.hasCompletedSync = false;
-  core.notificationHeads.clear();
+  core.known.hasCompletedSync = false;
+  core.known.notificationHeads.clear();
   core.gaps.reset();
   core.background.reset();
 
@@ -102,7 +102,7 @@ function recoverInForeground(core: AdapterCore, library: OpenImLibrary, generati
       const returned = active && !wasActive;
       wasActive = active;
       if (returned) tellOfBackground(core, library, false);
-      if (!returned || !core.hasCompletedSync || !core.isCurrent(generation)) return;
+      if (!returned || !core.known.hasCompletedSync || !core.isCurrent(generation)) return;
       // The library goes on trying by itself when this one request fails.
       if (core.connectionRecovery.needsRecovery) recoverConnection(core).catch(() => undefined);
       else checkConnection(core, library);

@@ -121,7 +121,7 @@ async function createMedia<Message extends MediaMessage, Media extends Reference
 ): Promise<Message> {
   const { sdk, generation, imUserId } = core.requireSession();
   const reference = ownReference(core, media, given, recipient);
-  const opened = core.recipients.get(conversationId);
+  const opened = core.known.recipients.get(conversationId);
   if (!opened || !sameRecipient(opened, recipient)) throw new Error(media.texts.notOpen);
 
   const created = await core.nativeCall(() =>
@@ -183,7 +183,7 @@ async function sendMedia<Message extends MediaMessage, Media extends Reference>(
     isSameMedia(core.messageState.get(conversationId, clientMsgId));
   if (!isRemembered) throw new Error(media.texts.notRemembered);
 
-  const raw = core.rawMessages.get(clientMsgId) ?? (await findFailed());
+  const raw = core.known.rawMessages.get(clientMsgId) ?? (await findFailed());
   core.assertCurrent(generation);
   const sent = await nativeSend(core, message, raw);
   core.assertCurrent(generation);
@@ -203,7 +203,7 @@ async function sendMedia<Message extends MediaMessage, Media extends Reference>(
     if (!isSameMedia(found.message) || found.message.status !== "failed") {
       throw new Error(media.texts.changed);
     }
-    core.rawMessages.set(clientMsgId, found.raw);
+    core.known.rawMessages.set(clientMsgId, found.raw);
     return found.raw;
   }
 }

@@ -43,7 +43,7 @@ export function normalizeMessage(
     scope,
     ownUserId: imUserId,
     conversationId,
-    recipient: core.recipients.get(conversationId),
+    recipient: core.known.recipients.get(conversationId),
     memory: core.messageState,
     includeReply,
     rememberRevoked: remember,
@@ -66,7 +66,7 @@ export function rememberNonLiveMessages(core: AdapterCore, raws: Iterable<unknow
 export function keepFailedText(core: AdapterCore, raw: unknown, message: ChatMessage): void {
   const canRetry =
     message.kind === "text" && message.status === "failed" && message.senderId === core.imUserId;
-  if (canRetry) core.rawMessages.set(message.clientMsgId, raw as OpenImMessage);
+  if (canRetry) core.known.rawMessages.set(message.clientMsgId, raw as OpenImMessage);
 }
 
 /** The library's present record of one message, and what it says. */

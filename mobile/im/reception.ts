@@ -30,7 +30,7 @@ export function receiveDelivery(core: AdapterCore, records: unknown, online: boo
   const liveEpoch = online ? core.liveReception.capture() : undefined;
   const keys = [...receptionKeys(core, records)];
   const recoveryKeys = new Set<string>();
-  if (core.hasCompletedSync) {
+  if (core.known.hasCompletedSync) {
     for (const key of keys) {
       if (key !== undefined && !core.liveReception.hasSeen(key)) recoveryKeys.add(key);
     }
@@ -65,7 +65,7 @@ function markArrival(core: AdapterCore, records: readonly unknown[], online: boo
  */
 export async function receiveMessages(core: AdapterCore, delivery: Delivery): Promise<void> {
   const { records, generation, liveEpoch, keys } = delivery;
-  const joinings = core.joinedAgain.length;
+  const joinings = core.known.joinedAgain.length;
   let release: (() => void) | undefined;
   if (liveEpoch === undefined) {
     core.liveReception.rememberNonLive(keys);
@@ -84,7 +84,7 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
         const key = keys[index];
         const published = () =>
           publishMessageReceipt(core, wireRecord(raw), message, delivery, key);
-        if (core.joinedAgain.includes(message.conversationId, joinings)) {
+        if (core.known.joinedAgain.includes(message.conversationId, joinings)) {
           // What was loaded when it arrived has been dropped: as a new message it would stand alone.
           core.emit({ type: "messages", messages: [message], areUpdates: true });
           published();
@@ -155,7 +155,7 @@ function byKnownConversation(
   for (const raw of records) {
     let id: string | undefined;
     try {
-      id = core.conversationIds.get(recipientKey(recipientOf(core, raw)));
+      id = core.known.conversationIds.get(recipientKey(recipientOf(core, raw)));
     } catch {
       // Refused when the message itself is read.
     }
@@ -209,7 +209,7 @@ export async function receiveConversations(
   }));
   await prepareConversationQuotes(core, records, {
     liveEpoch,
-    recovering: core.hasCompletedSync,
+    recovering: core.known.hasCompletedSync,
   });
   core.assertCurrent(generation);
 
@@ -230,7 +230,7 @@ function clearedConversations(
 ): ClearedHistory[] {
   const cleared = new Map<string, ClearedHistory>();
   for (const { raw, id } of rows) {
-    const throughSequence = core.clearedThroughSequences.get(id) ?? 0;
+    const throughSequence = core.known.clearedThroughSequences.get(id) ?? 0;
     if (raw.latestMsg === "") cleared.set(id, { conversationId: id, throughSequence });
   }
   return [...cleared.values()];

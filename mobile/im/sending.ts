@@ -110,7 +110,7 @@ export function rememberPending(
   raw: OpenImMessage,
   message: ChatMessage,
 ): ChatMessage {
-  core.rawMessages.set(message.clientMsgId, raw);
+  core.known.rawMessages.set(message.clientMsgId, raw);
   return core.rememberMessage({ ...message, status: "pending" } as ChatMessage);
 }
 
@@ -121,7 +121,7 @@ export async function sendText(
 ): Promise<ChatMessage> {
   const { scope, generation } = core.requireSession();
   const { conversationId, clientMsgId, recipient, replyTo } = message;
-  const raw = core.rawMessages.get(clientMsgId);
+  const raw = core.known.rawMessages.get(clientMsgId);
   if (!raw || message.scopeKey !== scope.scopeKey) throw new Error("待发送消息不属于当前账号。");
   const mentioned =
     raw.contentType === MessageType.AtTextMessage
@@ -168,7 +168,7 @@ export function isSameSent(core: AdapterCore, confirmed: ChatMessage, message: C
 export function finishSending(core: AdapterCore, confirmed: ChatMessage): ChatMessage {
   const stored = core.rememberMessage(confirmed);
   core.authority?.invalidate();
-  core.rawMessages.delete(stored.clientMsgId);
+  core.known.rawMessages.delete(stored.clientMsgId);
   return stored;
 }
 

@@ -2,8 +2,6 @@ import type { AccountScope } from "../../../core/kernel/accountScope";
 import { CoreError } from "../../../core/kernel/CoreError";
 import { withDeadline } from "../../../core/kernel/deadline";
 import type { ChatMessage } from "../../../core/messages/chatMessage";
-import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
-import type { ImRecipient } from "../../../core/messages/recipient";
 import {
   MessageReceptionGate,
   type MessageReceptionReceipt,
@@ -13,7 +11,6 @@ import type { ConversationTarget } from "../../../core/openim/conversationRecord
 import { IncomingMessageBatch } from "../../../core/openim/IncomingMessageBatch";
 import type { OpenImEventHandler, OpenImEventName } from "../../../core/openim/library/events";
 import type { OpenImLibrary, OpenImLoader } from "../../../core/openim/library/library";
-import type { OpenImMessage } from "../../../core/openim/library/records";
 import type { MessageAuthoritySession } from "../../../core/openim/MessageAuthoritySession";
 import { OpenImMessageState } from "../../../core/openim/OpenImMessageState";
 import type { SyncTiming } from "../../../core/openim/syncTiming";
@@ -23,6 +20,7 @@ import type { ImClientEvent, ImLoginRequest } from "../../../core/session/state/
 import type { AppStateDoor, DigestDoor, NetworkDoor } from "../../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
 import { BackgroundErrors } from "./BackgroundErrors";
+import { LoginKnowledge } from "./LoginKnowledge";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 import type { OpenQuestions } from "./OpenQuestions";
@@ -87,6 +85,7 @@ export class AdapterCore {
 
   /** Raised by every login and every teardown; a result of an older generation is dropped. */
   generation = 0;
+  known = new LoginKnowledge();
   scope: AccountScope | undefined;
   admissionSession: ImLoginRequest | undefined;
   imUserId: string | undefined;
@@ -120,8 +119,6 @@ export class AdapterCore {
     }
   });
   readonly liveReception: MessageReceptionGate;
-  hasCompletedSync = false;
-  readonly notificationHeads = new Map<string, ConversationSummary>();
   /** Set by the client right after construction. */
   gaps!: MissedMessages;
   /** How far these chats were cleared; set like `gaps`. */
@@ -134,19 +131,11 @@ export class AdapterCore {
   /** Edits of unknown outcome: the request as JSON text, and the operation id it was sent under. */
   readonly editOperations = new Map<string, string>();
   readonly messageState = new OpenImMessageState();
-  /** The library's own records of messages that may still be sent. */
-  readonly rawMessages = new Map<string, OpenImMessage>();
   readonly sendConfirmation = new NativeSendConfirmationGate();
 
-  readonly conversationIds = new Map<string, string>();
-  readonly recipients = new Map<string, ImRecipient>();
   readonly conversationRevisions = new ConversationRevisions();
-  readonly clearedThroughSequences = new Map<string, number>();
-  parsedHeads = new WeakMap<object, { wire: string; head: unknown }>();
   conversationActionsAbort = new AbortController();
 
-  /** The chats of groups that the account has joined since it knew them, in the order of joining. */
-  readonly joinedAgain: string[] = [];
   groupRevision = 0;
   groupConfirmationAbort = new AbortController();
 
