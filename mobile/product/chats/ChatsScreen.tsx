@@ -71,7 +71,8 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     findMissing: chats.findMissing,
     session,
     generation,
-    ready,
+    // The first page may bring these chats, and would come after them: one chat would stand there alone.
+    ready: ready && (pager.loaded || pager.error !== ""),
     active,
   });
   useTidyHome(state, chats, directory.organization, action.busy);
