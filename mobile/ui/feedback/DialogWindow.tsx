@@ -14,6 +14,7 @@ export function DialogWindow({ shade = "#0006", children, ...window }: DialogWin
         <ScrollView
           bounces={false}
           showsVerticalScrollIndicator={false}
+          style={styles.scroll}
           contentContainerStyle={styles.content}
         >
           {children}
@@ -28,5 +29,7 @@ const styles = StyleSheet.create({
   wide: { paddingHorizontal: 8 },
   // As wide as the widest card and its shadow, which scrolling would cut off: what lies beside it closes.
   card: { width: "100%", maxWidth: 412 },
+  // A card that is cut off ends as round as a whole one.
+  scroll: { borderRadius: 18 },
   content: { paddingVertical: 16 },
 });
