@@ -7,6 +7,8 @@ import { useTheme } from "../../ui/theme/ThemeContext";
 /** Room that the rail takes beside the rows. */
 export const LETTER_RAIL_WIDTH = 24;
 const LETTER_HEIGHT = 13;
+/** Letters that stand closer would touch. */
+const LEAST_HEIGHT = 11;
 
 export interface LetterRailProps {
   /** Takes touches; otherwise it only keeps its place. */
@@ -20,7 +22,7 @@ export interface LetterRailProps {
 export function LetterRail({ live, bottomInset, isEnabled, onPress }: LetterRailProps) {
   const theme = useTheme();
   const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
-  const letters = lettersThatFit(room / LETTER_HEIGHT, isEnabled);
+  const letters = lettersThatFit(room / LEAST_HEIGHT, isEnabled);
   return (
     <View
       {...(live ? undefined : decoration)}
