@@ -77,6 +77,13 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
   return (
     <View ref={menu.page} collapsable={false} style={s.screen}>
       <GlassMaterial tone="ambient" />
+      <CornerButton side="start" label={locale.t("返回")} onPress={back}>
+        <NavigationGlyph
+          name={locale.rtl ? "chevron-right" : "chevron-left"}
+          size={22}
+          color={theme.text}
+        />
+      </CornerButton>
       <ScrollView
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[
@@ -146,13 +153,6 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
           />
         )}
       </ScrollView>
-      <CornerButton side="start" label={locale.t("返回")} onPress={back}>
-        <NavigationGlyph
-          name={locale.rtl ? "chevron-right" : "chevron-left"}
-          size={22}
-          color={theme.text}
-        />
-      </CornerButton>
       {isFriend || isSelf ? null : (
         <CornerButton
           side="end"

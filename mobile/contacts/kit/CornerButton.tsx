@@ -45,6 +45,7 @@ export function CornerButton({
 }
 
 const styles = StyleSheet.create({
-  corner: { position: "absolute", width: 44, height: 44 },
+  // Read out in its place before the page, and drawn over it.
+  corner: { position: "absolute", width: 44, height: 44, zIndex: 1 },
   button: { flex: 1, alignItems: "center", justifyContent: "center" },
 });
