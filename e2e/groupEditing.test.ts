@@ -49,6 +49,9 @@ test("what an owner changes about a group shows on the other phones without a re
   // A choice that is not saved yet stays while the group changes.
   await button(owner, "From a specific date").click();
   await owner.getByLabel("Start date (UTC, inclusive)").fill("2026-01-02");
+  // The click of a finger comes after the question, and must not answer it.
+  await owner.getByRole("switch", { name: "Hide member list" }).tap();
+  await owner.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
   await owner.getByRole("switch", { name: "Group-wide Mute" }).click();
   await owner.getByRole("dialog").getByRole("button", { name: "Confirm" }).click();
   const mute = owner.getByRole("switch", { name: "Group-wide Mute" });

@@ -9,6 +9,7 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { wholeTap } from "../../platform/wholeTap";
 import { useLatest } from "./page/useLatest";
 import { SWITCH_TRAVEL, switchAfterDrag } from "./switchDrag";
 import { SWITCH_SPRING, switchStyles, switchTrackColor } from "./switchLook";
@@ -107,6 +108,7 @@ export function PreferenceSwitch({
   return (
     <GestureDetector gesture={gesture} touchAction="pan-y">
       <View
+        {...wholeTap}
         accessible
         role="switch"
         aria-label={accessibilityLabel}
