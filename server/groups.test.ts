@@ -105,10 +105,13 @@ test("nobody deletes or pulls what they may not read", async () => {
   }
 });
 
-test("anyone joins an open group at once", async () => {
+test("anyone joins an open group at once, and has nothing unread there yet", async () => {
   await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
+  await ann.send({ group: GROUP }, "Hello Ben");
   await cleo.im.joinGroup({ groupID: GROUP, reqMsg: "", joinSource: 3, ex: "" });
   expect(await cleo.im.isJoinGroup(GROUP)).toBe(true);
+  const [row] = await cleo.im.getConversationListSplit({ offset: 0, count: 10 });
+  expect(row).toMatchObject({ conversationID: CHAT, unreadCount: 0 });
   await cleo.send({ group: GROUP }, "Hello all");
   expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
 });

@@ -4,7 +4,7 @@ import type { GroupHistoryPolicy } from "../../core/social/groupHistoryRecords";
 import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow, Stored } from "../store/records";
-import { groupPlace, openView, participants } from "./conversations";
+import { changeView, groupPlace, openView, participants } from "./conversations";
 
 export function groupOf(hub: Hub, groupID: string): Stored<GroupRow> {
   const group = hub.tables.group.get(groupID);
@@ -103,6 +103,8 @@ export function addMember(
     joined: hub.store.order + 1,
   });
   openView(hub, userID, groupPlace(groupID).id);
+  // What was written before is there to look up; only what follows is new to whoever joins.
+  changeView(hub, userID, groupPlace(groupID).id, { readSeq: maxSeq });
   hub.connections.tellRow(userID, groupPlace(groupID).id);
 }
 
