@@ -294,6 +294,18 @@ test("trying an older copy of the data takes no picture from the newest", async 
   await rm(dataDir, { recursive: true });
 });
 
+test("a photo can be sent with the slight faults that cameras and copies leave", async () => {
+  const photo = await picture(90, 60).jpeg().toBuffer();
+  const unmarked = Buffer.from(photo);
+  // Where a scan says which frequencies it has, some phones leave zeros.
+  const scan = photo.indexOf("ffda", 0, "hex");
+  unmarked.fill(0, scan + 11, scan + 14);
+  for (const bytes of [unmarked, photo.subarray(0, -2)]) {
+    const { full } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
+    expect(full).toMatchObject({ width: 90, height: 60 });
+  }
+});
+
 test("a picture is read without its comments, however large they get", async () => {
   const png = await picture(10, 10).png().toBuffer();
   const comment = Buffer.concat([

@@ -110,7 +110,8 @@ function startsWith(bytes: Uint8Array, text: string): boolean {
 }
 
 function open(bytes: Uint8Array): Sharp {
-  return sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS }).autoOrient();
+  // Cameras write slight faults, and copies lose their last bytes: what every gallery shows can be sent.
+  return sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS, failOn: "none" }).autoOrient();
 }
 
 function small(picture: Sharp): Sharp {
