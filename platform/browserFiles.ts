@@ -10,7 +10,7 @@ export function pickBrowserFiles(accept: string, most: number): Promise<readonly
     input.hidden = true;
     const end = () => {
       input.remove();
-      resolve([...(input.files ?? [])].slice(0, most).map(browserFile));
+      resolve([...(input.files ?? [])].map(browserFile));
     };
     input.onchange = end;
     input.oncancel = end;

@@ -15,6 +15,6 @@ export const photoLibrary: PhotoLibraryDoor = {
         orderedSelection: true,
       }),
     });
-    return Promise.all((assets ?? []).slice(0, most).map(pickedAsset));
+    return Promise.all((assets ?? []).map(pickedAsset));
   },
 };

@@ -101,6 +101,7 @@ export const knownMessageTexts: ReadonlyMap<string, string> = new Map([
     "Choose a JPEG, PNG or static WebP photo. Choose GIFs from the emoji panel.",
   ],
   ["请选择 MP4 或 WebM 视频。", "Choose an MP4 or WebM video."],
+  ["一次最多选择 10 张图片。", "Choose up to 10 photos at a time."],
   ["文件已发生变化，请重新选择。", "The file changed. Please choose it again."],
   ["文件为空，请重新选择。", "This file is empty. Choose another file."],
   [

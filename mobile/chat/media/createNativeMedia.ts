@@ -120,7 +120,12 @@ export function createNativeMedia(doors: NativeMediaDoors) {
     const files = await photoLibrary
       .pick(kind, most)
       .catch(orElse(() => refused("系统相册未能完成选择。请检查照片与视频权限，或重新选择文件。")));
-    return selectCaptures(kind, files);
+    if (files.length <= most) return selectCaptures(kind, files);
+    // To send the first ones alone would lose the others without a word.
+    for (const { uri, isCopy } of files) {
+      if (isCopy) doors.removeFile(uri).catch(() => undefined);
+    }
+    throw refused("一次最多选择 10 张图片。");
   };
 
   const pickDocument = async (kind: "gif" | "file"): Promise<MediaSelection | undefined> => {

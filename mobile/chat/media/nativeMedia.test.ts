@@ -57,6 +57,13 @@ it("takes all pictures of a choice, or none and leaves no copy behind", async ()
   expect(mixed.removed).toEqual(["a", "b"]);
 });
 
+it("says so when more pictures are chosen than go out at once", async () => {
+  const files = Array.from({ length: 11 }, (_, place) => file(`${place}`, "image/png"));
+  const media = device({ photoLibrary: { pick: async () => files } });
+  await expect(media.chooseNativeImages()).rejects.toThrow("最多选择 10 张");
+  expect(media.removed).toHaveLength(11);
+});
+
 it("reads a file only in the size that it was chosen in, and within its kind's limit", async () => {
   const { selectionBytes } = device();
   const voice: MediaSelection = {
