@@ -343,6 +343,19 @@ test.each([
   expect(await answer.text()).toBe(text);
 });
 
+test.each([
+  ["black", 255],
+  ["white", 0],
+])("what is drawn in %s on nothing shows in every chat", async (ink, ground) => {
+  const drawing = `<svg width="90" height="60"><circle cx="45" cy="30" r="20" fill="${ink}"/></svg>`;
+  const bytes = await sharp(Buffer.from(drawing)).png().toBuffer();
+  const { mediaId } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
+  const { url } = await ben.api.getPrivateImageAccess(mediaId, "full");
+  const full = await (await service.fetch(url)).arrayBuffer();
+  const pixels = await sharp(full).raw().toBuffer();
+  expect([...pixels.subarray(0, 3)]).toEqual([ground, ground, ground]);
+});
+
 test("an animation is measured; a still that claims to be one is refused", async () => {
   const frames = [0, 90, 180].map((red) => ({ r: red, g: 80, b: 120 }));
   const stills = await Promise.all(
