@@ -4,6 +4,7 @@ import { MediaViewer, type MediaViewerProps } from "./media/view/MediaViewer";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";
 import { findMessageNearTime } from "./state/messageActionRules";
+import { useVoicePlayback } from "./voice/VoicePlaybackProvider";
 
 export interface ChatViewerProps extends Pick<MediaViewerProps, "onDelete" | "onForwarded"> {
   readonly page: ChatPage;
@@ -26,6 +27,12 @@ export function ChatViewer({ page, viewer, shown, active, ...events }: ChatViewe
   useEffect(() => {
     if (isOver) page.change({ viewer: undefined });
   }, [page, isOver]);
+  const playback = useVoicePlayback()?.playback;
+  const isFilm = message?.kind === "attachment" && message.attachment.kind === "video";
+  // Otherwise both would be heard.
+  useEffect(() => {
+    if (isFilm) playback?.pause();
+  }, [isFilm, playback]);
   if (!active || !message || !hasMedia(message)) return null;
   return (
     <MediaViewer message={message} close={() => page.change({ viewer: undefined })} {...events} />
