@@ -134,8 +134,8 @@ export function useMediaPicture(input: MediaPictureInput): MediaPicture {
   }, [mayFetch, ready, isVisual, isMissing, key, attempt, api, grants, files]);
   // What failed while the connection broke is tried again with the next one.
   useEffect(() => {
-    if (!ready) setHeld((last) => (last.failed ? { key: last.key, attempt: 0 } : last));
-  }, [ready]);
+    if (!ready && failed) setHeld({ key, attempt: 0 });
+  }, [ready, failed, key]);
 
   const previewKey = preview?.key;
   useEffect(() => {
