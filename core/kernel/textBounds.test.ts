@@ -4,6 +4,7 @@ import {
   isWithinUnicodeLength,
   isWithinUtf8ByteLimit,
   joinLines,
+  withoutEndlessWords,
 } from "./textBounds";
 
 const HIGH = "\ud83d";
@@ -47,5 +48,16 @@ describe("text bounds", () => {
     [2, "a\nb\r\nc  d"],
   ])("keeps %i line breaks", (keptBreaks, joined) => {
     expect(joinLines("a\nb\r\nc\n\u2028d", keptBreaks)).toBe(joined);
+  });
+
+  it("parts words that no language has, between two letters", () => {
+    const word = "\u0c95\u0ccd".repeat(100);
+    expect(
+      withoutEndlessWords(word)
+        .split("\u200b")
+        .map(({ length }) => length),
+    ).toEqual([64, 64, 64, 8]);
+    const others = `${"\u0c95\u0ccd".repeat(20)} ${"a".repeat(200)} ${"\u0e01".repeat(200)}`;
+    expect(withoutEndlessWords(others)).toBe(others);
   });
 });

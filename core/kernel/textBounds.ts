@@ -60,6 +60,13 @@ export function boundedUnicodePreview(text: string, maxCodePoints: number): Unic
 /** Marks on one letter beyond the eighth are in no language, and thousands of them take seconds to draw. */
 export const withoutPiledMarks = (text: string): string => text.replace(/(\p{M}{8})\p{M}+/gu, "$1");
 
+/** Of scripts whose letters join; Thai words stand without blanks between them. */
+const ENDLESS_WORD =
+  /([\u0600-\u0dff\u0f00-\u1cff\ua800-\uabff\u{10a00}-\u{1e95f}\p{M}\p{Cf}]{64})(?=\p{L})/gu;
+
+/** With places for line breaks in words longer than any: browsers take minutes for one of thousands of letters. */
+export const withoutEndlessWords = (text: string): string => text.replace(ENDLESS_WORD, "$1\u200b");
+
 /** With blanks for the line breaks after the first ones: a text of nothing else would be as tall as a book. */
 export function joinLines(text: string, keptBreaks = 0): string {
   let count = 0;

@@ -7,7 +7,11 @@ import {
   View,
   type ViewStyle,
 } from "react-native";
-import { joinLines, withoutPiledMarks } from "../../../../core/kernel/textBounds";
+import {
+  joinLines,
+  withoutEndlessWords,
+  withoutPiledMarks,
+} from "../../../../core/kernel/textBounds";
 import type { BundledPicture } from "../../../../platform/doors";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { NativeImage } from "../../../ui/icons/NativeImage";
@@ -53,7 +57,7 @@ export const FluentEmojiText = memo(function FluentEmojiText({
   text: whole,
   style,
 }: FluentEmojiTextProps) {
-  const text = joinLines(withoutPiledMarks(whole), MOST_LINE_BREAKS);
+  const text = joinLines(withoutEndlessWords(withoutPiledMarks(whole)), MOST_LINE_BREAKS);
   const parts = useContext(EmojiTextReader)(text);
   const { rowDirection } = useLocale();
   if (!parts) return <Text style={style}>{text}</Text>;
