@@ -30,11 +30,12 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
-test("a new group shows to its members, with the creator's own text", async () => {
+test("a new group shows to its members, to its creator with the own text", async () => {
   expect((await ben.next("OnJoinedGroupAdded")).payload).toMatchObject({ groupID: GROUP });
   expect(await ben.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([
-    { groupName: "Garden", ownerUserID: ann.id, memberCount: 2, ex: "binding", status: 0 },
+    { groupName: "Garden", ownerUserID: ann.id, memberCount: 2, ex: "", status: 0 },
   ]);
+  expect(await ann.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([{ ex: "binding" }]);
   const [row] = await ben.im.getConversationListSplit({ offset: 0, count: 10 });
   expect(row).toMatchObject({ conversationID: CHAT, showName: "Garden", unreadCount: 0 });
   expect(JSON.parse(row?.latestMsg ?? "")).toMatchObject({ contentType: 1501, status: 2 });

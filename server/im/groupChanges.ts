@@ -86,7 +86,7 @@ export const groupChangeCalls: CallTable<
       for (const member of invited) addMember(hub, id, member);
       hub.connections.tell([own, ...invited], "OnJoinedGroupAdded", groupRecord(hub, id));
       addNotice(hub, groupPlace(id), MessageType.GroupCreated, own, { groupName });
-      return groupRecord(hub, id);
+      return groupRecord(hub, id, own);
     },
   },
   setGroupInfo: {
@@ -101,7 +101,7 @@ export const groupChangeCalls: CallTable<
     }),
     run(hub, { userID: own }, { groupID: id, ...change }) {
       assertManager(hub, id, own);
-      changeGroup(hub, id, change);
+      changeGroup(hub, own, id, change);
       addNotice(hub, groupPlace(id), infoNotice(change), own, change);
       return undefined;
     },
@@ -141,7 +141,7 @@ export const groupChangeCalls: CallTable<
     argument: z.object({ groupID, isMute: z.boolean() }),
     run(hub, { userID: own }, { groupID: id, isMute }) {
       assertManager(hub, id, own);
-      changeGroup(hub, id, { status: isMute ? GroupStatus.Muted : GroupStatus.Normal });
+      changeGroup(hub, own, id, { status: isMute ? GroupStatus.Muted : GroupStatus.Normal });
       const notice = isMute ? MessageType.GroupMuted : MessageType.GroupCancelMuted;
       addNotice(hub, groupPlace(id), notice, own);
       return undefined;
@@ -177,7 +177,7 @@ export const groupChangeCalls: CallTable<
       // Nobody could let a muted owner speak again.
       const owner = { roleLevel: GroupMemberRole.Owner, muteEndTime: 0 };
       changeMemberOpenly(hub, id, newOwnerUserID, owner);
-      changeGroup(hub, id, { ownerUserID: newOwnerUserID });
+      changeGroup(hub, own, id, { ownerUserID: newOwnerUserID });
       addNotice(hub, groupPlace(id), MessageType.GroupOwnerTransferred, own, { newOwnerUserID });
       return undefined;
     },
@@ -199,7 +199,7 @@ export const groupChangeCalls: CallTable<
       if (group.status === GroupStatus.Dismissed) return undefined;
       const everyone = memberIDs(hub, id);
       addNotice(hub, groupPlace(id), MessageType.GroupDismissed, own);
-      changeGroup(hub, id, { status: GroupStatus.Dismissed }, false);
+      changeGroup(hub, own, id, { status: GroupStatus.Dismissed }, false);
       for (const member of everyone) endMembership(hub, id, member);
       hub.connections.tell(everyone, "OnGroupDismissed", groupRecord(hub, id));
       return undefined;
@@ -296,12 +296,22 @@ export function tellGroupsOfName(hub: Hub, own: string): void {
   }
 }
 
-function changeGroup(hub: Hub, id: string, change: Partial<GroupRow>, isTold = true): void {
+function changeGroup(
+  hub: Hub,
+  own: string,
+  id: string,
+  change: Partial<GroupRow>,
+  isTold = true,
+): void {
   const { order: _, ...group } = groupOf(hub, id);
   hub.store.put("group", id, "", { ...group, ...change });
   if (!isTold) return;
   const everyone = memberIDs(hub, id);
-  hub.connections.tell(everyone, "OnGroupInfoChanged", groupRecord(hub, id));
+  const record = groupRecord(hub, id);
+  // A new name is short, but everybody gets the whole record, with an announcement that may be long.
+  const bytes = Buffer.byteLength(JSON.stringify(record));
+  if (!hub.allowance.take(own, "texts", bytes)) throw tooMuch();
+  hub.connections.tell(everyone, "OnGroupInfoChanged", record);
   for (const member of everyone) hub.connections.tellRow(member, groupPlace(id).id);
 }
 

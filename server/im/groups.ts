@@ -13,7 +13,11 @@ import {
   readableMembers,
 } from "./groupMembers";
 
-export function groupRecord(hub: Hub, id: string): OpenImGroup {
+/**
+ * With each change of a group all members get its record. What the group was made with, which may be long, is for its
+ * owner alone, when it is asked for.
+ */
+export function groupRecord(hub: Hub, id: string, asker?: string): OpenImGroup {
   const group = groupOf(hub, id);
   return {
     groupID: id,
@@ -26,7 +30,7 @@ export function groupRecord(hub: Hub, id: string): OpenImGroup {
     createTime: group.createTime,
     groupType: GroupType.Group,
     status: group.status,
-    ex: group.ex,
+    ex: asker === group.ownerUserID ? group.ex : "",
     faceURL: group.faceURL,
     needVerification: group.needVerification,
     applyMemberFriend: group.applyMemberFriend,
@@ -34,15 +38,11 @@ export function groupRecord(hub: Hub, id: string): OpenImGroup {
   };
 }
 
-/** Anybody may look at a group; who was in it from the start is for its members. */
+/** Anybody may look at a group. */
 export function shownGroups(hub: Hub, own: string, ids: readonly string[]): OpenImGroup[] {
   return [...new Set(ids)]
     .filter((id) => hub.tables.group.get(id))
-    .map((id) => {
-      const group = groupRecord(hub, id);
-      const isInside = group.ownerUserID === own || memberOf(hub, id, own) !== undefined;
-      return isInside ? group : { ...group, ex: "" };
-    });
+    .map((id) => groupRecord(hub, id, own));
 }
 
 export function joinedGroups(hub: Hub, own: string): string[] {
