@@ -221,6 +221,9 @@ test("names in a group are names that people see, and nobody takes a manager's",
   for (const taken of ["captain", "Ann", "A\u200bnn "]) {
     await expect(rename(taken)).rejects.toMatchObject({ code: 1003 });
   }
+  for (const turned of ["\u202ennA", "Ann\u0000", "Ann\n\n."]) {
+    await expect(rename(turned)).rejects.toMatchObject({ code: 1001 });
+  }
   await rename("Sailor");
   await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Ann" });
 });

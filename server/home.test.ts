@@ -56,6 +56,7 @@ const settle = <Value>(promise: Promise<Value>) => promise.catch(() => undefined
 test.each([
   ["Ben\u200b", 409],
   ["B\u00aden", 409],
+  ["Ben\ufff9", 409],
   ["\uff22en", 409],
   ["\u202eneB", 400],
   ["Be\u0000n", 400],

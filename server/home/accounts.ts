@@ -2,7 +2,7 @@ import { randomBytes, randomInt, randomUUID } from "node:crypto";
 import { DEFAULT_ACCOUNT_PREFERENCES } from "../../core/api/accountRecords";
 import { DEFAULT_USERNAME_RULE, type User } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
-import { folded } from "../foldedName";
+import { folded, isMisleading } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { AccountRow, Stored } from "../store/records";
 
@@ -33,12 +33,9 @@ function spelled(name: string): string {
   return name.normalize("NFKC").toLowerCase();
 }
 
-/** Marks that turn the direction of what follows, and control characters: a name shows as it is written. */
-const MISLEADING = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
-
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
   const wanted = folded(displayName);
-  if (MISLEADING.test(displayName) || wanted === "") {
+  if (isMisleading(displayName) || wanted === "") {
     throw new HomeError(400, "VALIDATION_ERROR");
   }
   const { account } = hub.tables;

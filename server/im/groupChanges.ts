@@ -10,7 +10,7 @@ import {
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
 import { MAX_MUTE_SECONDS } from "../../core/social/groupOperationInputs";
 import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
-import { folded } from "../foldedName";
+import { folded, isMisleading } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow } from "../store/records";
 import { type CallTable, groupID, shownName, text, userID, userIDs } from "./callTable";
@@ -217,6 +217,7 @@ function assertMayAdd(hub: Hub, own: string, news: readonly string[]): void {
 
 /** Nobody speaks under the name of the owner or an admin. */
 function assertNotManagersName(hub: Hub, id: string, target: string, nickname: string): void {
+  if (isMisleading(nickname)) throw badArgument("Nickname is not valid");
   const isTaken = managerIDs(hub, id)
     .filter((manager) => manager !== target)
     .flatMap((manager) => [
