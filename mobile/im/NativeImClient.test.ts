@@ -293,6 +293,22 @@ describe("messages from others", () => {
     expect(fixture.events).toMatchObject([{ type: "error", recoverable: true }]);
   });
 
+  it("leaves the chats of a list that nobody takes any more to the next reading", async () => {
+    const answers: (() => void)[] = [];
+    const fixture = new ClientFixture({
+      getConversationListSplit: () =>
+        new Promise((resolve) => answers.push(() => resolve([rawConversation()]))),
+    });
+    await fixture.ready();
+    const overtaken = fixture.client.listConversations({ limit: 10 }, () => {
+      throw new Error("The connection has changed");
+    });
+    const next = fixture.client.listConversations({ limit: 10 });
+    for (const answer of answers) answer();
+    await expect(overtaken).rejects.toThrow("The connection has changed");
+    expect((await next).items).toMatchObject([{ id: `si_${PEER}` }]);
+  });
+
   it("tells of a message that came while the connection was away as recovered", async () => {
     const fixture = new ClientFixture();
     await fixture.ready();

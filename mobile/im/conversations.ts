@@ -36,6 +36,7 @@ export interface ConversationRecordPage {
 export async function listConversations(
   core: AdapterCore,
   { cursor, limit, query }: ConversationsRequest,
+  assertCurrent?: () => void,
 ): Promise<SessionPage<ConversationSummary>> {
   validateLimit(limit);
   const offset = cursor === undefined ? 0 : Number(cursor);
@@ -50,6 +51,8 @@ export async function listConversations(
     ? await searchConversationPage(core, wanted, offset, limit)
     : await listPage(core, offset, limit);
   core.assertCurrent(generation);
+  // One that nobody takes would keep the rows from the reading that has begun meanwhile.
+  assertCurrent?.();
 
   // A conversation that changed meanwhile is left to the event that changed it.
   const claimed = identifiedRows(core, page.items)

@@ -164,7 +164,11 @@ export interface ImClient {
   logout(): Promise<unknown>;
   recoverConnection(): Promise<void>;
 
-  listConversations(request: ConversationsRequest): Promise<SessionPage<ConversationSummary>>;
+  /** `assertCurrent` throws when nobody takes the page any more. */
+  listConversations(
+    request: ConversationsRequest,
+    assertCurrent: () => void,
+  ): Promise<SessionPage<ConversationSummary>>;
   loadConversationById?(conversationId: string): Promise<ConversationSummary | undefined>;
   /** `isCurrent` answers false when the caller lost interest and throws when the connection changed. */
   openConversation(recipient: ImRecipient, isCurrent: () => boolean): Promise<ConversationSummary>;
