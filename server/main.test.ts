@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, readdir, rm, symlink, writeFile } from "node:fs/promises";
+import { mkdtemp, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -55,8 +55,8 @@ test("the start says which data it found, and where phones find the server", asy
 test("a server that is stopped puts its data away", async () => {
   const DATA_DIR = join(folder, "data");
   await start({ DATA_DIR });
-  // It lets go of the folder last, once one file holds everything.
-  expect((await readdir(DATA_DIR)).filter((name) => name.endsWith(".lock"))).toEqual([]);
+  // One file holds everything then.
+  expect((await stat(join(DATA_DIR, "accounts-and-messages.sqlite-wal"))).size).toBe(0);
 });
 
 test("a host is known however its address was typed", async () => {

@@ -1,4 +1,4 @@
-import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Sqlite from "libsql";
@@ -118,21 +118,11 @@ test("on a full disk nothing is half done, nothing comes later, and all can be r
   again.close();
 });
 
-test("a second server on the same folder is refused; one that is gone holds nothing", async () => {
-  const locks = async () => (await readdir(dataDir)).filter((name) => name.endsWith(".lock"));
+test("a second server on the same folder is refused until the first lets go", () => {
   const first = openStore(dataDir);
-  expect(() => openStore(dataDir)).toThrow(`Process ${process.pid} serves the data in ${dataDir}`);
-  const [own = ""] = await locks();
+  expect(() => openStore(dataDir)).toThrow(`Another server serves the data in ${dataDir}`);
   first.close();
-  expect(await locks()).toEqual([]);
-
-  // The same process number, but another process began with it.
-  const [, pid, start] = own.split(".");
-  const parent = await readFile(`/proc/${process.ppid}/stat`, "utf8").catch(() => undefined);
-  await writeFile(join(dataDir, `server.${process.ppid}.1.lock`), "");
-  await writeFile(join(dataDir, `server.${pid}.${Number(start) + 1}.lock`), "");
-  if (parent) openStore(dataDir).close();
-  expect(await locks()).toEqual([]);
+  openStore(dataDir).close();
 });
 
 test("a damaged file is named, and stays as it is", async () => {

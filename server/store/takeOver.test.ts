@@ -90,7 +90,7 @@ test.each([LOG, "server.log"])("what an earlier version kept in %s is taken over
 test("a damaged line is named, and the file stays as it is", async () => {
   await writeFile(join(dataDir, LOG), `${LINES.with(2, '{"o":30,"c"').join("\n")}\n`);
   expect(() => openStore(dataDir)).toThrow(`Line 3 of ${join(dataDir, LOG)} is damaged`);
-  expect(await readdir(dataDir)).toEqual([LOG]);
+  expect(await readdir(dataDir)).toEqual([LOG, "server.lock"]);
   await writeFile(join(dataDir, LOG), `${LINES.toSpliced(2, 1).join("\n")}\n`);
   const store = openStore(dataDir);
   expect(store.order).toBeGreaterThan(42);
