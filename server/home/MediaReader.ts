@@ -38,7 +38,7 @@ export interface MediaJob extends MediaFile {
 export interface MediaAnswer {
   facts?: object;
   failure?: string;
-  /** A full disk says nothing about the file. */
+  /** A full disk and missing decoders say nothing about the file. */
   code?: string | undefined;
   /** The process has grown so large that the next file might find no room. */
   isSpent: boolean;
@@ -81,7 +81,8 @@ export class MediaReader {
       const { facts, failure, code, isSpent } = answer;
       if (isSpent) end(child);
       else this.#rest(child);
-      if (code === "ENOSPC") throw Object.assign(new Error(failure), { code });
+      if (code === "ENOSPC" || code === "ENOTSUP")
+        throw Object.assign(new Error(failure), { code });
       if (failure !== undefined) throw new UnreadableMedia(failure);
       return facts as MediaTasks[Task];
     });

@@ -18,7 +18,13 @@ export interface MadeMedia {
 export type MediaWork = (bytes: Uint8Array, contentType: string) => Promise<MadeMedia>;
 
 // Decoders of films take a while to load, which a photo need not wait for.
-const recordings = () => import("./recordings");
+// Not every system has a ready-made program for them.
+const recordings = () =>
+  import("./recordings").catch((error) => {
+    throw Object.assign(new Error(`Films and sound can't be opened on this machine: ${error}`), {
+      code: "ENOTSUP",
+    });
+  });
 
 const tasks: Record<MediaTask, MediaWork> = {
   image: imageRenditions,
