@@ -21,3 +21,15 @@ if (!works) {
   console.error(`Pelio Chat does not run with Node ${current}. It needs ${needed.join(", ")}.`);
   process.exitCode = 1;
 }
+
+// npm leaves out what there is no ready-made program for, and says nothing of it.
+try {
+  if (works) require("libsql");
+} catch (error) {
+  const hint =
+    process.platform === "win32" ? " On Windows, take Node for x64: it runs on ARM too." : "";
+  console.error(
+    `Pelio Chat finds no database for ${process.platform} ${process.arch} (${error.message.split("\n", 1)[0]}).${hint}`,
+  );
+  process.exitCode = 1;
+}
