@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { builtinModules } from "node:module";
-import { dirname, join, relative, resolve, sep } from "node:path";
+import { dirname, join, posix, relative, sep } from "node:path";
 
 /** What a room may import: other rooms, and packages ("any", or the named ones). */
 interface Room {
@@ -101,7 +101,7 @@ export function faultOf(file: string, specifier: string): string | undefined {
     return `${from}/ may use ${allowed.packages.join(", ") || "no package"} only`;
   }
 
-  const target = resolve("/", dirname(file), specifier).slice(1).split(sep).join("/");
+  const target = posix.resolve("/", dirname(file), specifier).slice(1);
   const to = target.split("/")[0] ?? "";
   if (to === from) return faultOfOrder(from, file, target);
   if (!allowed.rooms.includes(to)) {
