@@ -6,8 +6,13 @@ import type { CameraPermission, CameraPermissionDoor, QrCameraProps } from "./qr
 const REFUSED: CameraPermission = { granted: false, canAskAgain: false };
 
 /** Not every browser tells; those that don't are asked when the picture starts. */
-const readStatus = (): Promise<PermissionStatus | undefined> =>
-  navigator.permissions.query({ name: "camera" as PermissionName }).catch(() => undefined);
+async function readStatus(): Promise<PermissionStatus | undefined> {
+  try {
+    return await navigator.permissions.query({ name: "camera" as PermissionName });
+  } catch {
+    return undefined;
+  }
+}
 
 export const cameraPermission: CameraPermissionDoor = {
   async read() {

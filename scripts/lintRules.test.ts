@@ -30,6 +30,7 @@ test.each([
       "Array.fromAsync(names);",
       "rows.values().map(title);",
       "/[a&&b]/v.test(name);",
+      "/(?<=a)b/.test(name);",
       "new Intl.ListFormat(language);",
     ],
     allowed: [

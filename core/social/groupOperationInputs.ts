@@ -131,7 +131,7 @@ export function groupMutationTargetIds(request: GroupManagementRequest): string[
  * goes, U+FEFF stays.
  */
 export function normalizeGroupAnnouncement(text: string): string {
-  return text
-    .replace(/^\p{White_Space}+/u, "")
-    .replace(/(?<!\p{White_Space})\p{White_Space}+$/u, "");
+  let end = text.length;
+  while (end > 0 && /\p{White_Space}/u.test(text.charAt(end - 1))) end -= 1;
+  return text.slice(0, end).replace(/^\p{White_Space}+/u, "");
 }

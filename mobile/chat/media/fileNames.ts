@@ -29,7 +29,7 @@ export function sharedFileName(fileName: string): string {
 
 /** Cuts whole characters before the extension; 160 Chinese ones alone have 480 bytes. */
 function withinBytes(name: string): string {
-  const [extension = ""] = /(?<=.)\.[A-Za-z0-9]{1,12}$/u.exec(name) ?? [];
+  const [, extension = ""] = /.(\.[A-Za-z0-9]{1,12})$/u.exec(name) ?? [];
   const base = [...name.slice(0, name.length - extension.length)];
   let room = MOST_BYTES - extension.length;
   const end = base.findIndex((character) => {

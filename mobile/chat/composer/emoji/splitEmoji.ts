@@ -17,7 +17,7 @@ const LONGEST_KEPT = 512;
 const MOST_KEPT = 256;
 
 /** What joins an emoji to its neighbour or changes it: a joiner, a skin tone, the frame of a key. */
-const JOINER = "\\u200d";
+const JOINER = "\u200d";
 const CHANGES = `\\ufe0f${JOINER}\\u20e3\\u{1f3fb}-\\u{1f3ff}`;
 
 /**
@@ -28,12 +28,13 @@ export function createEmojiSplitter<Picture>(
   pictures: ReadonlyMap<string, Picture>,
 ): (text: string) => EmojiPart<Picture>[] {
   const emoji = [...pictures.keys()].join("|");
-  const pattern = new RegExp(`(?<!${JOINER})(?:${emoji})\ufe0f?(?![${CHANGES}])`, "gu");
+  const pattern = new RegExp(`(?:${emoji})\ufe0f?(?![${CHANGES}])`, "gu");
   return (text) => {
     const parts: EmojiPart<Picture>[] = [];
     let end = 0;
     let drawn = 0;
     for (const { 0: value, index } of text.matchAll(pattern)) {
+      if (text[index - 1] === JOINER) continue;
       drawn += 1;
       if (drawn > MOST_PICTURES) break;
       if (index > end) parts.push({ kind: "text", value: text.slice(end, index) });
