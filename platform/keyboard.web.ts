@@ -4,6 +4,9 @@ import type { KeyboardDoor } from "./keyboardDoor";
 const LEAST_KEYBOARD = 80;
 const REST_MS = 120;
 
+/** On an iPhone `innerHeight` is that of what can be seen. */
+const pageHeight = () => document.documentElement.clientHeight;
+
 /**
  * A browser tells only which part of the page can be seen. Where it makes the page itself smaller for the
  * keyboard, nothing is covered.
@@ -11,18 +14,20 @@ const REST_MS = 120;
 function height(): number {
   const view = window.visualViewport;
   if (!view || view.scale > 1) return 0;
-  const covered = Math.round(window.innerHeight - view.offsetTop - view.height);
+  const covered = Math.round(pageHeight() - view.offsetTop - view.height);
   return covered >= LEAST_KEYBOARD ? covered : 0;
 }
 
 export const keyboard: KeyboardDoor = {
   height,
   // The toolkit tells the height of what can be seen.
-  windowHeight: () => window.innerHeight,
+  windowHeight: pageHeight,
   subscribe(listener) {
     const view = window.visualViewport;
     let rest: ReturnType<typeof setTimeout> | undefined;
     const report = () => {
+      // An iPhone moves the whole page up, and its head out of sight: the app makes room by itself.
+      if (view && view.scale <= 1 && view.offsetTop > 0) window.scrollTo(0, 0);
       clearTimeout(rest);
       listener(height(), false);
       rest = setTimeout(() => listener(height(), height() > 0), REST_MS);

@@ -1,7 +1,16 @@
 import type { OpenSound } from "./soundPlayerDoor";
 
 const REPORT_MS = 250;
-const CHANGES = ["canplay", "playing", "pause", "waiting", "seeked", "ended", "error"] as const;
+const CHANGES = [
+  "loadedmetadata",
+  "canplay",
+  "playing",
+  "pause",
+  "waiting",
+  "seeked",
+  "ended",
+  "error",
+] as const;
 
 export const openSound: OpenSound = (uri, report) => {
   const player = new Audio(uri);
@@ -10,7 +19,8 @@ export const openSound: OpenSound = (uri, report) => {
     report({
       playing: !player.paused && !player.ended,
       isBuffering: player.readyState < HTMLMediaElement.HAVE_FUTURE_DATA && !player.ended,
-      isLoaded: player.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA,
+      // An iPhone loads no more than this until it is to play.
+      isLoaded: player.readyState >= HTMLMediaElement.HAVE_METADATA,
       didJustFinish: event?.type === "ended",
       currentTime: player.currentTime,
       duration: player.duration,
@@ -24,6 +34,7 @@ export const openSound: OpenSound = (uri, report) => {
     play: () => player.play(),
     pause: () => player.pause(),
     async seek(seconds) {
+      if (player.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) await player.play();
       const moved = new Promise((resolve) => {
         player.addEventListener("seeked", resolve, { once: true });
         player.addEventListener("error", resolve, { once: true });

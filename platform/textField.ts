@@ -2,6 +2,7 @@ import type { TextFieldDoor } from "./textFieldDoor";
 
 export const textField: TextFieldDoor = {
   select: (field, start, end) => field.setSelection(start, end),
+  letterSize: (chosen) => chosen,
   // It grows by itself.
   fitHeight: () => undefined,
   focus: (field) => field.focus(),

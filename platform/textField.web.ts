@@ -10,6 +10,8 @@ const COMPOSING = 229;
 
 export const textField: TextFieldDoor = {
   select: (field, start, end) => elementOf(field).setSelectionRange(start, end),
+  // An iPhone enlarges the page around a field with smaller ones, and leaves it so.
+  letterSize: (chosen) => Math.max(16, chosen),
   fitHeight(field) {
     const { style } = elementOf(field);
     // Its own height would keep it from shrinking.

@@ -4,6 +4,8 @@ import type { TextInput } from "react-native";
 export interface TextFieldDoor {
   /** Does not focus the field. */
   readonly select: (field: TextInput, start: number, end: number) => void;
+  /** The size of its letters, for a size that the person has chosen. */
+  readonly letterSize: (chosen: number) => number;
   /** Makes a field of several lines as high as its text; its style sets the bounds. */
   readonly fitHeight: (field: TextInput) => void;
   /** Does not move the page, which may still be coming in. */

@@ -218,7 +218,7 @@ interface EditFieldProps {
 function EditField({ text, editable, onChange }: EditFieldProps) {
   const theme = useTheme();
   const { choose, textAlign } = useLocale();
-  const { messageSize } = useProduct().preferences;
+  const messageSize = textField.letterSize(useProduct().preferences.messageSize);
   const field = useRef<TextInput>(null);
   // Its height follows the text.
   useLayoutEffect(() => {

@@ -31,7 +31,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
   const theme = useTheme();
   const { choose, t, rowDirection, textAlign, rtl } = useLocale();
   const { ready, preferences } = useChatPage();
-  const { messageSize } = preferences;
+  const messageSize = textField.letterSize(preferences.messageSize);
   const windowWidth = useBubbleWindowMetric("width");
   // Its height follows the text, its size and the room for it.
   useLayoutEffect(() => {
