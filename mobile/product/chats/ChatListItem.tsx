@@ -17,7 +17,6 @@ export interface ChatListView extends ChatTitles {
   readonly selecting: boolean;
   readonly selected: ReadonlySet<string>;
   readonly openRow: string | undefined;
-  readonly searching: boolean;
   readonly hydrating: boolean;
   readonly unreadCounts: ReadonlyMap<string, number | undefined>;
   readonly pressDisabled: boolean;

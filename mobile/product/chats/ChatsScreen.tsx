@@ -93,6 +93,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   });
   const pressRow = (conversation: ConversationSummary) => {
     const { openRow, selecting } = state.getSnapshot();
+    if (!active) return;
     if (openRow !== undefined) state.closeSwipe();
     else if (selecting) state.toggleSelected(conversation.id);
     else {
@@ -107,7 +108,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   };
   const rowActions = useLatest({
     ...actions,
-    openSwipe: state.openSwipe,
+    openSwipe: (id: string) => active && state.openSwipe(id),
     closeSwipe: state.closeSwipe,
     prepareRow,
     pressRow,
@@ -131,11 +132,11 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
       selecting,
       selected: home.selected,
       openRow,
-      searching: isSearching,
       hydrating: hydration.busy,
       unreadCounts,
-      pressDisabled: !canBrowseCachedHistory(phase) || isBlocked || (selecting && !ready),
-      swipeDisabled: selecting || !ready || isBlocked,
+      // Not `active`: a page behind another one can't be reached, and every row would be drawn anew for nothing.
+      pressDisabled: !canBrowseCachedHistory(phase) || busy || (selecting && !ready),
+      swipeDisabled: selecting || !ready || busy,
       targetsDisabled: !ready || busy || selecting,
       timeOf,
       actions: rowActions,
@@ -148,11 +149,9 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
       selecting,
       home.selected,
       openRow,
-      isSearching,
       hydration.busy,
       unreadCounts,
       phase,
-      isBlocked,
       ready,
       busy,
       timeOf,
