@@ -82,13 +82,13 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
       <ContactRow
         contact={contact}
         title={title}
-        readAvatar={active && visible}
+        readAvatar={visible}
         dividerBefore={dividerBefore}
         disabled={disabled}
         press={press}
       />
     ),
-    [active, disabled, press],
+    [disabled, press],
   );
   return (
     <View style={s.screen}>

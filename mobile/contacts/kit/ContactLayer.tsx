@@ -1,5 +1,14 @@
 import type { ListRenderItemInfo } from "@shopify/flash-list";
-import { memo, type ReactElement, type ReactNode, type Ref, useMemo } from "react";
+import {
+  createContext,
+  memo,
+  type ReactElement,
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useContext,
+  useMemo,
+} from "react";
 import { type RefreshControlProps, StyleSheet, Text, View } from "react-native";
 import type { ContactIndex } from "../../../core/social/contacts/contactIndex";
 import type { Contact } from "../../../core/social/contacts/contacts";
@@ -34,8 +43,6 @@ export interface ContactLayerProps {
   readonly index: ContactIndex;
   readonly listRef: Ref<ContactListRef>;
   readonly visibility: RowVisibilityBundle;
-  /** False while the list waits behind a search. */
-  readonly inFront: boolean;
   readonly bottomInset: number;
   readonly header: ReactElement | null;
   readonly footer: ReactElement | null;
@@ -52,7 +59,6 @@ export function ContactLayer({
   index,
   listRef,
   visibility,
-  inFront,
   bottomInset,
   header,
   footer,
@@ -68,39 +74,47 @@ export function ContactLayer({
       <View style={{ height: bottomInset + 12 }} />
     </>
   );
-  const renderItem = ({ item, index: position }: ListRenderItemInfo<Entry>) =>
-    item === END ? (
-      end
-    ) : (
-      <ContactItem
-        row={item}
-        isFirst={starts.get(item.initial) === position}
-        visibleKeys={visibleKeys}
-        inFront={inFront}
-        renderContact={renderContact}
-      />
-    );
+  // Another function draws every row anew.
+  const renderItem = useCallback(
+    ({ item, index: position }: ListRenderItemInfo<Entry>) =>
+      item === END ? (
+        <ListEnd />
+      ) : (
+        <ContactItem
+          row={item}
+          isFirst={starts.get(item.initial) === position}
+          visibleKeys={visibleKeys}
+          renderContact={renderContact}
+        />
+      ),
+    [starts, visibleKeys, renderContact],
+  );
   const hasRows = rows.length > 0;
   const entries = useMemo<readonly Entry[]>(() => (rows.length > 0 ? [...rows, END] : []), [rows]);
   return (
-    <RowList
-      ref={listRef}
-      data={entries}
-      renderItem={renderItem}
-      keyExtractor={keyOf}
-      getItemType={typeOf}
-      drawDistance={DRAW_DISTANCE}
-      maintainVisibleContentPosition={STAY}
-      {...viewability}
-      keyboardShouldPersistTaps="handled"
-      refreshControl={refreshControl}
-      contentContainerStyle={hasRows && besideRail}
-      ListHeaderComponent={header}
-      ListFooterComponent={hasRows ? null : end}
-      ListEmptyComponent={empty}
-    />
+    <ListEndContext value={end}>
+      <RowList
+        ref={listRef}
+        data={entries}
+        renderItem={renderItem}
+        keyExtractor={keyOf}
+        getItemType={typeOf}
+        drawDistance={DRAW_DISTANCE}
+        maintainVisibleContentPosition={STAY}
+        {...viewability}
+        keyboardShouldPersistTaps="handled"
+        refreshControl={refreshControl}
+        contentContainerStyle={hasRows && besideRail}
+        ListHeaderComponent={header}
+        ListFooterComponent={hasRows ? null : end}
+        ListEmptyComponent={empty}
+      />
+    </ListEndContext>
   );
 }
+
+const ListEndContext = createContext<ReactNode>(null);
+const ListEnd = () => useContext(ListEndContext);
 
 const keyOf = (entry: Entry): string => (entry === END ? END : entry.contact.userId);
 const typeOf = (entry: Entry): string => (entry === END ? END : "contact");
@@ -109,7 +123,6 @@ interface ContactItemProps {
   readonly row: ContactRow;
   readonly isFirst: boolean;
   readonly visibleKeys: VisibleKeyStore;
-  readonly inFront: boolean;
   readonly renderContact: RenderContact;
 }
 
@@ -117,10 +130,9 @@ const ContactItem = memo(function ContactItem({
   row: { contact, title, initial },
   isFirst,
   visibleKeys,
-  inFront,
   renderContact,
 }: ContactItemProps) {
-  const visible = useVisibleKey(visibleKeys, contact.userId, inFront);
+  const visible = useVisibleKey(visibleKeys, contact.userId);
   return (
     <>
       {isFirst ? <LetterCaption letter={initial} /> : null}

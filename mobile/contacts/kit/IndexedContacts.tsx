@@ -48,7 +48,7 @@ export function IndexedContacts({
   renderContact,
 }: IndexedContactsProps) {
   const { language } = useLocale();
-  const { ready, snapshot } = useProduct();
+  const { active, ready, snapshot } = useProduct();
   // Another listing is indexed anew.
   const indexOf = useMemo(
     () => createPagedContactSearch(titleFor, language),
@@ -61,8 +61,8 @@ export function IndexedContacts({
 
   const fullList = useRef<ContactListRef>(null);
   const foundList = useRef<ContactListRef>(null);
-  const fullVisibility = useRowVisibility();
-  const foundVisibility = useRowVisibility();
+  const fullVisibility = useRowVisibility(active && found === undefined);
+  const foundVisibility = useRowVisibility(active && found !== undefined);
   const { press, cancel } = useLetterJump({
     draft,
     scope,
@@ -95,7 +95,6 @@ export function IndexedContacts({
         index={index}
         listRef={searching ? foundList : fullList}
         visibility={searching ? foundVisibility : fullVisibility}
-        inFront={searching === (found !== undefined)}
         bottomInset={bottomInset}
         header={header?.(index.rows.length > 0) ?? null}
         footer={footer}

@@ -14,8 +14,6 @@ export interface ChatListProps {
   /** What all rows draw with; another record draws them anew. */
   readonly view: ChatListView;
   readonly visibility: RowVisibilityBundle;
-  /** False while the list waits behind a search. */
-  readonly inFront: boolean;
   readonly bottomInset: number;
   readonly refreshControl: ReactElement<RefreshControlProps>;
   readonly footer: ReactElement | null;
@@ -31,7 +29,6 @@ export function ChatList({
   filter,
   view,
   visibility,
-  inFront,
   bottomInset,
   refreshControl,
   footer,
@@ -51,9 +48,9 @@ export function ChatList({
   const { visibleKeys } = visibility;
   const renderItem = useCallback(
     ({ item, extraData }: ListRenderItemInfo<ChatListRow>) => (
-      <ChatListItem row={item} view={extraData} visibleKeys={visibleKeys} inFront={inFront} />
+      <ChatListItem row={item} view={extraData} visibleKeys={visibleKeys} />
     ),
-    [visibleKeys, inFront],
+    [visibleKeys],
   );
   const contentStyle = useMemo(() => ({ paddingBottom: bottomInset + 12 }), [bottomInset]);
   return (

@@ -32,16 +32,15 @@ export interface ChatListItemProps {
   readonly row: ChatListRow;
   readonly view: ChatListView;
   readonly visibleKeys: VisibleKeyStore;
-  readonly inFront: boolean;
 }
 
-export function ChatListItem({ row, view, visibleKeys, inFront }: ChatListItemProps) {
+export function ChatListItem({ row, view, visibleKeys }: ChatListItemProps) {
   switch (row.kind) {
     case "folder":
       return <FolderItem folder={row.folder} view={view} />;
     case "target":
       return (
-        <RowVisibility store={visibleKeys} id={chatRowKey(row)} enabled={inFront}>
+        <RowVisibility store={visibleKeys} id={chatRowKey(row)}>
           {(visible) => <TargetItem target={row.target} visible={visible} view={view} />}
         </RowVisibility>
       );
@@ -56,7 +55,6 @@ export function ChatListItem({ row, view, visibleKeys, inFront }: ChatListItemPr
           divider
           open={id === view.openRow}
           visibleKeys={visibleKeys}
-          inFront={inFront}
           editing={view.selecting}
           checked={view.selected.has(id)}
           disabled={view.pressDisabled}

@@ -161,8 +161,8 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     ],
   );
 
-  const visibility = useRowVisibility();
-  const searchVisibility = useRowVisibility();
+  const visibility = useRowVisibility(!isSearching);
+  const searchVisibility = useRowVisibility(isSearching);
   const refresh = async () => {
     hydration.retry();
     setRefreshes((count) => count + 1);
@@ -243,7 +243,6 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
             filter={chats.filter}
             view={view}
             visibility={isResult ? searchVisibility : visibility}
-            inFront={isResult === isSearching}
             bottomInset={selecting ? 0 : bottomInset}
             refreshControl={refreshControl}
             footer={footer}

@@ -32,7 +32,6 @@ export interface HomeConversationRowProps {
   readonly divider: boolean;
   readonly open: boolean;
   readonly visibleKeys: VisibleKeyStore;
-  readonly inFront: boolean;
   readonly editing: boolean;
   readonly checked: boolean;
   readonly disabled: boolean;
@@ -48,7 +47,6 @@ export const HomeConversationRow = memo(function HomeConversationRow({
   divider,
   open,
   visibleKeys,
-  inFront,
   editing,
   checked,
   disabled,
@@ -60,7 +58,7 @@ export const HomeConversationRow = memo(function HomeConversationRow({
   const label = useRowLabel(item, title, editing ? checked : undefined);
   const { id, recipient, unreadCount } = item;
   // Of a closed row only the picture follows what is on the screen.
-  const isOpenInSight = useVisibleKey(visibleKeys, id, inFront && open);
+  const isOpenInSight = useVisibleKey(visibleKeys, id, open);
   return (
     <SwipeChatRow
       conversation={item}
@@ -88,7 +86,7 @@ export const HomeConversationRow = memo(function HomeConversationRow({
       >
         {unreadCount > 0 ? <GlassMaterial tone="row-unread" /> : null}
         {editing ? <CheckCircle checked={checked} /> : null}
-        <RowVisibility store={visibleKeys} id={id} enabled={inFront}>
+        <RowVisibility store={visibleKeys} id={id}>
           {(visible) => (
             <Avatar
               name={item.title}

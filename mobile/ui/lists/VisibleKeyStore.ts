@@ -22,9 +22,17 @@ export class VisibleKeyStore extends ChatRowSubscriptions {
   readonly keys = createChatViewValue<ReadonlySet<string>>(new Set());
   readonly getSnapshot = this.keys.get;
   readonly subscribeToList = this.keys.subscribe;
+  #isCovered = false;
 
   has(key: string): boolean {
-    return this.keys.get().has(key);
+    return !this.#isCovered && this.keys.get().has(key);
+  }
+
+  /** Nobody sees the rows of a list that lies behind something else. It still knows which ones it shows. */
+  cover(isCovered: boolean): void {
+    if (isCovered === this.#isCovered) return;
+    this.#isCovered = isCovered;
+    for (const key of this.keys.get()) this.notify(key);
   }
 
   update(keys: readonly string[]): void {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { appState } from "../../../platform/appState";
 import { useStore } from "../page/useStore";
 import { VisibleKeyStore } from "./VisibleKeyStore";
@@ -14,8 +14,8 @@ export interface RowVisibilityBundle {
   }) => void;
 }
 
-/** What a list needs so that its rows know whether they are on the screen. */
-export function useRowVisibility(): RowVisibilityBundle {
+/** What a list needs so that its rows know whether they are on the screen. `inFront`: nothing covers the list. */
+export function useRowVisibility(inFront = true): RowVisibilityBundle {
   const [bundle] = useState(() => {
     const visibleKeys = new VisibleKeyStore();
     return {
@@ -25,6 +25,9 @@ export function useRowVisibility(): RowVisibilityBundle {
         visibleKeys.update(viewableItems.map(({ key }) => key)),
     } satisfies RowVisibilityBundle;
   });
+  useLayoutEffect(() => {
+    bundle.visibleKeys.cover(!inFront);
+  }, [bundle, inFront]);
   return bundle;
 }
 
