@@ -1,5 +1,11 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import { type StyleProp, StyleSheet, type View, type ViewStyle } from "react-native";
+import {
+  type StyleProp,
+  StyleSheet,
+  type View,
+  type ViewProps,
+  type ViewStyle,
+} from "react-native";
 import Animated, {
   Easing,
   type SharedValue,
@@ -40,6 +46,12 @@ const PATIENCE_MS = 500;
 const EASE = Easing.out(Easing.cubic);
 /** How far a page moves aside for the one above it, as a share of the width. */
 const DEPTH = 0.28;
+
+/**
+ * For the page frame of a browser, which keeps what has the focus above the bar. Never taken away: the browser would
+ * look at every element of all pages.
+ */
+const underTabs = { dataSet: { tabs: true } } as ViewProps;
 
 /**
  * One page of a stack: comes in from the side, goes out to it, and follows a swipe back. A hidden page keeps
@@ -89,6 +101,7 @@ export function NativePageSurface({
   return (
     <Animated.View
       ref={page}
+      {...(isRoot && underTabs)}
       aria-hidden={!visible}
       importantForAccessibility={visible ? "auto" : "no-hide-descendants"}
       style={[

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import { Keyboard, type LayoutChangeEvent, StyleSheet, View, type ViewProps } from "react-native";
+import { Keyboard, type LayoutChangeEvent, StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -35,9 +35,6 @@ import { StartupStoreUpdate } from "./updates/StoreUpdate";
 import { useKnownFriends } from "./useKnownFriends";
 import { type SignedInProps, useProductNotifications } from "./useProductNotifications";
 import { useTabChats } from "./useTabChats";
-
-/** For the page frame of a browser, which keeps what has the focus above the bar. */
-const underTabs = { dataSet: { tabs: true } } as ViewProps;
 
 const TAB_TITLES: Readonly<Record<Tab, string>> = {
   chats: "聊天",
@@ -139,12 +136,7 @@ function ProductShell({ props, account }: ProductShellProps) {
       <SessionFeedback {...props} topInset={insets.top} />
       <OrganizationStatus compact topInset={insets.top} />
       <GestureDetector gesture={swipeBack} touchAction="pan-y" userSelect="auto">
-        <View
-          nativeID="pelio-chat-pages"
-          {...(showsTabBar(state) ? underTabs : undefined)}
-          onLayout={measure}
-          style={styles.pages}
-        >
+        <View nativeID="pelio-chat-pages" onLayout={measure} style={styles.pages}>
           {TABS.flatMap((tab) =>
             navigation
               .layers(state, tab)
