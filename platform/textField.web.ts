@@ -5,6 +5,8 @@ import type { TextFieldDoor } from "./textFieldDoor";
 const elementOf = (field: TextInput) => field as unknown as HTMLTextAreaElement;
 
 const mouse = matchMedia("(hover: hover) and (pointer: fine)");
+/** Measuring the text at every letter takes longer than all else that the letter changes. */
+const growsByItself = CSS.supports("field-sizing", "content");
 /** Instead of the key, where a browser ends a composition before it tells of the key that did so. */
 const COMPOSING = 229;
 
@@ -14,6 +16,10 @@ export const textField: TextFieldDoor = {
   letterSize: (chosen) => Math.max(16, chosen),
   fitHeight(field) {
     const { style } = elementOf(field);
+    if (growsByItself) {
+      style.setProperty("field-sizing", "content");
+      return;
+    }
     // Its own height would keep it from shrinking.
     style.height = "0";
     style.height = `${elementOf(field).scrollHeight}px`;
