@@ -4,6 +4,7 @@ import {
   type RefObject,
   useCallback,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from "react";
@@ -21,6 +22,7 @@ import { ComposerDockBlur } from "../../ui/theme/ComposerBackdrop";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { ChatMemory } from "../state/ChatMemory";
 import type { ComposerEvents } from "../state/ChatSending";
+import type { NativeDraftStore, TextDraft } from "../state/NativeDraftStore";
 import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
 import { AttachmentsButton, LatestButton, SendButton } from "./DockButtons";
@@ -80,7 +82,6 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const { recipient } = conversation;
   const { session, user, active, preferences } = useChatPage();
   const { reduceMotion } = useReducedEffects();
-  const draft = useStore(drafts);
   const mediaDraft = useStore(media, media.getTimelineSnapshot);
   const [rowWidth, setRowWidth] = useState(0);
   const field = useRef<TextInput>(null);
@@ -93,6 +94,10 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const isSelecting = Boolean(selectionActions);
   const dock = useHeight(props.setComposerDockHeight);
   const canMention = recipient.kind === "group" && session.supportsGroupMentions;
+  const draft = useStore(
+    drafts,
+    useMemo(() => selectDockDraft(drafts, canMention), [drafts, canMention]),
+  );
   const caret = useFieldCaret(field, canMention);
   const panels = useComposerPanels(drafts, media, field, caret);
   const mention = useMentionPicker({
@@ -106,14 +111,14 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
 
   const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
   const makeFieldReady = useReadyField(field, isFree);
-  const isBlank = draft.text.trim() === "";
+  const hasText = !isBlank(draft);
   const cannotSend =
     !canSend ||
     props.busy ||
     draft.pending !== undefined ||
     draft.recoveries.length >= MOST_RECOVERIES;
   const send = () => {
-    if (isBlank || cannotSend) return;
+    if (!hasText || cannotSend) return;
     events.current?.send();
     makeFieldReady();
   };
@@ -203,10 +208,9 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
               {isNarrow ? null : attachmentsButton}
               <TextFieldPill
                 fillsLine={isNarrow}
-                text={draft.text}
+                drafts={drafts}
                 field={field}
                 emojiOpen={panels.isEmojiOpen}
-                onChange={drafts.setText}
                 onSelect={(range) => {
                   caret.track(range);
                   panels.fieldSelected(range);
@@ -216,7 +220,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                 onToggleEmoji={panels.toggleEmoji}
               />
               {isNarrow ? attachmentsButton : null}
-              {isBlank ? (
+              {!hasText ? (
                 <HoldVoiceButton
                   width={isNarrow ? rowWidth : Math.max(44, rowWidth - 48)}
                   height={fieldHeight(preferences.messageSize)}
@@ -239,6 +243,25 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     </ComposerPanelFrame>
   );
 });
+
+/** Stays the same while letters are added to a text: only the field follows them. Mentions need every letter. */
+function selectDockDraft(drafts: NativeDraftStore, canMention: boolean): () => TextDraft {
+  let shown = drafts.getSnapshot();
+  return () => {
+    const draft = drafts.getSnapshot();
+    const isSame =
+      !canMention &&
+      isBlank(draft) === isBlank(shown) &&
+      draft.reply === shown.reply &&
+      draft.mentionSpans === shown.mentionSpans &&
+      draft.pending === shown.pending &&
+      draft.recoveries === shown.recoveries;
+    if (!isSame) shown = draft;
+    return shown;
+  };
+}
+
+const isBlank = ({ text }: TextDraft) => text.trim() === "";
 
 const canNotifyAll = (group: GroupDetails | undefined) => {
   const role = group?.selfMember?.role;

@@ -6,18 +6,19 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useBubbleWindowMetric } from "../../ui/lists/windowMetric";
 import { useChatPage } from "../../ui/page/productContext";
+import { useStore } from "../../ui/page/useStore";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
+import type { NativeDraftStore } from "../state/NativeDraftStore";
 import type { TextRange } from "./useFieldCaret";
 
 export interface TextFieldPillProps {
-  readonly text: string;
+  readonly drafts: NativeDraftStore;
   readonly field: RefObject<TextInput | null>;
   readonly emojiOpen: boolean;
   /** Nothing stands beside it. */
   readonly fillsLine: boolean;
-  readonly onChange: (text: string) => void;
   readonly onSelect: (range: TextRange) => void;
   readonly onFocus: () => void;
   /** Enter was pressed on a keyboard of keys. */
@@ -27,7 +28,8 @@ export interface TextFieldPillProps {
 
 /** The field that messages are written in; it grows with its text. */
 export function TextFieldPill(props: TextFieldPillProps) {
-  const { text, field, emojiOpen, fillsLine } = props;
+  const { drafts, field, emojiOpen, fillsLine } = props;
+  const { text } = useStore(drafts);
   const theme = useTheme();
   const { choose, t, rowDirection, textAlign, rtl } = useLocale();
   const { ready, preferences } = useChatPage();
@@ -69,7 +71,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
         }
         placeholderTextColor={theme.secondary}
         value={text}
-        onChangeText={props.onChange}
+        onChangeText={drafts.setText}
         onSelectionChange={({ nativeEvent }) => props.onSelect(nativeEvent.selection)}
         onFocus={props.onFocus}
         style={[
