@@ -5,6 +5,7 @@ import { FittedText } from "../../../platform/FittedText";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { decoration } from "../../ui/theme/hidden";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { NativeRecordingWaveform } from "./NativeRecordingWaveform";
@@ -61,7 +62,11 @@ export function VoicePill(props: VoicePillProps) {
           slide,
         ]}
       />
-      <Animated.View style={[styles.content, { flexDirection: rowDirection }, fade]}>
+      {/* The button says the hint. Its seconds would be read out into the recording. */}
+      <Animated.View
+        {...decoration}
+        style={[styles.content, { flexDirection: rowDirection }, fade]}
+      >
         <FittedText
           numberOfLines={2}
           adjustsFontSizeToFit
