@@ -192,10 +192,12 @@ interface ConfirmationProps {
 function Confirmation({ item, place, onCancel, onConfirm }: ConfirmationProps) {
   const theme = useTheme();
   const { t, rowDirection } = useLocale();
+  // The pressed row of the menu has gone, and the focus with it.
+  const question = useDialogFocus();
   const fill = item.danger ? theme.dangerFill : theme.accent;
   const inset = { paddingTop: place.topSafe, paddingBottom: place.bottomSafe };
   return (
-    <View style={[styles.center, inset]}>
+    <View ref={question} style={[styles.center, inset]}>
       <ScrollView
         style={[styles.scroll, { maxHeight: place.containerHeight * 0.9 }]}
         contentContainerStyle={styles.scrolled}
