@@ -7,5 +7,6 @@ export const textField: TextFieldDoor = {
   fitHeight: () => undefined,
   focus: (field) => field.focus(),
   hasKeys: () => false,
+  isLeftByKeys: () => false,
   submitKeys: () => ({}),
 };

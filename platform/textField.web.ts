@@ -26,6 +26,7 @@ export const textField: TextFieldDoor = {
   },
   focus: (field) => elementOf(field).focus({ preventScroll: true }),
   hasKeys: () => mouse.matches,
+  isLeftByKeys: () => document.activeElement?.matches("button:focus-visible") ?? false,
   submitKeys: (submit) => ({
     onKeyPress(event: NativeSyntheticEvent<KeyboardEvent>) {
       const { key, keyCode, shiftKey, isComposing } = event.nativeEvent;

@@ -13,5 +13,8 @@ export function useReadyField(field: RefObject<TextInput | null>, isFree: boolea
   useEffect(() => {
     if (isFree) makeReady();
   }, [isFree, makeReady]);
-  return makeReady;
+  return useCallback(() => {
+    if (field.current && textField.isLeftByKeys()) textField.focus(field.current);
+    else makeReady();
+  }, [field, makeReady]);
 }
