@@ -34,6 +34,8 @@ export function LetterRail({ live, bottomInset, isEnabled, onPress }: LetterRail
         return (
           <Pressable
             key={letter}
+            // Letters that lead nowhere would be swiped through one by one.
+            {...(enabled ? undefined : decoration)}
             role="button"
             aria-label={letter}
             disabled={!live || !enabled}
