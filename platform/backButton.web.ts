@@ -1,10 +1,9 @@
+import { addGuard, copyTexts, isAtGuard } from "./browserHistory";
 import type { BackButtonDoor } from "./doors";
 
 type Entry = { readonly handle: () => boolean };
 
 const entries: Entry[] = [];
-/** Marks the step of the page's history that the browser's back button takes back before it leaves the page. */
-const STEP = "back";
 /** The page is on its way to that step again. */
 let isReturning = false;
 
@@ -24,12 +23,13 @@ export const backButton: BackButtonDoor = {
 // Browsers pass over a step that a page makes while nobody touches it. So it is not made anew for every
 // press: the page goes forward to the one it has.
 addEventListener("popstate", () => {
-  isReturning = history.state !== STEP;
+  isReturning = !isAtGuard();
   if (!isReturning) return;
   if (press()) {
     history.forward();
   } else {
     isReturning = false;
+    copyTexts();
     history.back();
   }
 });
@@ -64,7 +64,7 @@ addEventListener(
 const isDialogOpen = () => document.querySelector('body > :not(#root) [role="dialog"]') !== null;
 
 function guard(): void {
-  if (history.state !== STEP) history.pushState(STEP, "");
+  if (!isAtGuard()) addGuard();
 }
 
 function press(): boolean {

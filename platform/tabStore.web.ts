@@ -1,4 +1,5 @@
 import { LazyPart } from "../lib/LazyPart";
+import { bringTextsBack, copyTexts } from "./browserHistory";
 import { canEncrypt, type SealedText, seal, unseal } from "./browserSecrets";
 import { whenIdle } from "./idle";
 import type { TabStoreDoor } from "./tabStoreDoor";
@@ -28,6 +29,7 @@ export const tabStore: TabStoreDoor | undefined = {
       const { iv, data } = await seal(name, text);
       if (changes.get(name) !== change) return;
       sessionStorage.setItem(name, JSON.stringify([iv, new Uint8Array(data)].map(lettersOf)));
+      copyTexts();
     } catch {
       // An earlier text must not pass for this one.
       if (changes.get(name) === change) forget(name);
@@ -41,6 +43,7 @@ export const tabStore: TabStoreDoor | undefined = {
     changes.clear();
     try {
       sessionStorage.clear();
+      copyTexts();
     } catch {
       // A browser that refuses this has kept nothing.
     }
@@ -49,6 +52,7 @@ export const tabStore: TabStoreDoor | undefined = {
 
 function stored(name: string): string | null {
   try {
+    bringTextsBack();
     return sessionStorage.getItem(name);
   } catch {
     // The browser keeps nothing for this page.
@@ -59,6 +63,7 @@ function stored(name: string): string | null {
 function forget(name: string): void {
   try {
     sessionStorage.removeItem(name);
+    copyTexts();
   } catch {
     // A browser that refuses this has kept nothing.
   }
