@@ -1,7 +1,9 @@
-import { type RefObject, useRef, useState } from "react";
-import { Keyboard, type TextInput } from "react-native";
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { Keyboard, type TextInput, useWindowDimensions } from "react-native";
 import { insertEmoji } from "../../../core/session/chat/insertEmoji";
+import { keyboard } from "../../../platform/keyboard";
 import { textField } from "../../../platform/textField";
+import { useLatest } from "../../ui/page/useLatest";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
 import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
 import type { FieldCaret, TextRange } from "./useFieldCaret";
@@ -38,6 +40,18 @@ export function useComposerPanels(
   const leaveMediaMode = (force = false) => {
     if (force || !media.getSnapshot()) setMediaMode(undefined);
   };
+  const giveKeyboardItsPlace = () => {
+    if (!closesWithKeyboard.current || !isFocused()) return;
+    closesWithKeyboard.current = false;
+    setEmojiOpen(false);
+    leaveMediaMode();
+  };
+  const latestGiving = useLatest(giveKeyboardItsPlace);
+  const windowHeight = keyboard.windowHeight(useWindowDimensions().height);
+  // Some browsers make the page smaller for the keyboard: it never covers the panel then.
+  useLayoutEffect(() => {
+    latestGiving.current();
+  }, [latestGiving, windowHeight]);
   const openMedia = (mode: MediaMode) => {
     takeKeyboardsPlace();
     setEmojiOpen(false);
@@ -88,10 +102,7 @@ export function useComposerPanels(
     /** The panel goes once the keyboard covers it. */
     keyboardMoved(height: number, settled: boolean) {
       keyboardHeight.current = height;
-      if (!closesWithKeyboard.current || !settled || !isFocused()) return;
-      closesWithKeyboard.current = false;
-      setEmojiOpen(false);
-      leaveMediaMode();
+      if (settled) giveKeyboardItsPlace();
     },
   };
 }
