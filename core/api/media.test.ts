@@ -210,6 +210,24 @@ describe("access addresses", () => {
     else await expect(access).rejects.toMatchObject({ message: "图片地址含无效组成。" });
   });
 
+  it.each([-86_400_000, -5000, 60_000])("hold by a clock that is %i ms ahead", async (ahead) => {
+    const now = NOW + ahead;
+    const headers = { Date: new Date(NOW).toUTCString() };
+    const url = "https://cdn.example/a";
+    const { client, signIn } = clientFor(
+      {
+        [ACCESS]: () => reply({ url, expiresAtMs: NOW + 30_000 }, 200, headers),
+        [PREPARE]: () => reply(prepared, 200, headers),
+      },
+      { now: () => now, uploadTransport: async () => reply(reference) },
+    );
+    await signIn();
+    const access = await client.getPrivateImageAccess(MEDIA, "full");
+    expect(access).toEqual({ url, expiresAtMs: now + 30_000 });
+    await client.preparePrivateImage(input);
+    expect(await client.uploadPrivateImage(MEDIA, new Uint8Array(3))).toEqual(reference);
+  });
+
   it("never outlive the sign-in", async () => {
     const now = EXPIRES - 10;
     const { client, signIn } = clientFor(

@@ -16,17 +16,26 @@ export const MIN_TRANSFER_TIMEOUT_MS = 60_000;
 /** An access address lives for half a minute; two seconds more allow for the clocks. */
 const MAX_ACCESS_MS = 32_000;
 
-/** How far the server's clock is ahead of this device's: few are set to the second. */
-function serverLead(core: ApiCore, headers: ApiAnswer["headers"]): number {
-  const answeredAt = Date.parse(headers.get("Date") ?? "");
-  return Number.isNaN(answeredAt) ? 0 : answeredAt - core.now();
-}
-
 export function mediaRequest<Schema extends z.ZodTypeAny>(
   core: ApiCore,
   build: () => SessionCall<Schema>,
 ): Promise<z.infer<Schema>> {
   return sessionRequest(core, "会话已切换，已丢弃图片操作结果。", build);
+}
+
+/** Also gives how far the server's clock is ahead of this device's: few are set to the second. */
+async function requestWithLead<Schema extends z.ZodTypeAny>(
+  core: ApiCore,
+  build: () => SessionCall<Schema>,
+): Promise<[answer: z.infer<Schema>, serverLead: number]> {
+  const askedAt = core.now();
+  let answeredAt = askedAt;
+  const onHeaders = (headers: ApiAnswer["headers"]) => {
+    answeredAt = Date.parse(headers.get("Date") ?? "") || askedAt;
+  };
+  const answer = await mediaRequest(core, () => ({ ...build(), onHeaders }));
+  // The way of the answer counts as time that has gone by: nothing is used after its end.
+  return [answer, answeredAt - askedAt];
 }
 
 /** The steps of one media item: prepare, upload, retain or cancel, and the address to read it at. */
@@ -52,23 +61,20 @@ export function mediaTransfers<
     prepare: async (rawInput: Input, signal?: AbortSignal) => {
       const { generation } = core;
       const input = family.input.parse(rawInput);
-      let lead = 0;
-      const { mediaId, uploadExpiresAtMs, uploadToken } = await mediaRequest(core, () => ({
+      const [answer, serverLead] = await requestWithLead(core, () => ({
         method: "POST",
         path: family.preparePath,
         body: input,
         schema: family.prepared,
         signal,
-        onHeaders: (headers) => {
-          lead = serverLead(core, headers);
-        },
       }));
+      const { mediaId, uploadExpiresAtMs, uploadToken } = answer;
       core.assertGeneration(generation, "会话已切换，已丢弃上传票据。");
       if (signal?.aborted) throw new CoreError("REQUEST_CANCELLED", "上传准备已取消。");
       if (uploadToken !== undefined) {
         core.uploadTickets.set(mediaId, {
           token: uploadToken,
-          expiresAtMs: uploadExpiresAtMs - lead,
+          expiresAtMs: uploadExpiresAtMs - serverLead,
           family: family.name,
           target: targetOf(input),
         });
@@ -164,19 +170,15 @@ export function mediaTransfers<
 
     access: async (mediaId: string, variant: Variant, signal?: AbortSignal) => {
       const { generation } = core;
-      let lead = 0;
-      const access = await mediaRequest(core, () => ({
+      const [answer, serverLead] = await requestWithLead(core, () => ({
         method: "POST",
         path: `${itemPath(mediaId)}/access`,
         body: { variant: family.variant.parse(variant) },
         schema: family.access,
         signal,
-        onHeaders: (headers) => {
-          lead = serverLead(core, headers);
-        },
       }));
-      const { url } = access;
-      const expiresAtMs = access.expiresAtMs - lead;
+      const { url } = answer;
+      const expiresAtMs = answer.expiresAtMs - serverLead;
       core.assertGeneration(generation, texts.staleAddress);
       const address = new URL(url);
       // No server sends its readers into their own network; one that stands there may.
