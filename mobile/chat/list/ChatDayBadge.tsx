@@ -3,6 +3,7 @@ import { Pressable, StyleSheet } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useVisibleKey } from "../../ui/lists/rowVisibility";
 import type { VisibleKeyStore } from "../../ui/lists/VisibleKeyStore";
+import { useToday } from "../../ui/page/useToday";
 import type { DayRow } from "../state/rowKinds";
 import { chatCalendar } from "./chatCalendar";
 import { TimelineBadge } from "./TimelineBadge";
@@ -27,7 +28,7 @@ export const ChatDayBadge = memo(function ChatDayBadge({
 }: ChatDayBadgeProps) {
   const { language } = useLocale();
   const hidden = useVisibleKey(store, pinned ? COVERED_STICKY_DATE : day.clientMsgId);
-  const isThisYear = new Date(day.sentAtMs).getFullYear() === new Date().getFullYear();
+  const isThisYear = new Date(day.sentAtMs).getFullYear() === new Date(useToday()).getFullYear();
   const text = chatCalendar(language)[isThisYear ? "day" : "yearDay"].format(day.sentAtMs);
   return (
     <Pressable

@@ -24,6 +24,7 @@ import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
+import { useToday } from "../../ui/page/useToday";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -88,7 +89,8 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
     [keyword],
   );
   // Its memory lasts as long as the login and the chat.
-  const timeOf = useMemo(() => selectMessageTime(language), [language, generation, id]);
+  const today = useToday();
+  const timeOf = useMemo(() => selectMessageTime(language), [language, generation, id, today]);
   const jump = useJump((messageId) => openChat(conversation, messageId));
 
   const canSearchOlder = HistorySearch.hasMore(pass);
