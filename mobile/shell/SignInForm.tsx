@@ -1,9 +1,12 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
+import { PasswordSchema, UsernameSchema } from "../../core/kernel/signInRecords";
 import { links } from "../../platform/links";
 import { useLocale } from "../i18n/LocaleContext";
+import { PASSWORD_RULE } from "../settings/account/passwordChange";
 import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/safety/SafetyConsent";
 import { Action } from "../ui/Action";
 import { Field } from "../ui/Field";
+import { FieldRule } from "../ui/feedback/FieldRule";
 import { FormNotice } from "../ui/feedback/FormNotice";
 import { PreferenceSwitch } from "../ui/PreferenceSwitch";
 import type { SelectedServer } from "../ui/page/contracts";
@@ -46,7 +49,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
         onSubmitEditing={submit}
         submitBehavior="submit"
       />
-      <BrokenRule rule={PASSWORD_RULE} isBroken={/^.{1,7}$/s.test(form.password)} />
+      <FieldRule rule={PASSWORD_RULE} schema={PasswordSchema} text={form.password} />
       {registering ? null : <RememberSwitches root={root} state={state} />}
       <Action
         title={registering ? "注册并登录" : "登录"}
@@ -85,22 +88,9 @@ interface NameFieldProps extends FormProps {
 }
 
 const USERNAME_RULE = "3–32 位字母、数字或下划线";
-const PASSWORD_RULE = "8–128 个字符";
-
-/** The placeholder is gone, and without a word nobody knows why the button stays off. */
-function BrokenRule({ rule, isBroken }: { readonly rule: string; readonly isBroken: boolean }) {
-  const theme = useTheme();
-  const { t, textAlign } = useLocale();
-  if (!isBroken) return null;
-  return (
-    <Text aria-live="polite" style={[styles.note, { color: theme.danger, textAlign }]}>
-      {t(rule)}
-    </Text>
-  );
-}
 
 function UsernameField({ root, state, selected, rules }: NameFieldProps) {
-  const { registering, username, displayName } = state.form;
+  const { registering, username } = state.form;
   const { nicknameLogin } = rules;
   return (
     <>
@@ -116,13 +106,9 @@ function UsernameField({ root, state, selected, rules }: NameFieldProps) {
         autoComplete="username"
         editable={!state.busy}
       />
-      <BrokenRule
-        rule={USERNAME_RULE}
-        // Whoever has gone on to the next field has finished this one.
-        isBroken={
-          registering && (/\W/.test(username) || (displayName !== "" && username.length < 3))
-        }
-      />
+      {registering ? (
+        <FieldRule rule={USERNAME_RULE} schema={UsernameSchema} text={username} />
+      ) : null}
     </>
   );
 }

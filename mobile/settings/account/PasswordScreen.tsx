@@ -1,11 +1,13 @@
 import { type ComponentProps, useEffect, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
+import { PasswordSchema } from "../../../core/kernel/signInRecords";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { rememberedPasswords } from "../../shell/account/passwordsOnDevice";
 import { Action } from "../../ui/Action";
 import { Field } from "../../ui/Field";
+import { FieldRule } from "../../ui/feedback/FieldRule";
 import { FormNotice } from "../../ui/feedback/FormNotice";
 import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
@@ -20,6 +22,7 @@ import {
   isPasswordUnconfirmed,
   MAX_PASSWORD_LENGTH,
   markPasswordUnconfirmed,
+  PASSWORD_RULE,
 } from "./passwordChange";
 
 const EMPTY = { current: "", wanted: "", again: "" };
@@ -106,6 +109,7 @@ export function PasswordScreen() {
         </View>
         {field("current", "当前密码", "current-password")}
         {field("wanted", "新密码", "new-password")}
+        <FieldRule rule={PASSWORD_RULE} schema={PasswordSchema} text={texts.wanted} />
         {field("again", "再次输入新密码", "new-password")}
         <Feedback {...action} success />
         {unconfirmed ? (

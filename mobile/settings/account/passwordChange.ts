@@ -3,6 +3,7 @@ import { CoreError } from "../../../core/kernel/CoreError";
 
 const MIN_LENGTH = 8;
 export const MAX_PASSWORD_LENGTH = 128;
+export const PASSWORD_RULE = "8–128 个字符";
 
 export function isPasswordChangeReady(current: string, wanted: string, again: string): boolean {
   return (
