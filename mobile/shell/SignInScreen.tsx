@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from "react";
+import { useEffect } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { isExpiredOnArrival } from "../../core/api/signIn";
 import { productErrorMessage } from "../../core/i18n/failureTexts";
@@ -35,20 +35,13 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
     });
   }, [root, takesBack]);
 
-  // What led to the next page stands below the first fields of that one.
-  const list = useRef<ScrollView>(null);
-  const place = selected ? form.registering : undefined;
-  useLayoutEffect(() => {
-    void place;
-    list.current?.scrollTo({ y: 0, animated: false });
-  }, [place]);
-
   return (
     <View style={s.screen}>
       <StartupStoreUpdate />
       <SignInHeader root={root} state={state} />
       <ScrollView
-        ref={list}
+        // Each page begins at its top: what led to it stands below its first fields.
+        key={String(selected && form.registering)}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={s.form}
