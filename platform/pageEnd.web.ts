@@ -1,5 +1,3 @@
-const MOMENT_MS = 5;
-
 /** Tells when this page goes for good; one that the browser keeps to come back to goes on. */
 export function onPageEnd(listener: () => void): () => void {
   let hasEnded = false;
@@ -8,19 +6,12 @@ export function onPageEnd(listener: () => void): () => void {
     listener();
     hasEnded = true;
   };
-  // On a busy machine the interruption comes later, and would take the only attempt with it.
-  const again = (event: PageTransitionEvent) => end(event);
-  window.addEventListener("pagehide", beInterrupted);
+  // In a tab that is closed Firefox interrupts a script, sooner or later, and does so once: the next one gets through.
+  const endAgain = (event: PageTransitionEvent) => end(event);
   window.addEventListener("pagehide", end);
-  window.addEventListener("pagehide", again);
+  window.addEventListener("pagehide", endAgain);
   return () => {
     window.removeEventListener("pagehide", end);
-    window.removeEventListener("pagehide", again);
+    window.removeEventListener("pagehide", endAgain);
   };
-}
-
-/** In a tab that is closed Firefox interrupts the script that runs a moment later, and does so once. */
-function beInterrupted(): void {
-  const end = performance.now() + MOMENT_MS;
-  while (performance.now() < end);
 }
