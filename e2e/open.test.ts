@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { withApp } from "./app";
+import { enterServer } from "./steps";
 
 const app = withApp();
 
@@ -44,6 +45,19 @@ test("English stands in for a language whose texts do not come, until they do", 
   await page.getByRole("button", { name: "Weiter" }).waitFor();
   expect(fetched).toEqual([expect.stringContaining("/de-")]);
   expect(errors).toEqual([]);
+});
+
+test("a part of the app is asked for until its place no longer answers with another page", async () => {
+  const phone = await app.openPhone();
+  let answers = 0;
+  await phone.page.route(/\/accountEntry-[^/]+\.js/, (route) => {
+    answers += 1;
+    if (answers > 1) return route.continue();
+    return route.fulfill({ contentType: "text/html", body: "<!doctype html><p>Room number" });
+  });
+  await phone.page.reload();
+  await enterServer(phone);
+  expect(answers).toBe(2);
 });
 
 test("the page frame is right before any script, and its notice is true to this server", async () => {

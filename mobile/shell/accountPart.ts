@@ -1,6 +1,7 @@
 import { CoreError } from "../../core/kernel/CoreError";
 import { withDeadline } from "../../core/kernel/deadline";
 import { LazyPart } from "../../lib/LazyPart";
+import "../../platform/partsAgain";
 
 /** All that is needed once a server is chosen. A browser fetches it while the person looks at the first screen. */
 export const accountPart = new LazyPart(() => import("./accountEntry"));
