@@ -33,7 +33,7 @@ export async function restoreSession(
 
   const asked = resume.read({
     method: "GET",
-    path: "/v1/auth/me?session=1",
+    path: "/v1/auth/me?session=1&prolong=1",
     schema: SessionResumeIdentitySchema,
   });
   // Under way already; it counts, and fails, only after the identity.
@@ -48,15 +48,11 @@ export async function restoreSession(
   if (user.id !== ticket.userId) {
     throw new CoreError("AUTH_REQUIRED", "保存的登录不属于当前账号。");
   }
-  if ("user" in identity) {
-    resume.assertSameLogin(identity.platform, identity.expiresAt);
-  } else {
-    const device = await resume.findCurrentDevice();
-    resume.assertSameLogin(device.platform, device.expiresAtMs);
-  }
+  const { platform, expiresAt } = "user" in identity ? identity : await resume.findCurrentLogin();
+  resume.assertSameLogin(platform, expiresAt);
 
   const im = await credentials;
-  const { accessToken, expiresAt } = ticket;
+  const { accessToken } = ticket;
   const assembled = AuthSessionSchema.safeParse({ accessToken, expiresAt, user, im });
   if (!assembled.success) {
     throw new CoreError("INVALID_RESPONSE", "服务器返回的账号与通讯身份不符。");
@@ -143,22 +139,20 @@ class Resume {
     return result;
   }
 
+  /** The server may let it last longer by now. */
   assertSameLogin(platform: string, expiresAt: number): void {
-    if (
-      platform !== this.#ticket.platform ||
-      expiresAt !== this.#ticket.expiresAt ||
-      expiresAt <= this.#core.now()
-    ) {
+    if (platform !== this.#ticket.platform || expiresAt < this.#ticket.expiresAt) {
       throw new CoreError("AUTH_REQUIRED", "当前登录的平台或期限已变化，请重新登录。");
     }
   }
 
   /** For servers that do not say which session asked: looks it up among the account's devices. */
-  findCurrentDevice(): Promise<AccountDevice> {
-    return withDeadline((deadline) => this.#searchDevices(deadline), {
-      signal: this.#signal,
-      timeoutMs: this.#core.timeoutMs,
-    }).finally(this.assertCurrent);
+  async findCurrentLogin(): Promise<{ platform: string; expiresAt: number }> {
+    const { platform, expiresAtMs } = await withDeadline(
+      (deadline) => this.#searchDevices(deadline),
+      { signal: this.#signal, timeoutMs: this.#core.timeoutMs },
+    ).finally(this.assertCurrent);
+    return { platform, expiresAt: expiresAtMs };
   }
 
   async #searchDevices(deadline: AbortSignal): Promise<AccountDevice> {

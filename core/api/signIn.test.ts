@@ -111,7 +111,7 @@ describe("restoreSession", () => {
     expect(restored.auth).toEqual(auth);
     expect(restored.instance.instanceId).toBe(INSTANCE);
     expect(requests[1]).toMatchObject({
-      path: "/v1/auth/me?session=1",
+      path: "/v1/auth/me?session=1&prolong=1",
       headers: { Authorization: "Bearer token-1" },
     });
     expect(client.captureSessionResumeTicket()).toEqual(ticket);
@@ -158,7 +158,7 @@ describe("restoreSession", () => {
     ],
     [
       "names another expiry",
-      [{ ...device, expiresAtMs: EXPIRES + 1, current: true }],
+      [{ ...device, expiresAtMs: EXPIRES - 1, current: true }],
       "当前登录的平台或期限已变化，请重新登录。",
     ],
   ])("refuses a device list that %s", async (_, items, message) => {

@@ -242,6 +242,21 @@ describe("a saved sign-in", () => {
     }
   });
 
+  it("lasts for ten years also where it was to last for one", async () => {
+    const app = await startKept();
+    const kept = () => JSON.parse(device.secrets.get("ticket") ?? "");
+    const { expiresAt } = kept();
+    const earlier = expiresAt - 9 * 365 * 86_400_000;
+    for (const [id, , session] of service.hub.tables.session.entries()) {
+      service.hub.store.put("session", id, "", { ...session, expiresAt: earlier });
+    }
+    device.secrets.set("ticket", JSON.stringify({ ...kept(), expiresAt: earlier }));
+    const next = await restart(app);
+    await isReady(next);
+    await expect.poll(() => kept().expiresAt).toBe(expiresAt);
+    expect((await restart(next)).state.user).toBeDefined();
+  });
+
   it("leads to the form of its server when the server has ended it", async () => {
     const app = await startKept();
     app.close();

@@ -12,7 +12,7 @@ import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nat
 import { TAB_SIGN_IN } from "./account/tabEntries";
 import { removeAbandonedPreviews, removeLastTraces } from "./accountTraces";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
-import { followKeptSignIn } from "./keepSignedIn";
+import { followKeptSignIn, updateKeepSignedIn } from "./keepSignedIn";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
@@ -97,6 +97,10 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     core.change({ ...restored, keepSignedIn: isKept, remotePushSetting: undefined });
     // Another window may have changed its mind meanwhile.
     void followKeptSignIn(core);
+    if (isKept && auth.expiresAt > saved.ticket.expiresAt) {
+      // The server lets it last longer by now. What can't be saved is tried with the next launch.
+      updateKeepSignedIn(core, true).catch(() => undefined);
+    }
     // The sign-in holds; a connection that fails is a matter of the signed-in app.
     await connected.catch((cause: unknown) => {
       if (core.isCurrent(operation)) core.change({ failure: { cause } });

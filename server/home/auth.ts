@@ -18,7 +18,7 @@ import {
 } from "./accounts";
 import { accountWithPassword, inTurn } from "./passwords";
 import { accountRoute, type HomeRequest, openRoute, type Route, readBody } from "./route";
-import { accessToken, imToken, openSession, revokeSession } from "./sessions";
+import { accessToken, imToken, openSession, prolongSession, revokeSession } from "./sessions";
 
 const registration = z.union([GeneratedRegisterInputSchema, RegisterInputSchema]);
 
@@ -35,9 +35,10 @@ export const authRoutes: Route[] = [
   accountRoute("GET", "/v1/auth/me", ({ hub, account, session, query }) => {
     const user = userRecord(account);
     if (query.get("session") !== "1") return user;
+    // Earlier versions of the app give up a sign-in whose end is another one than they know.
+    const { platform, expiresAt } = query.has("prolong") ? prolongSession(hub, session) : session;
     // A page that was loaded again begins with it.
     hub.leftSignIns.comeBack(session.id);
-    const { platform, expiresAt } = session;
     return { platform, expiresAt, user };
   }),
   accountRoute("POST", "/v1/auth/im-token", ({ hub, session }) => ({

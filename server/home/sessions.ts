@@ -54,6 +54,15 @@ export function openSession(
   return session;
 }
 
+/** That of a phone once lasted for a year. */
+export function prolongSession(hub: Hub, session: SessionRow): SessionRow {
+  const expiresAt = session.createdAt + PHONE_LIFE_MS;
+  if (session.isBrowser || session.expiresAt >= expiresAt) return session;
+  const longer = { ...session, expiresAt };
+  hub.store.put("session", session.id, "", longer);
+  return longer;
+}
+
 export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {
   return hub.tables.session
     .marked(userID)
