@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type RunningServer, startServer } from "../server/listen";
 import { PLAIN_HOST } from "./app";
 import { Correspondent } from "./Correspondent";
-import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
+import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const MINUTE_MS = 60_000;
 /** How long the server's minute takes here: enough for a busy machine to load a page. */
@@ -74,29 +74,6 @@ test.each([
   await phone.page.close();
   expect(await browsers()).toEqual(["web"]);
   await expect.poll(browsers).toEqual([]);
-  await person.leave();
-  await context.close();
-});
-
-test("Android may end the whole browser: its tabs come back signed in, without their storage", async () => {
-  const person = await Correspondent.register(server.origin, "Cleo");
-  const context = await browser.newContext({
-    locale: "en-US",
-    userAgent: "(Linux; Android 10; K)",
-  });
-  const phone = await openTab(context, "localhost");
-  await enterServer(phone);
-  await signIn(phone, "Cleo");
-  await untilSignedIn(phone);
-  const hasCopy = () => phone.page.evaluate(() => Boolean(history.state?.texts));
-  await expect.poll(hasCopy).toBe(true);
-  await phone.page.addInitScript(() => sessionStorage.clear());
-  await phone.page.reload();
-  await untilSignedIn(phone);
-  await signOut(phone);
-  await expect.poll(hasCopy).toBe(false);
-  await phone.page.reload();
-  await enterServer(phone);
   await person.leave();
   await context.close();
 });

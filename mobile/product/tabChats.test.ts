@@ -33,6 +33,8 @@ const tab = {
   remove: (name: string) => void texts.delete(name),
   clear: () => texts.clear(),
 };
+let lastSignOut: string | undefined;
+const signOuts = { last: async () => lastSignOut };
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
 /** The app of a page that was just loaded in the tab. */
@@ -40,7 +42,7 @@ async function load() {
   await settled();
   const memories = keepMemories(ann);
   const navigation = new NavigationStore();
-  const chats = createTabChats(tab, memories, navigation);
+  const chats = createTabChats(tab, memories, navigation, signOuts);
   const openChats: (string | undefined)[] = [];
   const end = chats.follow(ann.session.snapshot.scope?.scopeKey ?? "", (id) => openChats.push(id));
   await settled();
@@ -92,5 +94,24 @@ it("the tab follows at once, until the account is left", async () => {
   tab.remove(TAB_CHATS);
   second.memory.drafts.setText("Too late");
   await settled();
+  expect(texts.size).toBe(0);
+});
+
+it("nobody finds them after a sign-out in another window, nor in another account", async () => {
+  const write = async () => {
+    const { memory, end } = await load();
+    memory.drafts.setText("For Ben alone");
+    await settled();
+    end();
+    expect((await load()).memory.drafts.getSnapshot().text).toBe("For Ben alone");
+  };
+  await write();
+  lastSignOut = "in another window";
+  expect((await load()).memory.drafts.getSnapshot().text).toBe("");
+  expect(texts.size).toBe(0);
+
+  await write();
+  ann = await signUp(service, "Cleo");
+  await load();
   expect(texts.size).toBe(0);
 });

@@ -4,6 +4,7 @@ import { ConversationIdSchema } from "../../core/messages/chats/ConversationSumm
 import { GroupMentionSchema } from "../../core/messages/mentionRecords";
 import { ReplyReferenceSchema } from "../../core/messages/replyReference";
 import type { TabStoreDoor } from "../../platform/tabStoreDoor";
+import type { SignOuts } from "../shell/account/signOuts";
 import { TAB_CHATS } from "../shell/account/tabEntries";
 import type { ChatMemories } from "./ChatMemories";
 import type { NavigationStore } from "./NavigationStore";
@@ -23,6 +24,8 @@ const TextSchema = z.object({
 const DraftSchema = TextSchema.extend({ recoveries: z.array(TextSchema) });
 const TabChatsSchema = z.object({
   scopeKey: z.string(),
+  /** What this browser's last sign-out from the account was called then. */
+  lastSignOut: z.string().optional(),
   openChat: ConversationIdSchema.optional(),
   drafts: z.array(z.tuple([ConversationIdSchema, DraftSchema])),
 });
@@ -32,14 +35,18 @@ export function createTabChats(
   tab: TabStoreDoor,
   memories: ChatMemories,
   navigation: NavigationStore,
+  signOuts: Pick<SignOuts, "last">,
 ) {
   const start = navigation.getSnapshot();
   const hasMoved = () => navigation.getSnapshot() !== start;
 
-  async function read(scopeKey: string) {
+  async function read(scopeKey: string, lastSignOut: string | undefined) {
     const text = await tab.read(TAB_CHATS).catch(() => undefined);
     const { data } = TabChatsSchema.safeParse(JSON.parse(text ?? "{}"));
-    return data?.scopeKey === scopeKey ? data : undefined;
+    if (data?.scopeKey === scopeKey && data.lastSignOut === lastSignOut) return data;
+    // Another person's, or this one has signed out in another window.
+    if (data) tab.remove(TAB_CHATS);
+    return undefined;
   }
 
   return {
@@ -50,14 +57,21 @@ export function createTabChats(
     follow(scopeKey: string, onRead: (openChat: string | undefined) => void): () => void {
       let isEnded = false;
       let ends: (() => void)[] = [];
-      void read(scopeKey).then((left) => {
+      const begin = async () => {
+        const lastSignOut = await signOuts.last(scopeKey).catch(() => undefined);
+        const left = await read(scopeKey, lastSignOut);
         if (isEnded) return;
         for (const [id, draft] of left?.drafts ?? []) memories.of(id).drafts.restore(draft);
         let kept = JSON.stringify(left ?? {});
         const keep = () => {
           // The page may be loaded once more before the chat is open again.
           const openChat = hasMoved() ? openChatOf(navigation) : left?.openChat;
-          const text = JSON.stringify({ scopeKey, openChat, drafts: memories.drafts() });
+          const text = JSON.stringify({
+            scopeKey,
+            lastSignOut,
+            openChat,
+            drafts: memories.drafts(),
+          });
           if (text === kept) return;
           // Sealing takes a moment. What was sent must not come back, however soon the page is loaded again.
           if (text.length < kept.length) tab.remove(TAB_CHATS);
@@ -66,7 +80,8 @@ export function createTabChats(
         };
         ends = [navigation.subscribe(keep), memories.draftChanges.subscribe(keep)];
         onRead(left?.openChat);
-      });
+      };
+      void begin();
       return () => {
         isEnded = true;
         for (const end of ends) end();

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { tabStore } from "../../platform/tabStore";
+import { signOuts } from "../shell/account/signOutsOnDevice";
 import type { ProductAppProps } from "../ui/page/contracts";
 import type { PageTools } from "./pageOperations";
 import { createTabChats } from "./tabChats";
@@ -17,7 +18,9 @@ export function useTabChats(
 ): boolean {
   const { scope, phase, messages } = snapshot;
   const scopeKey = scope?.scopeKey ?? "";
-  const [chats] = useState(() => tabStore && createTabChats(tabStore, memories, navigation));
+  const [chats] = useState(
+    () => tabStore && createTabChats(tabStore, memories, navigation, signOuts),
+  );
   const [openChat, setOpenChat] = useState<string>();
   const [isAwaited, setAwaited] = useState(chats !== undefined);
   const [isRead, setRead] = useState(false);

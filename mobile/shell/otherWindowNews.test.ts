@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import type { OtherWindowsDoor, WindowNews } from "../../platform/otherWindowsDoor";
+import { TAB_CHATS } from "./account/tabEntries";
 import type { RootDevice } from "./RootCore";
 import { type RunningRoot, startRoot, TestDevice, TestTab } from "./rootFixtures";
 
@@ -79,6 +80,13 @@ async function register(app: Window, name: string): Promise<void> {
   await isReady(app);
 }
 
+async function signIn({ root }: Window, name: string): Promise<void> {
+  await root.discover();
+  root.editUsername(name);
+  root.editPassword(TEST_PASSWORD);
+  await root.authenticate();
+}
+
 /** Ann's window, which keeps her signed in. */
 async function openKept(): Promise<Window> {
   const app = await windows.open();
@@ -138,14 +146,32 @@ it("signing out reaches a window that shares the sign-in, without a word there",
   expect(signIns()).toBe(0);
 });
 
+it("signing out reaches the form of a window whose own sign-in has ended", async () => {
+  const tabStore = new TestTab();
+  const second = await windows.open({ tabStore });
+  await register(second, "Ann");
+  await tabStore.write(TAB_CHATS, "what was being written");
+  for (const [id] of service.hub.tables.session.entries()) service.hub.store.drop("session", id);
+  await second
+    .state()
+    .selected?.api.getAccountPreferences()
+    .catch(() => undefined);
+  await second.until((state) => state.expiredSelection && !state.busy);
+  expect(tabStore.texts.size).toBe(1);
+
+  const first = await windows.open();
+  await isIdle(first);
+  await signIn(first, "Ann");
+  await first.root.logout();
+  await second.until((state) => !state.selected && !state.busy);
+  expect(tabStore.texts.size).toBe(0);
+});
+
 it("signing out ends what another window of the account has kept", async () => {
   const second = await windows.open();
   await openKept().then((first) => first.close());
   await isIdle(second);
-  await second.root.discover();
-  second.root.editUsername("Ann");
-  second.root.editPassword(TEST_PASSWORD);
-  await second.root.authenticate();
+  await signIn(second, "Ann");
   await second.until((state) => state.keepSignedIn);
   await second.root.logout();
   expect(windows.keepsSignIn).toBe(false);

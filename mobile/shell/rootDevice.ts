@@ -14,7 +14,7 @@ import { readAppearance, writeAppearance } from "../product/appearanceFile";
 import { createNativeSessionResume } from "./account/nativeSessionResume";
 import { rememberedPasswords } from "./account/passwordsOnDevice";
 import { readNativeRecentServers, writeNativeRecentServers } from "./account/recentServersFile";
-import { createSignOuts } from "./account/signOuts";
+import { signOuts } from "./account/signOutsOnDevice";
 import { loadAccountPart } from "./accountPart";
 import { buildSettings } from "./device/buildSettings";
 import { allowsLocalTestServers } from "./device/deviceGates";
@@ -66,7 +66,7 @@ export const rootDevice: RootDevice = {
     (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
   tabStore,
-  signOuts: tabStore && createSignOuts(files, randomUuid),
+  signOuts: tabStore && signOuts,
   passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),

@@ -57,6 +57,13 @@ async function register(page: RunningRoot, name: string): Promise<void> {
   await tab.write(TAB_CHATS, "what was being written");
 }
 
+async function signIn({ root }: RunningRoot, name: string): Promise<void> {
+  await root.discover();
+  root.editUsername(name);
+  root.editPassword(TEST_PASSWORD);
+  await root.authenticate();
+}
+
 const isReady = (page: RunningRoot) => page.until((state) => state.snapshot?.phase === "ready");
 const settled = () => new Promise((resolve) => setTimeout(resolve, 50));
 const nameIn = (page: RunningRoot) => page.state.user?.displayName;
@@ -117,19 +124,13 @@ it("a tab that slept while the person signed out elsewhere is signed out", async
   const first = await open();
   await register(first, "Ann");
   const beside = await open(new TestTab());
-  await beside.root.discover();
-  beside.root.editUsername("Ann");
-  beside.root.editPassword(TEST_PASSWORD);
-  await beside.root.authenticate();
+  await signIn(beside, "Ann");
   await beside.root.logout();
   const page = await reload(first);
   expect(nameIn(page)).toBeUndefined();
   expect(tab.texts.size).toBe(0);
 
-  await page.root.discover();
-  page.root.editUsername("Ann");
-  page.root.editPassword(TEST_PASSWORD);
-  await page.root.authenticate();
+  await signIn(page, "Ann");
   expect(nameIn(await reload(page))).toBe("Ann");
 });
 
@@ -158,12 +159,19 @@ it.each(["looks for its sign-in", "keeps it anew"])(
   },
 );
 
-it("leads to the form of its server when it has ended", async () => {
+it("leads to the form of its server when it has ended, and what was being written waits", async () => {
   const first = await open();
   await register(first, "Ann");
   endSignIns(first);
-  const page = await reload(first);
+  let page = await reload(first);
   expect(page.state).toMatchObject({ resumeOutcome: "cleared", user: undefined });
   expect(page.state.selected?.instance.name).toBe("Pelio Chat");
-  expect(tab.texts.has(TAB_SIGN_IN)).toBe(false);
+  expect([...tab.texts.keys()]).toEqual([TAB_CHATS]);
+
+  page = await reload(page);
+  expect([...tab.texts.keys()]).toEqual([TAB_CHATS]);
+  await signIn(page, "Ann");
+  expect([...tab.texts.keys()]).toEqual([TAB_CHATS, TAB_SIGN_IN]);
+  await page.root.logout();
+  expect(tab.texts.size).toBe(0);
 });

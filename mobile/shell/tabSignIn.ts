@@ -61,15 +61,15 @@ async function lastSignOut({ device }: RootCore, ticket: SessionResumeTicket) {
   return device.signOuts?.last(createAccountScope(ticket, device).scopeKey);
 }
 
-/** After every change of the root's state: what the tab keeps goes with the sign-in. */
+/** After every change of the root's state. */
 export function followTab(core: RootCore): void {
-  const { user, busy, signingOut, resumeOutcome, expiredSelection } = core.state;
+  const { user, busy, signingOut, resumeOutcome } = core.state;
   const mayStillRestore = resumeOutcome === "retained" || (busy && !signingOut);
   if (user || mayStillRestore) return;
   core.pageSignIn = undefined;
   core.device.tabStore?.remove(TAB_SIGN_IN);
-  // Nobody signed out: the person is asked for the password, and goes on writing. Others can't read it.
-  if (resumeOutcome !== "cleared" && !expiredSelection) core.device.tabStore?.remove(TAB_CHATS);
+  // A sign-in that ended by itself leaves them: whoever signs in again goes on writing.
+  if (signingOut) core.device.tabStore?.remove(TAB_CHATS);
 }
 
 /** Unless the device keeps it for every window, or another one shares it. */
