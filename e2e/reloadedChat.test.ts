@@ -2,7 +2,7 @@ import type { BrowserContextOptions, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { PLAIN_HOST, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, choose, composer, openChat } from "./chatSteps";
+import { bubble, choose, composer, openChat, putAway } from "./chatSteps";
 import { tap, untilShown } from "./notificationSteps";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
 
@@ -120,4 +120,62 @@ test("whoever signs in next in the same tab finds nothing of it", async () => {
   await signIn(phone, ben.name);
   await openChat(page, "Boat");
   expect(await composer(page).inputValue()).toBe("");
+});
+
+test("a sign-in that ends by itself leaves what was being written to whoever signs in again", async () => {
+  const phone = await enter();
+  const { page } = phone;
+  await openChat(page, "Boat");
+  await composer(page).fill("I'll bring the o");
+  const { items } = await ann.api.listDevices({ limit: 20 });
+  const others = items.filter(({ current }) => !current);
+  await Promise.all(others.map(({ id }) => ann.api.revokeDevice(id)));
+  await page.getByLabel("Password", { exact: true }).waitFor();
+  await page.reload();
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await composer(page).waitFor();
+  expect(await composer(page).inputValue()).toBe("I'll bring the o");
+});
+
+test("a chat that is late does not take what is typed elsewhere by then", async () => {
+  const { page } = await enter();
+  await openChat(page, "Ben");
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.routeWebSocket(/./, (socket) => {
+    const server = socket.connectToServer();
+    server.onMessage((message) => void released.then(() => socket.send(message)));
+  });
+  await page.reload();
+  const search = page.getByLabel("Search Chats");
+  await search.click();
+  await page.keyboard.type("Boa");
+  release();
+  await page.getByRole("button", { name: /^Boat,/ }).waitFor();
+  await page.waitForTimeout(1000);
+  await page.keyboard.type("t");
+  expect(await search.inputValue()).toBe("Boat");
+  expect(await composer(page).count()).toBe(0);
+});
+
+test("Android may end the whole browser: its tabs go on where they were, without their storage", async () => {
+  const phone = await enter("localhost", { userAgent: "(Linux; Android 10; K)" });
+  const { page } = phone;
+  await openChat(page, "Ben");
+  await composer(page).fill("Wait, I'll take a pic");
+  // The camera is open.
+  await putAway(page, 1000);
+  await page.addInitScript(() => sessionStorage.clear());
+  await page.reload();
+  await composer(page).waitFor();
+  expect(await composer(page).inputValue()).toBe("Wait, I'll take a pic");
+
+  await back(page);
+  await signOut(phone);
+  expect(await page.evaluate(() => Object.keys(history.state.texts ?? {}))).toEqual([]);
+  await page.reload();
+  await enterServer(phone);
 });

@@ -42,7 +42,10 @@ export async function untilSignedIn({ page }: Phone): Promise<void> {
 
 /** The page as a new tab shows it: nobody is signed in. */
 export async function startAnew({ page }: Phone): Promise<void> {
-  await page.evaluate(() => sessionStorage.clear());
+  await page.evaluate(() => {
+    sessionStorage.clear();
+    history.replaceState(null, "");
+  });
   await page.reload();
 }
 

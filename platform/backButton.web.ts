@@ -25,11 +25,12 @@ export const backButton: BackButtonDoor = {
 addEventListener("popstate", () => {
   isReturning = !isAtGuard();
   if (!isReturning) return;
+  // When it has come to rest: where nothing lies before the page it stays at this step.
+  copyTexts();
   if (press()) {
     history.forward();
   } else {
     isReturning = false;
-    copyTexts();
     history.back();
   }
 });

@@ -7,11 +7,11 @@
 interface Step {
   /** The one that the back button takes back before it leaves the page. */
   readonly isGuard: boolean;
-  readonly texts?: Readonly<Record<string, string>> | undefined;
+  readonly texts?: Readonly<Record<string, string>>;
 }
 
 const losesTexts = /Android/.test(navigator.userAgent);
-/** A copy for every letter would be too many for the browser. */
+/** Browsers refuse to change a step with every letter. */
 const REST_MS = 500;
 let copying: ReturnType<typeof setTimeout> | undefined;
 
@@ -19,9 +19,10 @@ const current = () => history.state as Step | null;
 export const isAtGuard = (): boolean => current()?.isGuard === true;
 
 export function addGuard(): void {
-  // No copy stays behind.
-  if (current()?.texts) history.replaceState(null, "");
-  history.pushState({ isGuard: true, texts: textsOfTab() } satisfies Step, "");
+  // Later only the copy in the new step can be removed.
+  removeCopy();
+  history.pushState({ isGuard: true } satisfies Step, "");
+  copyTexts();
 }
 
 /** After every change of what the tab keeps. */
@@ -31,27 +32,26 @@ export function copyTexts(): void {
   copying = setTimeout(copy, REST_MS);
 }
 
-function copy(): void {
-  clearTimeout(copying);
-  history.replaceState({ isGuard: isAtGuard(), texts: textsOfTab() } satisfies Step, "");
+/** At once: nothing is left behind a sign-out, not even for a moment. */
+export function removeCopy(): void {
+  if (current()?.texts) history.replaceState({ isGuard: isAtGuard() } satisfies Step, "");
 }
 
-function textsOfTab(): Step["texts"] {
-  try {
-    return losesTexts && sessionStorage.length > 0 ? { ...sessionStorage } : undefined;
-  } catch {
-    // A browser that refuses this has kept nothing.
-    return undefined;
-  }
-}
-
-let isLooking = losesTexts;
-
-/** Once, before the tab is asked for anything. */
+/** Before the tab is asked for anything. */
 export function bringTextsBack(): void {
-  if (!isLooking) return;
-  isLooking = false;
-  document.addEventListener("visibilitychange", copy);
-  const texts = sessionStorage.length === 0 ? current()?.texts : undefined;
-  for (const [name, text] of Object.entries(texts ?? {})) sessionStorage.setItem(name, text);
+  if (sessionStorage.length > 0) return;
+  const texts = Object.entries(current()?.texts ?? {});
+  for (const [name, text] of texts) sessionStorage.setItem(name, text);
+}
+
+if (losesTexts) document.addEventListener("visibilitychange", copy);
+
+function copy(): void {
+  try {
+    const texts = { ...sessionStorage };
+    history.replaceState({ isGuard: isAtGuard(), texts } satisfies Step, "");
+  } catch {
+    // More than the browser takes. An earlier copy must not pass for this one.
+    removeCopy();
+  }
 }

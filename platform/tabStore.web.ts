@@ -1,5 +1,5 @@
 import { LazyPart } from "../lib/LazyPart";
-import { bringTextsBack, copyTexts } from "./browserHistory";
+import { bringTextsBack, copyTexts, removeCopy } from "./browserHistory";
 import { canEncrypt, type SealedText, seal, unseal } from "./browserSecrets";
 import { whenIdle } from "./idle";
 import type { TabStoreDoor } from "./tabStoreDoor";
@@ -43,7 +43,7 @@ export const tabStore: TabStoreDoor | undefined = {
     changes.clear();
     try {
       sessionStorage.clear();
-      copyTexts();
+      removeCopy();
     } catch {
       // A browser that refuses this has kept nothing.
     }
@@ -63,7 +63,8 @@ function stored(name: string): string | null {
 function forget(name: string): void {
   try {
     sessionStorage.removeItem(name);
-    copyTexts();
+    if (sessionStorage.length === 0) removeCopy();
+    else copyTexts();
   } catch {
     // A browser that refuses this has kept nothing.
   }
