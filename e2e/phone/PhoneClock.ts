@@ -5,7 +5,8 @@
 export class PhoneClock {
   /** How often something has woken it. */
   wakeUps = 0;
-  readonly #startedAt = Date.now();
+  /** A minute fast: few are set right. */
+  readonly #startedAt = Date.now() + 60_000;
   #elapsed = 0;
   #awake = 0;
   #readAt = performance.now();
