@@ -208,16 +208,22 @@ test("the keyboard covers neither what is typed nor the buttons below it", async
   expect(await foot(button)).toBeLessThan(640 - 300);
 });
 
-test("who has typed a name where a username belongs is told why registering is not possible", async () => {
-  const phone = await app.openPhone();
+test("the page for a new account begins at its top, and says what is still missing", async () => {
+  const phone = await app.openPhone({ viewport: { width: 360, height: 560 } });
   const { page } = phone;
   await enterServer(phone);
   await page.getByLabel("Display name or username").fill("Ann Lee");
   await page.getByRole("button", { name: "Create an account on this server" }).click();
   const rule = page.getByText("3–32 letters, numbers or underscores");
   await rule.waitFor();
-  await page.getByLabel("Username", { exact: true }).fill("ann_lee");
+  const username = page.getByLabel("Username", { exact: true });
+  const heading = page.getByRole("heading", { name: "Create account" });
+  const top = async (of: Locator) => (await of.boundingBox())?.y ?? 0;
+  expect(await top(username)).toBeGreaterThan(await top(heading));
+  await username.fill("ann_lee");
   await rule.waitFor({ state: "detached" });
+  await password(page).fill("horse");
+  await page.getByText("8–128 characters").waitFor();
 });
 
 test("everything works by keyboard", async () => {
