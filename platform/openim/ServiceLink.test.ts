@@ -77,6 +77,21 @@ test("a connection that is looked at has two seconds to answer, and more while a
   expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
 });
 
+test("a line that died silently is found within a minute, but not by a phone that slept through its answer", async () => {
+  const { link, sent, told, tell } = await openLink();
+  link.setInBackground(true);
+  // Woken for a moment now and then, it reads the answer to its last ping after its overdue timers have run.
+  for (let wakeUp = 0; wakeUp < 6; wakeUp += 1) {
+    const asked = sent.length;
+    vi.setSystemTime(Date.now() + 210_000);
+    vi.runOnlyPendingTimers();
+    if (asked > 0) tell({ type: "pong" });
+  }
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
+});
+
 test("out of sight it says that it rests, unless two connections died of it", async () => {
   const { link, sent, accept, tell } = await openLink();
   const pingsOf = async (seconds: number) => {
