@@ -73,7 +73,10 @@ async function logIn(
   core.publish();
   core.scope.assertCurrent(lease);
 
-  const watcher = new ConnectionWatcher(core, lease);
+  const { serverOrigin } = lease.scope;
+  const watcher = new ConnectionWatcher(core, lease, () =>
+    connect(core, { serverOrigin, instance, auth }),
+  );
   try {
     connection.unsubscribeIm = core.im.subscribe(core.scope.guard(lease, watcher.handle));
     core.hasSdkSession = true;

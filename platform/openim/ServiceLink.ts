@@ -8,7 +8,7 @@ import type {
   OpenImTransport,
 } from "../../core/openim/library/wire";
 import { ConnectionPulse } from "./ConnectionPulse";
-import { isPosition } from "./DeviceRecords";
+import { isPosition, wasLongAway } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
@@ -44,6 +44,8 @@ export class ServiceLink {
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
+  /** When the service was heard last. */
+  #heardAt = 0;
   /** Messages that a sync has brought which is not complete yet. */
   readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
@@ -77,6 +79,7 @@ export class ServiceLink {
     this.#address = address;
     this.#credentials = credentials;
     this.#position = position;
+    this.#heardAt = this.#options.now();
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
     this.setInBackground(false);
@@ -163,6 +166,11 @@ export class ServiceLink {
     const connection = this.#options.transport.connect(this.#address, {
       onOpen: () => {
         if (!isCurrent()) return;
+        if (!this.#login && wasLongAway(this.#heardAt, this.#options.now())) {
+          this.close();
+          this.#tell("OnLongAbsence");
+          return;
+        }
         const position = this.#position;
         const at = position === undefined ? undefined : { position };
         connection.send({ type: "login", ...credentials, ...at });
@@ -203,6 +211,7 @@ export class ServiceLink {
   }
 
   #receive(frame: OpenImServerFrame): void {
+    this.#heardAt = this.#options.now();
     this.#pulse.heard(frame.type === "pong");
     switch (frame.type) {
       case "accepted":
@@ -221,6 +230,9 @@ export class ServiceLink {
         this.#position = frame.position;
         this.#inSync.clear();
         this.#options.onPosition(frame.position);
+        return;
+      case "pong":
+        if (this.#position !== undefined) this.#options.onPosition(this.#position);
         return;
       case "result":
       case "failure":
@@ -252,5 +264,8 @@ export class ServiceLink {
 }
 
 type PlainEventName =
-  | Extract<OpenImEventName, "OnConnecting" | "OnConnectFailed" | "OnConnectRefused">
+  | Extract<
+      OpenImEventName,
+      "OnConnecting" | "OnConnectFailed" | "OnConnectRefused" | "OnLongAbsence"
+    >
   | (typeof REFUSALS)[keyof typeof REFUSALS];

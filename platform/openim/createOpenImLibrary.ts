@@ -87,7 +87,7 @@ export function createOpenImLibrary({
     async login(credentials) {
       message.ownUserID = credentials.userID;
       groups.reset(credentials.userID);
-      records = await DeviceRecords.open(store, credentials.userID);
+      records = await DeviceRecords.open(store, credentials.userID, now);
       await link.open(address, credentials, records.position);
       return undefined;
     },
