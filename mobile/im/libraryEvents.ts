@@ -81,7 +81,7 @@ function receiveRevocation(core: AdapterCore, notice: unknown): void {
   const { scope } = core.requireSession();
   let revocation: MessageRevocation;
   try {
-    revocation = core.messageState.receiveRevocation(notice, scope.scopeKey);
+    revocation = core.known.messageState.receiveRevocation(notice, scope.scopeKey);
   } catch (failure) {
     core.recordFailure("OnNewRecvMessageRevoked", failure);
     core.background.fail("messages", "通讯数据校验失败，请重新连接。");

@@ -202,7 +202,7 @@ export async function receiveConversations(
   core.assertCurrent(generation);
   if (!Array.isArray(records)) throw new Error("会话列表格式无效。");
   const liveEpoch = core.liveReception.capture();
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   const claimed = identifiedRows(core, records).map((row) => ({
     ...row,
     revision: revisions.advance(row.id),
