@@ -27,6 +27,7 @@ async function openLink() {
     now: Date.now,
     onEvents: (events) => told.push(...events),
     onPosition: (position) => positions.push(position),
+    onServiceTime: () => undefined,
   });
   const accept = () => {
     service.onOpen();

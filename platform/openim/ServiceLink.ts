@@ -7,6 +7,7 @@ import type {
   OpenImServerFrame,
   OpenImTransport,
 } from "../../core/openim/library/wire";
+import { isCount } from "../../core/openim/wireChecks";
 import { ConnectionPulse } from "./ConnectionPulse";
 import { isPosition, wasLongAway } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
@@ -31,6 +32,8 @@ interface LinkOptions {
   onEvents(events: readonly OpenImEvent[]): void;
   /** The service's position up to which this device has been told everything. */
   onPosition(position: number): void;
+  /** The service's time when it sent what has come now. */
+  onServiceTime(sentAt: number): void;
 }
 
 /**
@@ -213,6 +216,7 @@ export class ServiceLink {
   #receive(frame: OpenImServerFrame): void {
     this.#heardAt = this.#options.now();
     this.#pulse.heard(frame.type === "pong");
+    if ("now" in frame && isCount(frame.now)) this.#options.onServiceTime(frame.now);
     switch (frame.type) {
       case "accepted":
         this.#accepted();

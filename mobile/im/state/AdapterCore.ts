@@ -142,6 +142,11 @@ export class AdapterCore {
     return this.scope !== undefined && !this.signal?.aborted && !this.cleanupRequired;
   }
 
+  /** How far the service's clock is ahead of this device's, as far as the library can tell. */
+  get serviceLeadMs(): number {
+    return this.library?.native?.serviceLeadMs?.() ?? 0;
+  }
+
   get messageMutations(): boolean {
     return this.admissionSession?.capabilities?.messageMutationProtocol === 1;
   }
