@@ -85,7 +85,7 @@ function refusalText(
 }
 
 function clientErrorText(code: string): string {
-  return clientErrorTexts.get(code) ?? genericFailure.en;
+  return clientErrorTexts.get(code) ?? refusalTexts(code)?.[1] ?? genericFailure.en;
 }
 
 function requestReference(failure: unknown, language: string): string {
