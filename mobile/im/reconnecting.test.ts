@@ -77,6 +77,11 @@ it("an app that stayed open for weeks of sleep begins anew instead of hearing of
     const latest = items.map(({ latestMessage }) => latestMessage && textOf(latestMessage));
     expect(latest).toEqual(["New"]);
     await write(laptop, ben, "Back");
+
+    service.hub.connections.cut(laptop.id);
+    await laptop.until(({ phase }) => phase === "reconnecting");
+    vi.setSystemTime(laptop.account.auth.expiresAt + 1);
+    await laptop.until(({ phase }) => phase === "auth-expired");
   } finally {
     vi.useRealTimers();
   }
