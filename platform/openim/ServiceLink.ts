@@ -169,6 +169,7 @@ export class ServiceLink {
     const connection = this.#options.transport.connect(this.#address, {
       onOpen: () => {
         if (!isCurrent()) return;
+        // Told only now, when the service can be reached: signing in again gives up sooner than this link.
         if (!this.#login && wasLongAway(this.#heardAt, this.#options.now())) {
           this.close();
           this.#tell("OnLongAbsence");
