@@ -1,4 +1,4 @@
-/** English of the codes that the client itself raises. */
+/** English of the codes that the client alone raises. */
 export const clientErrorTexts: ReadonlyMap<string, string> = new Map([
   ["GROUP_JOIN_RULE_CHANGED", "Group info has changed. Review it before continuing."],
   [
@@ -21,19 +21,12 @@ export const clientErrorTexts: ReadonlyMap<string, string> = new Map([
   ["NETWORK_ERROR", "Unable to connect. Check your connection and try again."],
   ["REDIRECT_REJECTED", "The server redirected the request to an untrusted address."],
   ["HTTP_ERROR", "The server could not complete the request. Please try again."],
-  ["AUTH_REQUIRED", "Sign in to this server to continue."],
   ["STALE_SESSION", "Your session has changed. Open the page again to continue."],
   ["IM_NOT_READY", "Chat is still connecting. Please try again shortly."],
   ["IM_FAILURE", "The chat operation could not be completed. Check the result before retrying."],
   ["CLEANUP_FAILED", "Unable to finish signing out. Please try again."],
   ["INVALID_CONTACT", "Check the contact details and try again."],
   ["INVALID_GROUP", "Check the group details and try again."],
-  ["INVALID_CHAT_ORGANIZATION", "Check the folder or personal name and try again."],
-  [
-    "CHAT_ORGANIZATION_CONFLICT",
-    "Folders or personal names changed elsewhere. Reload and review your changes.",
-  ],
-  ["CHAT_ORGANIZATION_LIMIT_EXCEEDED", "The folder or personal name limit has been reached."],
   ["INVALID_MESSAGE", "This message could not be processed."],
 ]);
 

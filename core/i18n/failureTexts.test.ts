@@ -29,6 +29,7 @@ describe("the text of a failure", () => {
       new CoreError("INVALID_MESSAGE", "文件大小须在 20 MiB 以内。"),
       ["文件大小须在 20 MiB 以内。", "Files must be no larger than 20 MiB."],
     ],
+    ["a size that is no limit", new Error("文件大小须在 7 MiB 以内。"), generic],
     [
       "a client code",
       new CoreError("STALE_SESSION", "会话已切换。"),

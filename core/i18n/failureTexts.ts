@@ -1,5 +1,11 @@
 import { CoreError, GroupSendNotAllowedError } from "../kernel/CoreError";
 import { REFUSAL_TEXTS, refusalTexts } from "../kernel/refusalTexts";
+import {
+  MAX_PRIVATE_ATTACHMENT_BYTES,
+  MAX_PRIVATE_GIF_BYTES,
+  MAX_PRIVATE_IMAGE_BYTES,
+  MAX_PRIVATE_VOICE_BYTES,
+} from "../messages/mediaLimits";
 import { clientErrorTexts, knownMessageTexts } from "./failureTables";
 import { type LocalizedText, localize } from "./localize";
 import { bilingual, translateClientText } from "./localizedText";
@@ -15,8 +21,23 @@ const registrationPending = bilingual(
 );
 const registrationTimeout = bilingual("通讯服务响应超时。", "Chat took too long to respond.");
 
-/** The limits themselves stand in `messages/mediaLimits.ts`. */
-const fileTooLarge = /^文件大小须在 (\d+) MiB 以内。$/;
+const fileSizeLimits = [
+  MAX_PRIVATE_IMAGE_BYTES,
+  MAX_PRIVATE_VOICE_BYTES,
+  MAX_PRIVATE_GIF_BYTES,
+  MAX_PRIVATE_ATTACHMENT_BYTES,
+];
+const fileSizeMessages: ReadonlyMap<string, LocalizedText> = new Map(
+  fileSizeLimits.map((bytes) => {
+    const value0 = bytes / 1024 ** 2;
+    const text = bilingual(
+      "文件大小须在 {value0} MiB 以内。",
+      "Files must be no larger than {value0} MiB.",
+      { value0 },
+    );
+    return [`文件大小须在 ${value0} MiB 以内。`, text];
+  }),
+);
 
 const shownRequestId = /^[A-Za-z0-9._:-]{1,128}$/;
 
@@ -43,13 +64,7 @@ function failureText(failure: unknown, context?: "registration"): LocalizedText 
 
 function knownMessageText(message: string): LocalizedText | undefined {
   const english = knownMessageTexts.get(message);
-  if (english !== undefined) return bilingual(message, english);
-  const value0 = fileTooLarge.exec(message)?.[1];
-  return value0 === undefined
-    ? undefined
-    : bilingual("文件大小须在 {value0} MiB 以内。", "Files must be no larger than {value0} MiB.", {
-        value0: Number(value0),
-      });
+  return english === undefined ? fileSizeMessages.get(message) : bilingual(message, english);
 }
 
 function refusalText(
@@ -70,7 +85,7 @@ function refusalText(
 }
 
 function clientErrorText(code: string): string {
-  return clientErrorTexts.get(code) ?? genericFailure.en;
+  return clientErrorTexts.get(code) ?? refusalTexts(code)?.[1] ?? genericFailure.en;
 }
 
 function requestReference(failure: unknown, language: string): string {

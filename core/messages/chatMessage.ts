@@ -120,6 +120,24 @@ const schemas: Readonly<Record<ChatMessageKind, MessageSchema>> = {
   revoked: RevokedMessageSchema,
 };
 
+/** What people send each other can be passed on and pinned; the rest only tells of something. */
+const contentKinds = {
+  text: true,
+  image: true,
+  attachment: true,
+  system: false,
+  unsupported: false,
+  revoked: false,
+} as const satisfies Record<ChatMessageKind, boolean>;
+
+type ContentKind = {
+  [Kind in ChatMessageKind]: (typeof contentKinds)[Kind] extends true ? Kind : never;
+}[ChatMessageKind];
+export type ContentMessage = Extract<ChatMessage, { kind: ContentKind }>;
+
+export const hasContent = (message: ChatMessage): message is ContentMessage =>
+  contentKinds[message.kind];
+
 /** Checks any value as a chat message and gives its clean copy. */
 export function normalizeMessage(value: unknown): ChatMessage {
   const kind = typeof value === "object" && value !== null && "kind" in value && value.kind;

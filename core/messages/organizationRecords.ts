@@ -2,6 +2,7 @@ import { z } from "zod";
 import { CoreError } from "../kernel/CoreError";
 import { boundedText, countNumber, trimmedText, uuid } from "../kernel/fields";
 import { MAX_CHAT_FOLDERS } from "../kernel/limits";
+import { REFUSAL_TEXTS } from "../kernel/refusalTexts";
 
 export const MAX_CHAT_FOLDER_TARGETS = 200;
 export const MAX_CHAT_NOTES = 2000;
@@ -165,14 +166,21 @@ export function checkOrganization<Output>(
   if (result.success) return result.data;
   const { issues } = result.error;
   if (issues.some((issue) => issue.code === "too_big" && issue.type === "array")) {
-    throw new CoreError("CHAT_ORGANIZATION_LIMIT_EXCEEDED", "个人分组或备注已达到数量上限。");
+    throw refused("CHAT_ORGANIZATION_LIMIT_EXCEEDED");
   }
   const isRepeated = (issue: z.ZodIssue) =>
     issue.code === "custom" && issue.params?.["organizationReason"] === REPEATED;
   if (issues.some(isRepeated)) {
     throw organizationConflict("分组名称、标识或目标重复，请调整后重试。");
   }
-  throw new CoreError("INVALID_CHAT_ORGANIZATION", "个人分组或备注格式无效，请检查后重试。");
+  throw refused("INVALID_CHAT_ORGANIZATION");
+}
+
+/** As the server would refuse it. */
+function refused(
+  code: "CHAT_ORGANIZATION_LIMIT_EXCEEDED" | "INVALID_CHAT_ORGANIZATION",
+): CoreError {
+  return new CoreError(code, REFUSAL_TEXTS[code][0]);
 }
 
 export function organizationConflict(message: string): CoreError {

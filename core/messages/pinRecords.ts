@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { boundedText, idText, positiveNumber, uuid } from "../kernel/fields";
-import type { ChatMessage } from "./chatMessage";
+import { type ChatMessage, hasContent } from "./chatMessage";
 import { conversationIdText } from "./messageFields";
 import { ImRecipientSchema } from "./recipient";
 
@@ -61,6 +61,6 @@ export function pinnableMessage(message: ChatMessage): boolean {
     message.status === "server-confirmed" &&
     Boolean(message.serverMsgId) &&
     Boolean(message.sequence) &&
-    (message.kind === "text" || message.kind === "image" || message.kind === "attachment")
+    hasContent(message)
   );
 }

@@ -37,6 +37,14 @@ it("needs no recovery when a sync completes meanwhile", async () => {
   expect(scheduler.needsRecovery).toBe(false);
 });
 
+it("waits for no clock that was put back", async () => {
+  scheduler.onSyncStarted();
+  vi.setSystemTime(Date.now() - 86_400_000);
+  void scheduler.request(recover);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(recover).toHaveBeenCalledTimes(1);
+});
+
 it("ends with the session", async () => {
   scheduler.onSyncStarted();
   const cancelled = expect(scheduler.request(recover)).rejects.toThrow("恢复连接已取消。");

@@ -99,8 +99,9 @@ export class ConnectionRecoveryScheduler {
       this.#assertCurrent(signal);
       if (this.#connected && this.#synced && this.#syncCompletion > completedAtRequest) return;
       const latest = Math.max(this.#lastSyncStartedAt, this.#lastRecoveryRequestedAt);
-      const wait = Math.max(0, latest + this.#suppressionMs - this.#now());
-      if (wait === 0) break;
+      const wait = latest + this.#suppressionMs - this.#now();
+      // Longer only after the device's clock was put back, maybe by days.
+      if (wait <= 0 || wait > this.#suppressionMs) break;
       await pause(wait, signal);
     }
     this.#lastRecoveryRequestedAt = this.#now();

@@ -2,7 +2,8 @@ import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import { mergeMessages } from "../messages/history/historyOrder";
 
 const MAX_HELD = 512;
-const MAX_TARGETS = 100;
+/** As many as one poll asks for. */
+export const MAX_TARGETS = 100;
 
 /**
  * The messages that the authority keeps up to date, and the rotation by which it asks for them: the chat on

@@ -86,6 +86,7 @@ export class MessageAuthoritySession {
     if (this.#disposed || !this.enabled) return;
     const { quoted } = this.#options;
     this.#due = this.projection.activeTargets().map((poll) => () => this.#held(poll));
+    // An empty one would bring a regular turn forward.
     if (quoted && quoted().length > 0) this.#due.push(quoted);
     this.invalidate();
   }

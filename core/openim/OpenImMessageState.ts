@@ -28,12 +28,6 @@ export class OpenImMessageState {
     return JSON.stringify([conversationId, clientMsgId]);
   }
 
-  clear(): void {
-    this.#known.clear();
-    this.#revocations.clear();
-    this.#unavailableQuotes.clear();
-  }
-
   redactReply(
     reference: ReplyReference | undefined,
     kind: RecipientKind,

@@ -4,6 +4,7 @@ import {
   type GroupMember,
   type GroupMemberPresence,
   GroupMemberSchema,
+  PERMANENT_GROUP_MUTE_END_MS,
 } from "../social/groupMembers";
 import type { UpdateGroupInfoInput } from "../social/groupOperationInputs";
 import { groupAvatarFaceUrl, parseGroupAvatarFaceUrl } from "../social/groupPhotoPointer";
@@ -135,8 +136,18 @@ const ROLES: ReadonlyMap<number, GroupMember["role"]> = new Map([
   [GroupMemberRole.Owner, "owner"],
 ]);
 
-/** `query`: the nickname that was searched for; a member without one can't be a hit. */
-export function parseGroupMember(value: unknown, groupId: string, query?: string): GroupMember {
+interface MemberReading {
+  /** The nickname that was searched for; a member without one can't be a hit. */
+  query?: string | undefined;
+  /** How far the service's clock, by which mutes end, is ahead of this device's. */
+  leadMs?: number | undefined;
+}
+
+export function parseGroupMember(
+  value: unknown,
+  groupId: string,
+  { query, leadMs = 0 }: MemberReading = {},
+): GroupMember {
   const raw = MemberWireSchema.parse(value);
   if (raw.groupID !== groupId) throw new Error("群成员不属于当前群组。");
   if (query && raw.nickname.trim() === "") {
@@ -151,8 +162,12 @@ export function parseGroupMember(value: unknown, groupId: string, query?: string
     ...shownAvatar(raw.faceURL),
     role,
     joinedAtMs: raw.joinTime,
-    ...(raw.muteEndTime > 0 && { muteUntilMs: raw.muteEndTime }),
+    ...(raw.muteEndTime > 0 && { muteUntilMs: ownMuteEnd(raw.muteEndTime, leadMs) }),
   });
+}
+
+function ownMuteEnd(endMs: number, leadMs: number): number {
+  return endMs === PERMANENT_GROUP_MUTE_END_MS ? endMs : endMs - leadMs;
 }
 
 /** Which of the requested people are in the group. */
@@ -171,8 +186,9 @@ export function groupPresence(
   present: readonly string[],
   requested: readonly string[],
   groupId: string,
+  leadMs: number,
 ): GroupMemberPresence[] {
-  const members = groupItems(rawMembers).map((raw) => parseGroupMember(raw, groupId));
+  const members = groupItems(rawMembers).map((raw) => parseGroupMember(raw, groupId, { leadMs }));
   const byId = new Map(members.map((member) => [member.userId, member]));
   if (byId.size !== members.length || members.some(({ userId }) => !present.includes(userId))) {
     throw new Error("群成员索引与资料返回了重复或未请求的账号。");

@@ -6,6 +6,7 @@ import {
   parseInstanceDescriptor,
   supportsGroupMedia,
 } from "../kernel/instance";
+import { REFUSAL_TEXTS } from "../kernel/refusalTexts";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type AuthSession, AuthSessionSchema } from "../kernel/signInRecords";
 import { ConnectionWatcher } from "./ConnectionWatcher";
@@ -21,7 +22,7 @@ export async function connect(core: SessionCore, input: ConnectInput): Promise<v
   const instance = parseInstanceDescriptor(input.instance, core.options);
   const auth = AuthSessionSchema.parse(input.auth);
   if (auth.expiresAt <= Date.now()) {
-    throw new CoreError("AUTH_REQUIRED", "登录已过期，请重新登录。");
+    throw new CoreError("AUTH_REQUIRED", REFUSAL_TEXTS.AUTH_EXPIRED[0]);
   }
   const { instanceId } = instance;
   const scope = createAccountScope(
@@ -73,7 +74,10 @@ async function logIn(
   core.publish();
   core.scope.assertCurrent(lease);
 
-  const watcher = new ConnectionWatcher(core, lease);
+  const { serverOrigin } = lease.scope;
+  const watcher = new ConnectionWatcher(core, lease, () =>
+    connect(core, { serverOrigin, instance, auth }),
+  );
   try {
     connection.unsubscribeIm = core.im.subscribe(core.scope.guard(lease, watcher.handle));
     core.hasSdkSession = true;

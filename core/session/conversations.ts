@@ -26,9 +26,9 @@ export async function listConversations(
 ): Promise<SessionPage<ConversationSummary>> {
   const lease = core.requireReady();
   const input = ConversationsRequestSchema.parse(request);
-  const epoch = core.readEpoch;
-  const assertCurrent = () => core.assertReadEpoch(epoch);
-  const page = await core.runRead(lease, () => core.im.listConversations(input, assertCurrent));
+  const page = await core.runRead(lease, (assertCurrent) =>
+    core.im.listConversations(input, assertCurrent),
+  );
   return { ...page, items: await mergeReadConversations(core, lease, page.items) };
 }
 

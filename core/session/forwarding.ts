@@ -4,16 +4,16 @@ import {
   PreparePrivateAttachmentInputSchema,
   type PrivateAttachmentReference,
 } from "../messages/attachments";
-import type {
-  AttachmentMessage,
-  ChatMessage,
-  ImageMessage,
-  TextMessage,
+import {
+  type ChatMessage,
+  type ContentMessage,
+  hasContent,
+  type TextMessage,
 } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
 import type { SessionController } from "./SessionController";
 
-export type ForwardableMessage = TextMessage | ImageMessage | AttachmentMessage;
+type MediaMessage = Exclude<ContentMessage, TextMessage>;
 
 export interface ForwardTarget {
   /** The conversation. */
@@ -52,15 +52,13 @@ export interface ForwardResult {
   lastError?: unknown;
 }
 
-export function isForwardableMessage(message: ChatMessage): message is ForwardableMessage {
-  const { kind, status } = message;
-  const hasContent = kind === "text" || kind === "image" || kind === "attachment";
-  return hasContent && status === "server-confirmed";
+export function isForwardableMessage(message: ChatMessage): message is ContentMessage {
+  return hasContent(message) && message.status === "server-confirmed";
 }
 
 /** What can be forwarded, each message once, in the order of the chat. */
-export function sortMessagesForForward(messages: readonly ChatMessage[]): ForwardableMessage[] {
-  const chosen = new Map<string, ForwardableMessage>();
+export function sortMessagesForForward(messages: readonly ChatMessage[]): ContentMessage[] {
+  const chosen = new Map<string, ContentMessage>();
   for (const message of messages) {
     if (isForwardableMessage(message) && !chosen.has(message.clientMsgId)) {
       chosen.set(message.clientMsgId, message);
@@ -79,7 +77,7 @@ export function sortMessagesForForward(messages: readonly ChatMessage[]): Forwar
  */
 export async function forwardMessages(
   options: ForwardOptions,
-  readBytes: (message: ImageMessage | AttachmentMessage) => Promise<Uint8Array>,
+  readBytes: (message: MediaMessage) => Promise<Uint8Array>,
   createUploadId: () => string,
 ): Promise<ForwardResult> {
   const messages = sortMessagesForForward(options.messages);
@@ -107,7 +105,7 @@ function isCurrent({ session, signal, scopeKey, generation }: ForwardOptions): b
 }
 
 /** The message as it is now: it may have been edited or revoked since it was chosen. */
-function currentSource(options: ForwardOptions, listed: ForwardableMessage): ForwardableMessage {
+function currentSource(options: ForwardOptions, listed: ContentMessage): ContentMessage {
   if (!isCurrent(options)) throw new CoreError("REQUEST_CANCELLED", "已取消转发。");
   const { session, scopeKey } = options;
   const source = session.messageById(listed.conversationId, listed.clientMsgId);
@@ -126,8 +124,8 @@ function currentSource(options: ForwardOptions, listed: ForwardableMessage): For
 
 async function forwardOne(
   options: ForwardOptions,
-  message: ForwardableMessage,
-  readBytes: (message: ImageMessage | AttachmentMessage) => Promise<Uint8Array>,
+  message: ContentMessage,
+  readBytes: (message: MediaMessage) => Promise<Uint8Array>,
   createUploadId: () => string,
 ): Promise<void> {
   const { session, target } = options;

@@ -1,9 +1,8 @@
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
-  type AttachmentMessage,
   type ChatMessage,
-  type ImageMessage,
+  type ContentMessage,
   normalizeMessage,
   type TextMessage,
 } from "../messages/chatMessage";
@@ -23,8 +22,6 @@ import { sendKey } from "./state/ConnectionState";
 import type { SessionCore } from "./state/SessionCore";
 import { isWithinClearedHistory } from "./state/visibility";
 
-export type SentMessage = TextMessage | ImageMessage | AttachmentMessage;
-
 export interface SendTexts {
   readonly uncertain: string;
   readonly busy: string;
@@ -38,7 +35,7 @@ export interface SendTexts {
  * Sends a message once: it shows as "sending" at once, and a second attempt at the same message is
  * refused until this one has settled, however long its caller waits.
  */
-export async function sendTracked<Message extends SentMessage>(
+export async function sendTracked<Message extends ContentMessage>(
   core: SessionCore,
   lease: SessionLease,
   message: Message,
@@ -100,7 +97,7 @@ export async function sendTracked<Message extends SentMessage>(
 function confirmSend(
   core: SessionCore,
   lease: SessionLease,
-  sending: SentMessage,
+  sending: ContentMessage,
   texts: SendTexts,
   answer: ChatMessage,
   epoch: string,
@@ -127,7 +124,7 @@ function confirmSend(
 /** True when the candidate is the confirmed form of the message that was sent. */
 export function confirmsSend(
   core: SessionCore,
-  message: SentMessage,
+  message: ContentMessage,
   candidate: ChatMessage,
 ): boolean {
   if (

@@ -6,6 +6,8 @@ import { readSettled } from "../../core/social/groupReadRaces";
 import { createTestService, TEST_ORIGIN, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start } from "../im/peopleFixtures";
 import { keepFollowing, keepMemories, openPage } from "./pageFixtures";
+import type { ChatScroll } from "./state/ChatScroll";
+import { ChatSending } from "./state/ChatSending";
 
 let service: TestService;
 let ann: Person;
@@ -142,6 +144,31 @@ it("a chat is read anew after the account has signed in once more", async () => 
   while (again.history.canLoadOlder) await again.history.loadOlder();
   expect(again.texts()).toEqual(Array.from({ length: 60 }, (_, index) => `Text ${index + 1}`));
 });
+
+it.each([
+  { name: "edited", change: "editTextMessage", quote: { text: "First" } },
+  { name: "taken back", change: "revokeMessage", quote: undefined },
+  { name: "deleted", change: "deleteMessage", quote: undefined },
+] as const)(
+  "a half-written reply goes out after a reload although its message was $name meanwhile",
+  async ({ change, quote }) => {
+    const peer = { kind: "user", id: ben.id } as const;
+    const chat = await chatWith(ann, peer);
+    const quoted = await write(ann, chat, "Frist");
+    await writeMany(ann, chat, 40);
+    const reply = createReplyReference(quoted);
+    await ann.session[change](quoted, "First");
+    await ann.session.logout();
+
+    ann = await start(service, ann.account);
+    const { page, memory, texts } = openPage(ann, await chatWith(ann, peer));
+    memory.drafts.restore({ text: "As I said", reply, recoveries: [] });
+    await new ChatSending(page, { isPinnedToBottom: true } as ChatScroll).sendDraft();
+    expect(texts()).toEqual(["As I said"]);
+    const [sent] = page.messages;
+    expect(sent?.kind === "text" && sent.replyTo).toEqual(quote && expect.objectContaining(quote));
+  },
+);
 
 it("a chat that was cleared is read to its beginning, however late a device hears how far", async () => {
   const peer = { kind: "user", id: ann.id } as const;

@@ -19,6 +19,8 @@ interface NotificationGap {
 const GAP_WINDOW_MS = 120_000;
 const MAX_RUNNING = 3;
 const MAX_ATTEMPTS = 3;
+const FIRST_RETRY_MS = 5000;
+const LAST_RETRY_MS = 20_000;
 const PAGE_SIZE = 50;
 const MAX_PAGES = 4;
 
@@ -115,7 +117,7 @@ export class NotificationGaps implements MissedMessages {
     };
     const fail = () => {
       if (this.#gap !== gap || this.#core.cleanupRequired) return;
-      const delay = count === 1 ? 5000 : 20_000;
+      const delay = count === 1 ? FIRST_RETRY_MS : LAST_RETRY_MS;
       gap.attempts.set(id, { count, retryAt: this.#core.now() + delay });
     };
     // Nobody is told of a failure: the attempt is made again, and the messages stay in the chat.
@@ -203,7 +205,8 @@ export class NotificationGaps implements MissedMessages {
         this.#retry = undefined;
         this.scan();
       },
-      Math.max(0, at - this.#core.now()),
+      // The device's clock may have been put back.
+      Math.min(LAST_RETRY_MS, Math.max(0, at - this.#core.now())),
     );
   }
 

@@ -22,7 +22,6 @@ export async function recoverConnection(core: AdapterCore): Promise<void> {
 
 export async function logout(core: AdapterCore): Promise<void> {
   core.authority?.dispose();
-  core.editOperations.clear();
   core.teardown ??= endSession(core).finally(() => {
     core.teardown = undefined;
   });
@@ -52,8 +51,9 @@ function forgetSession(core: AdapterCore): void {
   core.generation += 1;
   core.known = new LoginKnowledge();
   core.incoming.clear();
-  core.sendConfirmation.reset();
   core.liveReception.reset();
+  core.background.reset();
+  // These have timers.
   core.gaps.reset();
   core.openBoundaries.clear();
   core.openQuotes.clear();
@@ -65,8 +65,6 @@ function forgetSession(core: AdapterCore): void {
   for (const remove of core.removers.splice(0)) remove();
 
   core.authority = undefined;
-  core.conversationRevisions.clear();
-  core.messageState.clear();
 }
 
 async function closeLibrary(core: AdapterCore): Promise<void> {

@@ -42,7 +42,7 @@ export async function listConversations(
   const offset = cursor === undefined ? 0 : Number(cursor);
   if (!Number.isSafeInteger(offset) || offset < 0) throw new Error("会话分页位置无效。");
   const { generation } = core.requireSession();
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   const startedAt = revisions.current;
   const wanted = query?.trim() ?? "";
   if (wanted.length > 64) throw new Error("搜索内容过长。");
@@ -128,7 +128,7 @@ export function openConversation(
     core.assertCurrent(generation);
     assertConversationReadCurrent(isCurrent);
   };
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   return revisions.readOne(async (startedAt) => {
     check();
     const raw: unknown = await core.nativeMutation(() =>
@@ -158,7 +158,7 @@ export async function loadConversationById(
   conversationId: string,
 ): Promise<ConversationSummary | undefined> {
   const { sdk, generation } = core.requireSession();
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   const found = await revisions.readOne(async (startedAt) => {
     const rows: unknown = await core.nativeCall(() =>
       sdk.getMultipleConversation([conversationId]),
@@ -202,7 +202,7 @@ export async function setConversationOptions(
   core.assertCurrent(generation);
   if (refusedOutcome(answer)) throw new Error("会话设置失败，请重新同步。");
 
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   for (let attempt = 0; attempt < 2; attempt += 1) {
     const claimed = revisions.advance(conversationId);
     const rows: unknown = await core.nativeCall(() =>
@@ -233,7 +233,7 @@ export async function markConversationRead(
   await core.nativeMutation(() => sdk.markConversationMessageAsRead(conversationId));
   core.assertCurrent(generation);
 
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   const claimed = revisions.advance(conversationId);
   const rows: unknown = await core.nativeMutation(() =>
     sdk.getMultipleConversation([conversationId]),

@@ -39,7 +39,7 @@ export async function deleteConversation(
     boundary && (!failure || boundary.throughSequence > (clearedBefore ?? Infinity));
   if (!isCleared) throw failure ?? new Error("操作结果尚未确认，请恢复连接后重新检查。");
   core.assertCurrent(generation);
-  core.conversationRevisions.advance(conversationId);
+  core.known.conversationRevisions.advance(conversationId);
   core.emit({
     type: "conversations-deleted",
     conversationIds: [conversationId],
@@ -143,6 +143,6 @@ export async function receiveDeletedMessage(
 
 function forgetMessage(core: AdapterCore, conversationId: string, clientMsgId: string): void {
   core.known.rawMessages.delete(clientMsgId);
-  core.messageState.quoteUnavailable(conversationId, clientMsgId);
+  core.known.messageState.quoteUnavailable(conversationId, clientMsgId);
   core.authority?.projection.forget(conversationId, clientMsgId);
 }

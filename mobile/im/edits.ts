@@ -29,7 +29,8 @@ export async function editTextMessage(
       serverCode: "EDIT_NOT_SUBMITTED",
     });
   }
-  if (core.editOperations.has(JSON.stringify(request))) return reconcileTextEdit(core, request);
+  if (core.known.editOperations.has(JSON.stringify(request)))
+    return reconcileTextEdit(core, request);
   const operationId = request.clientOperationId ?? core.device.randomUuid();
   await sendEdit(core, request, operationId, held.recipient);
   const record = await readBack(core, held);
@@ -48,7 +49,8 @@ export async function reconcileTextEdit(
   request: TextEditRequest,
 ): Promise<ChatMessage> {
   const { generation } = core.requireSession();
-  const operationId = request.clientOperationId ?? core.editOperations.get(JSON.stringify(request));
+  const operationId =
+    request.clientOperationId ?? core.known.editOperations.get(JSON.stringify(request));
   const held = await findEditable(core, request);
   core.assertCurrent(generation);
   const text = "尚未确认消息编辑结果，请重新同步。";
@@ -65,7 +67,7 @@ export async function reconcileTextEdit(
 }
 
 function settled(core: AdapterCore, request: TextEditRequest, record: ChatMessage): ChatMessage {
-  core.editOperations.delete(JSON.stringify(request));
+  core.known.editOperations.delete(JSON.stringify(request));
   return record;
 }
 
@@ -79,7 +81,7 @@ async function sendEdit(
   const message = await createCommand(core, request, operationId, recipient);
   core.assertCurrent(generation);
   const entry = JSON.stringify(request);
-  core.editOperations.set(entry, operationId);
+  core.known.editOperations.set(entry, operationId);
   try {
     const answer = await core.nativeMutation(() =>
       sdk.sendMessageNotOss({
@@ -93,7 +95,7 @@ async function sendEdit(
   } catch (failure) {
     const refusal = textEditRefusal(failure);
     if (!refusal) throw failure;
-    core.editOperations.delete(entry);
+    core.known.editOperations.delete(entry);
     throw refusal;
   }
   core.assertCurrent(generation);
@@ -108,7 +110,7 @@ async function findEditable(
   if (!core.messageMutations || scopeKey !== core.scope?.scopeKey) return undefined;
   const message =
     core.authority?.projection.get(conversationId, clientMsgId) ??
-    core.messageState.get(conversationId, clientMsgId) ??
+    core.known.messageState.get(conversationId, clientMsgId) ??
     (await findRawMessage(core, conversationId, clientMsgId)).message;
   const isOwn =
     message.kind === "text" &&

@@ -3,6 +3,7 @@ import { withDeadline } from "../../core/kernel/deadline";
 import {
   type ChatMessage,
   normalizeMessage as checkedMessage,
+  hasContent,
 } from "../../core/messages/chatMessage";
 import type { MessageWindowRequest } from "../../core/messages/pinRecords";
 import { authoritativeMessageUpdates } from "../../core/openim/authorityUpdates";
@@ -167,10 +168,9 @@ export async function loadMessageWindow(
   );
   rememberNonLiveMessages(core, window.messages);
   const items = window.messages.flatMap((raw) => readWindowRow(core, raw, request.conversationId));
-  const kinds: readonly string[] = ["text", "image", "attachment", "revoked"];
   const updates = authoritativeMessageUpdates(
     window.payload,
-    items.filter((message) => kinds.includes(message.kind)),
+    items.filter((message) => hasContent(message) || message.kind === "revoked"),
   );
   core.assertCurrent(generation);
   const { begin, end, maxSequence } = window;

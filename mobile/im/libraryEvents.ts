@@ -49,6 +49,7 @@ function bindConnection(core: AdapterCore): void {
     const error = new CoreError("IM_FAILURE", "通讯服务拒绝了连接，请重新连接。");
     core.emit({ type: "error", error });
   });
+  core.bind("OnLongAbsence", () => core.emit({ type: "outdated" }));
   for (const name of ["OnUserTokenExpired", "OnUserTokenInvalid", "OnKickedOffline"] as const) {
     core.bind(name, () => {
       recovery.stop();
@@ -80,7 +81,7 @@ function receiveRevocation(core: AdapterCore, notice: unknown): void {
   const { scope } = core.requireSession();
   let revocation: MessageRevocation;
   try {
-    revocation = core.messageState.receiveRevocation(notice, scope.scopeKey);
+    revocation = core.known.messageState.receiveRevocation(notice, scope.scopeKey);
   } catch (failure) {
     core.recordFailure("OnNewRecvMessageRevoked", failure);
     core.background.fail("messages", "通讯数据校验失败，请重新连接。");

@@ -60,12 +60,6 @@ function isStorableId(id: string): boolean {
 
 function beginSession(core: AdapterCore, request: ImLoginRequest): number {
   const { scope, im, signal } = request;
-  core.liveReception.reset();
-  core.known.hasCompletedSync = false;
-  core.known.notificationHeads.clear();
-  core.gaps.reset();
-  core.background.reset();
-
   core.scope = scope;
   core.admissionSession = request;
   core.imUserId = im.userId;

@@ -180,7 +180,7 @@ async function sendMedia<Message extends MediaMessage, Media extends Reference>(
     media.isSame(media.reference(other), media.reference(message));
   const isRemembered =
     message.scopeKey === scope.scopeKey &&
-    isSameMedia(core.messageState.get(conversationId, clientMsgId));
+    isSameMedia(core.known.messageState.get(conversationId, clientMsgId));
   if (!isRemembered) throw new Error(media.texts.notRemembered);
 
   const raw = core.known.rawMessages.get(clientMsgId) ?? (await findFailed());

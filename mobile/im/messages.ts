@@ -44,7 +44,7 @@ export function normalizeMessage(
     ownUserId: imUserId,
     conversationId,
     recipient: core.known.recipients.get(conversationId),
-    memory: core.messageState,
+    memory: core.known.messageState,
     includeReply,
     rememberRevoked: remember,
     onQuoted: (quoted) => rememberNonLiveMessages(core, [quoted]),
@@ -140,7 +140,7 @@ async function quotedText(
   if (!isChosen) throw new Error("请重新选择当前会话中可用的原消息。");
   const isOriginal = (message: ChatMessage | undefined): message is TextMessage =>
     message?.kind === "text" && message.status === "server-confirmed" && fits(message);
-  let message = core.messageState.get(conversationId, reference.clientMsgId);
+  let message = core.known.messageState.get(conversationId, reference.clientMsgId);
   if (!isOriginal(message) && message?.kind !== "revoked") {
     message = await lookUpQuoted(core, conversationId, reference.clientMsgId);
   }

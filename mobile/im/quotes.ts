@@ -1,7 +1,7 @@
 import type { ChatMessage, TextMessage } from "../../core/messages/chatMessage";
 import { type ReplyReference, sameReplyReference } from "../../core/messages/replyReference";
 import { MessageType, OpenImErrorCode } from "../../core/openim/library/values";
-import { authorityKey } from "../../core/openim/MessageAuthorityProjection";
+import { authorityKey, MAX_TARGETS } from "../../core/openim/MessageAuthorityProjection";
 import {
   type FoundMessage,
   type QuoteLookup,
@@ -11,9 +11,6 @@ import {
 import { isWireRecord, wireRecord } from "../../core/openim/wireChecks";
 import { normalizeMessage, rememberNonLiveMessages } from "./messages";
 import type { AdapterCore, ConversationRecords } from "./state/AdapterCore";
-
-/** As many as one poll asks for. */
-const MAX_ORIGINALS = 100;
 
 /**
  * Looks up all messages that the records quote, so that a quote shows what the library holds and not the
@@ -56,7 +53,7 @@ export async function prepareQuotes(
     found.map(({ message }) => message),
   );
   for (const { conversationId, clientMsgIds } of lookups) {
-    for (const id of clientMsgIds) core.messageState.quoteUnavailable(conversationId, id);
+    for (const id of clientMsgIds) core.known.messageState.quoteUnavailable(conversationId, id);
   }
   for (const { conversationId, message } of found) {
     try {
@@ -127,21 +124,21 @@ export function withEditedQuotes(
 }
 
 /** The originals that the chat on screen quotes without having them loaded: no poll would tell of their edits. */
-export function quotedElsewhere({ authority, messageState }: AdapterCore): ChatMessage[] {
+export function quotedElsewhere({ authority, known }: AdapterCore): ChatMessage[] {
   const originals = new Map<string, ChatMessage>();
   for (const { replyTo } of authority?.projection.activeTexts() ?? []) {
     if (replyTo?.state !== "available") continue;
     const { conversationId, clientMsgId } = replyTo;
     if (authority?.projection.get(conversationId, clientMsgId)) continue;
-    const original = messageState.get(conversationId, clientMsgId);
+    const original = known.messageState.get(conversationId, clientMsgId);
     if (original) originals.set(clientMsgId, original);
   }
-  return [...originals.values()].slice(-MAX_ORIGINALS);
+  return [...originals.values()].slice(-MAX_TARGETS);
 }
 
 function currentQuote(core: AdapterCore, quote: ReplyReference): ReplyReference | undefined {
-  const original = core.messageState.get(quote.conversationId, quote.clientMsgId);
-  return original && core.messageState.replyReference(original);
+  const original = core.known.messageState.get(quote.conversationId, quote.clientMsgId);
+  return original && core.known.messageState.replyReference(original);
 }
 
 function withQuote(

@@ -4,11 +4,11 @@ import { SessionType } from "../../core/openim/library/values";
 import { isWireRecord, type WireRecord, wireRecord } from "../../core/openim/wireChecks";
 import type { ClearedHistory } from "../../core/session/state/ImClient";
 import { emitCleared } from "./clearBoundaries";
-import { prepareConversationQuotes, recipientKey } from "./conversationRows";
+import { prepareConversationQuotes } from "./conversationRows";
 import { identifiedRows, readRow, resolveConversation } from "./conversations";
 import { keepFailedText, normalizeMessage, receptionKeys, recipientOf } from "./messages";
 import { isQuoting, prepareQuotes } from "./quotes";
-import type { AdapterCore, ConversationRecords } from "./state/AdapterCore";
+import type { AdapterCore } from "./state/AdapterCore";
 
 /** One delivery of the library, with what the reception gate knew when it arrived. */
 export interface Delivery {
@@ -71,13 +71,19 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
     core.liveReception.rememberNonLive(keys);
     release = core.liveReception.suppressWhileDecoding(keys);
   }
-  const prepared = new Set<unknown>();
+  let hasQuotes = false;
   let unreadable: unknown;
   try {
     for (const [index, raw] of records.entries()) {
       core.assertCurrent(generation);
       try {
-        const decoding = decode(core, raw, delivery, prepared);
+        if (!hasQuotes && isQuoting(raw)) {
+          // What is decoded already must not wait for these lookups.
+          core.incoming.flush();
+          await prepareAnswers(core, delivery);
+          hasQuotes = true;
+        }
+        const decoding = decode(core, raw, generation);
         const message = decoding instanceof Promise ? await decoding : decoding;
         if (!message) continue;
         keepFailedText(core, raw, message);
@@ -104,64 +110,41 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
   else core.background.succeed("messages");
 }
 
-/**
- * Known conversations without quotes need no wait, so that a burst is decoded in one go. `prepared`: the answers of the
- * delivery whose quotes have been looked up.
- */
+/** Known conversations need no wait, so that a burst is decoded in one go. */
 function decode(
   core: AdapterCore,
   raw: unknown,
-  delivery: Delivery,
-  prepared: Set<unknown>,
+  generation: number,
 ): ChatMessage | undefined | Promise<ChatMessage> {
   const record = wireRecord(raw);
   if (record.sessionType === SessionType.Notification) return undefined;
   const conversationId = resolveConversation(core, recipientOf(core, record));
-  if (typeof conversationId === "string" && (!isQuoting(record) || prepared.has(record))) {
-    return normalizeMessage(core, record, conversationId);
-  }
-  return decodeSlowly(core, record, conversationId, delivery, prepared);
-}
-
-async function decodeSlowly(
-  core: AdapterCore,
-  record: WireRecord,
-  resolving: string | Promise<string>,
-  { records, generation }: Delivery,
-  prepared: Set<unknown>,
-): Promise<ChatMessage> {
-  // What is decoded already must not wait for these lookups.
+  if (typeof conversationId === "string") return normalizeMessage(core, record, conversationId);
   core.incoming.flush();
-  const conversationId = await resolving;
-  core.assertCurrent(generation);
-  if (isQuoting(record)) {
-    core.incoming.flush();
+  return conversationId.then((id) => {
     core.assertCurrent(generation);
-    // All at once: whoever comes back to hundreds of messages would wait for each answer in turn.
-    const answers = records.filter((raw) => isQuoting(raw) && !prepared.has(raw));
-    const groups = byKnownConversation(core, answers);
-    await prepareQuotes(core, groups);
-    core.assertCurrent(generation);
-    for (const { messages } of groups) for (const answer of messages) prepared.add(answer);
-  }
-  return normalizeMessage(core, record, conversationId);
+    return normalizeMessage(core, record, id);
+  });
 }
 
-function byKnownConversation(
-  core: AdapterCore,
-  records: readonly unknown[],
-): ConversationRecords[] {
-  const groups = new Map<string, unknown[]>();
-  for (const raw of records) {
-    let id: string | undefined;
+/**
+ * Looks up what the answers of a delivery quote, all at once: whoever comes back to hundreds of messages would wait for
+ * each of them in turn.
+ */
+async function prepareAnswers(core: AdapterCore, { records, generation }: Delivery): Promise<void> {
+  const chats = new Map<string, unknown[]>();
+  for (const answer of records.filter(isQuoting)) {
     try {
-      id = core.known.conversationIds.get(recipientKey(recipientOf(core, raw)));
+      const id = await resolveConversation(core, recipientOf(core, answer));
+      chats.set(id, [...(chats.get(id) ?? []), answer]);
     } catch {
       // Refused when the message itself is read.
+      core.assertCurrent(generation);
     }
-    if (id !== undefined) groups.set(id, [...(groups.get(id) ?? []), raw]);
   }
-  return [...groups].map(([conversationId, messages]) => ({ conversationId, messages }));
+  const groups = [...chats].map(([conversationId, messages]) => ({ conversationId, messages }));
+  await prepareQuotes(core, groups);
+  core.assertCurrent(generation);
 }
 
 /** Tells the notification layer of a message that is worth a notification. */
@@ -202,7 +185,7 @@ export async function receiveConversations(
   core.assertCurrent(generation);
   if (!Array.isArray(records)) throw new Error("会话列表格式无效。");
   const liveEpoch = core.liveReception.capture();
-  const revisions = core.conversationRevisions;
+  const revisions = core.known.conversationRevisions;
   const claimed = identifiedRows(core, records).map((row) => ({
     ...row,
     revision: revisions.advance(row.id),

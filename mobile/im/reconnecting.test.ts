@@ -21,13 +21,17 @@ afterEach(async () => {
 
 /** Takes somebody's network away while others do something. */
 async function away(person: Person, meanwhile: () => Promise<unknown>): Promise<void> {
-  const { recoveryRevision } = person.session.snapshot;
+  const { recoveryRevision, generation } = person.session.snapshot;
   service.hub.switches.offline = true;
   service.hub.connections.cut(person.id);
   await person.until(({ phase }) => phase === "reconnecting");
   await meanwhile();
   service.hub.switches.offline = false;
-  await person.until((now) => now.phase === "ready" && now.recoveryRevision > recoveryRevision);
+  await person.until(
+    (now) =>
+      now.phase === "ready" &&
+      (now.recoveryRevision > recoveryRevision || now.generation > generation),
+  );
 }
 
 async function write(from: Person, to: Person, text: string): Promise<TextMessage> {
@@ -56,6 +60,31 @@ it("a chat that was cleared elsewhere is cleared here, whatever was written sinc
     conversations.find(({ latestMessage }) => latestMessage && textOf(latestMessage) === "New"),
   );
   expect(row).toMatchObject({ unreadCount: 1, historyCleared: false });
+});
+
+it("an app that stayed open for weeks of sleep begins anew instead of hearing of every message since", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  try {
+    const laptop = await anotherDevice(ann);
+    await write(ben, ann, "Old");
+    await laptop.until(() => laptop.texts().includes("Old"));
+    await away(laptop, async () => {
+      await write(ben, ann, "New");
+      vi.setSystemTime(Date.now() + 8 * 86_400_000);
+    });
+    expect(laptop.texts()).toEqual([]);
+    const { items } = await laptop.session.listConversations({ limit: 20 });
+    const latest = items.map(({ latestMessage }) => latestMessage && textOf(latestMessage));
+    expect(latest).toEqual(["New"]);
+    await write(laptop, ben, "Back");
+
+    service.hub.connections.cut(laptop.id);
+    await laptop.until(({ phase }) => phase === "reconnecting");
+    vi.setSystemTime(laptop.account.auth.expiresAt + 1);
+    await laptop.until(({ phase }) => phase === "auth-expired");
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 it("a chat that was cleared elsewhere is cleared here although the service did not say at once how far", async () => {

@@ -152,7 +152,7 @@ function confirmsText(core: AdapterCore, confirmed: ChatMessage, message: TextMe
   return (
     confirmed.text === message.text &&
     sameGroupMentions(confirmed.mentions, message.mentions) &&
-    core.messageState.confirmsReply(confirmed.replyTo, message.replyTo, kind)
+    core.known.messageState.confirmsReply(confirmed.replyTo, message.replyTo, kind)
   );
 }
 
@@ -182,14 +182,14 @@ export async function nativeSend(
   raw: OpenImMessage,
   permission?: Promise<unknown>,
 ): Promise<unknown> {
-  const key = core.messageState.key(message.conversationId, message.clientMsgId);
-  if (core.sendConfirmation.needsConfirmation(key) && core.messageMutations) {
+  const key = core.known.messageState.key(message.conversationId, message.clientMsgId);
+  if (core.known.sendConfirmation.needsConfirmation(key) && core.messageMutations) {
     const arrived = await findArrived(core, message);
     if (arrived) return arrived;
   }
   const { sdk } = core.requireSession();
   const { recipient } = message;
-  return core.sendConfirmation.run(key, () =>
+  return core.known.sendConfirmation.run(key, () =>
     core.nativeMutation(() =>
       sdk.sendMessage({
         recvID: recipient.kind === "user" ? recipient.id : "",
@@ -230,7 +230,7 @@ export async function revokeMessage(
   { scopeKey, conversationId, clientMsgId }: MessageKey,
 ): Promise<void> {
   const { sdk, scope, imUserId, generation } = core.requireSession();
-  const own = core.messageState.get(conversationId, clientMsgId);
+  const own = core.known.messageState.get(conversationId, clientMsgId);
   const canRevoke =
     scopeKey === scope.scopeKey &&
     own?.kind === "text" &&

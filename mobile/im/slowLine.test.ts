@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
+import type { ReplyReference } from "../../core/messages/replyReference";
 import type { OpenImTransport } from "../../core/openim/library/wire";
 import { readSettled } from "../../core/social/groupReadRaces";
 import type { GroupDetails } from "../../core/social/groupRecords";
@@ -245,6 +247,25 @@ it("opens a chat while one text after another arrives in it", async () => {
     expect((await opened).latestMessage).toBeDefined();
   }
   clearInterval(timer);
+});
+
+it("has all that was missed in a few round trips, also answers in several chats", async () => {
+  service.hub.switches.offline = true;
+  service.hub.connections.cut(ann.id);
+  const texts = Array.from({ length: 120 }, (_, index) => `Missed ${index}`);
+  const write = async ({ id }: GroupDetails) => {
+    const recipient = { kind: "group" as const, id };
+    const { id: conversationId } = await ben.session.openConversation(recipient);
+    const send = (text: string, replyTo?: ReplyReference) =>
+      ben.session.sendText({ conversationId, recipient, text, ...(replyTo && { replyTo }) });
+    const first = createReplyReference((await send("First")) as TextMessage);
+    await Promise.all(texts.map((text, index) => send(text, index % 3 ? undefined : first)));
+  };
+  await roundTrips(Promise.all([group, noisy].map(write)));
+  service.hub.switches.offline = false;
+  const isWhole = () => texts.every((text) => ann.texts().filter((t) => t === text).length === 2);
+  // Some of them pass until the connection is made again.
+  expect(await roundTrips(ann.until(isWhole))).toBeLessThan(12);
 });
 
 it("confirms a timed mute whatever the clock of the administrator says", async () => {

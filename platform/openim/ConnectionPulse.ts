@@ -42,7 +42,7 @@ export class ConnectionPulse {
     clearInterval(this.#pings);
     // On a phone that sleeps this stands still: one that is in use for something else finds a dead line soon.
     this.#pings = setInterval(() => {
-      if (!this.#hasAnswered) return this.#die();
+      if (!this.#hasAnswered) return this.look();
       this.#hasAnswered = false;
       this.#ping();
     }, INTERVAL_MS);
@@ -79,7 +79,13 @@ export class ConnectionPulse {
   #awaitAnswer(): void {
     clearTimeout(this.#silence);
     const answerMs = this.#rest.isOn ? RESTING_ANSWER_MS : ANSWER_MS;
-    this.#silence = setTimeout(() => this.#die(), answerMs);
+    const askedAt = this.#options.now();
+    this.#silence = setTimeout(() => {
+      // A phone that slept meanwhile may have the answer, and comes to read it after this. It asks once more.
+      const hasSlept = this.#options.now() - askedAt > 2 * answerMs;
+      if (hasSlept) this.look();
+      else this.#die();
+    }, answerMs);
   }
 
   #stopWaiting(): void {

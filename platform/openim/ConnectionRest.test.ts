@@ -33,6 +33,28 @@ test("two that are lost in a row end it for an hour", () => {
   expect(live(1, true)).toBe(true);
 });
 
+test("the hour does not last a day because the clock was put back", () => {
+  live(1, true);
+  live(1, true);
+  expect(live(1, false)).toBe(false);
+  now -= 24 * 60 * MINUTE;
+  expect(live(1, false)).toBe(true);
+});
+
+test("those that a change of the network took along count for nothing", () => {
+  for (let time = 0; time < 3; time += 1) {
+    expect(live(1, true)).toBe(true);
+    // The device tells of it a little later.
+    now += 2000;
+    rest.excuse();
+  }
+  live(1, true);
+  now += MINUTE;
+  rest.excuse();
+  live(1, true);
+  expect(live(1, true)).toBe(false);
+});
+
 test("one that has been quiet for long and answers shows that the network lets it", () => {
   expect([live(1, true), live(9, false), live(1, true), live(1, true)]).not.toContain(false);
 });

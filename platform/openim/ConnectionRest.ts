@@ -38,7 +38,9 @@ export class ConnectionRest {
 
   /** Decides for the connection that is there now. */
   decide(): void {
-    this.#isOn = this.#isInBackground && this.#now() >= this.#pausedUntil;
+    const pauseMs = this.#pausedUntil - this.#now();
+    // It is longer only after the device's clock was put back.
+    this.#isOn = this.#isInBackground && (pauseMs <= 0 || pauseMs > PAUSE_MS);
     if (this.#isOn) this.#quietSince ??= this.#now();
   }
 

@@ -22,8 +22,11 @@ const MAX_MESSAGES = 200;
 /** Every event moves the position; only where it comes to rest is worth keeping. */
 const POSITION_DELAY_MS = 300;
 const POSITION = "position";
+const DAY_MS = 86_400_000;
+
 /** After a longer absence a device begins anew: to be told of every message since would take minutes. */
-const LONGEST_ABSENCE_MS = 7 * 86_400_000;
+export const wasLongAway = (presentAt: number, now: number): boolean =>
+  now - presentAt > 7 * DAY_MS;
 
 /** The folder of an account's records. */
 export const deviceFolder = (userID: string): string => `openim.${userID}`;
@@ -36,18 +39,26 @@ export const deviceFolder = (userID: string): string => `openim.${userID}`;
 export class DeviceRecords {
   readonly #store: OpenImDeviceStore;
   readonly #folder: string;
+  readonly #now: () => number;
   readonly #messages = new Map<string, OpenImMessage>();
   readonly #writes = new SerialQueue();
   #position: number | undefined;
+  /** When the position was kept last. */
+  #keptAt = Number.NEGATIVE_INFINITY;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  private constructor(store: OpenImDeviceStore, userID: string) {
+  private constructor(store: OpenImDeviceStore, userID: string, now: () => number) {
     this.#store = store;
+    this.#now = now;
     this.#folder = deviceFolder(userID);
   }
 
-  static async open(store: OpenImDeviceStore, userID: string): Promise<DeviceRecords> {
-    const records = new DeviceRecords(store, userID);
+  static async open(
+    store: OpenImDeviceStore,
+    userID: string,
+    now: () => number,
+  ): Promise<DeviceRecords> {
+    const records = new DeviceRecords(store, userID, now);
     // An unreadable store costs old unsent messages; it must not keep anybody from signing in.
     const texts = await store.readAll(records.#folder).catch(() => new Map<string, string>());
     for (const [name, text] of texts) records.#take(name, text);
@@ -58,7 +69,9 @@ export class DeviceRecords {
     return this.#position;
   }
 
+  /** The same one again says that the device is still there: once a day that is kept too. */
   set position(position: number) {
+    if (position === this.#position && Math.abs(this.#now() - this.#keptAt) < DAY_MS) return;
     this.#position = position;
     this.#timer ??= setTimeout(() => this.#writePosition(), POSITION_DELAY_MS);
   }
@@ -92,7 +105,8 @@ export class DeviceRecords {
   #writePosition(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    const text = JSON.stringify([this.#position, Date.now()]);
+    this.#keptAt = this.#now();
+    const text = JSON.stringify([this.#position, this.#keptAt]);
     this.#write(() => this.#store.write(this.#folder, POSITION, text));
   }
 
@@ -105,9 +119,9 @@ export class DeviceRecords {
   #take(name: string, text: string): void {
     const value = parsed(text);
     if (name === POSITION) {
-      const [position, at] = Array.isArray(value) ? value : [];
-      const isRecent = Math.abs(Date.now() - at) < LONGEST_ABSENCE_MS;
-      if (isPosition(position) && isRecent) this.#position = position;
+      // Earlier versions kept the position alone.
+      const [position, keptAt] = Array.isArray(value) ? value : [value];
+      if (isPosition(position) && !wasLongAway(keptAt, this.#now())) this.#position = position;
     } else if (isUnsent(value) && value.clientMsgID === name) {
       // Whatever was on its way when the app ended is on its way no more.
       this.#messages.set(name, { ...value, status: MessageStatus.Failed });

@@ -27,6 +27,7 @@ async function openLink() {
     now: Date.now,
     onEvents: (events) => told.push(...events),
     onPosition: (position) => positions.push(position),
+    onServiceTime: () => undefined,
   });
   const accept = () => {
     service.onOpen();
@@ -74,6 +75,21 @@ test("a connection that is looked at has two seconds to answer, and more while a
   expect(told).toEqual([]);
   link.check();
   await vi.advanceTimersByTimeAsync(2000);
+  expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
+});
+
+test("a line that died silently is found within a minute, but not by a phone that slept through its answer", async () => {
+  const { link, sent, told, tell } = await openLink();
+  link.setInBackground(true);
+  // Woken for a moment now and then, it reads the answer to its last ping after its overdue timers have run.
+  for (let wakeUp = 0; wakeUp < 6; wakeUp += 1) {
+    const asked = sent.length;
+    vi.setSystemTime(Date.now() + 210_000);
+    vi.runOnlyPendingTimers();
+    if (asked > 0) tell({ type: "pong" });
+  }
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(45_000);
   expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
 });
 

@@ -7,8 +7,9 @@ import type {
   OpenImServerFrame,
   OpenImTransport,
 } from "../../core/openim/library/wire";
+import { isCount } from "../../core/openim/wireChecks";
 import { ConnectionPulse } from "./ConnectionPulse";
-import { isPosition } from "./DeviceRecords";
+import { isPosition, wasLongAway } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
@@ -31,6 +32,8 @@ interface LinkOptions {
   onEvents(events: readonly OpenImEvent[]): void;
   /** The service's position up to which this device has been told everything. */
   onPosition(position: number): void;
+  /** The service's time when it sent what has come now. */
+  onServiceTime(sentAt: number): void;
 }
 
 /**
@@ -44,6 +47,8 @@ export class ServiceLink {
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
+  /** When the service was heard last. */
+  #heardAt = 0;
   /** Messages that a sync has brought which is not complete yet. */
   readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
@@ -77,6 +82,7 @@ export class ServiceLink {
     this.#address = address;
     this.#credentials = credentials;
     this.#position = position;
+    this.#heardAt = this.#options.now();
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
     this.setInBackground(false);
@@ -163,6 +169,12 @@ export class ServiceLink {
     const connection = this.#options.transport.connect(this.#address, {
       onOpen: () => {
         if (!isCurrent()) return;
+        // Told only now, when the service can be reached: signing in again gives up sooner than this link.
+        if (!this.#login && wasLongAway(this.#heardAt, this.#options.now())) {
+          this.close();
+          this.#tell("OnLongAbsence");
+          return;
+        }
         const position = this.#position;
         const at = position === undefined ? undefined : { position };
         connection.send({ type: "login", ...credentials, ...at });
@@ -203,7 +215,9 @@ export class ServiceLink {
   }
 
   #receive(frame: OpenImServerFrame): void {
+    this.#heardAt = this.#options.now();
     this.#pulse.heard(frame.type === "pong");
+    if ("now" in frame && isCount(frame.now)) this.#options.onServiceTime(frame.now);
     switch (frame.type) {
       case "accepted":
         this.#accepted();
@@ -221,6 +235,9 @@ export class ServiceLink {
         this.#position = frame.position;
         this.#inSync.clear();
         this.#options.onPosition(frame.position);
+        return;
+      case "pong":
+        if (this.#position !== undefined) this.#options.onPosition(this.#position);
         return;
       case "result":
       case "failure":
@@ -252,5 +269,8 @@ export class ServiceLink {
 }
 
 type PlainEventName =
-  | Extract<OpenImEventName, "OnConnecting" | "OnConnectFailed" | "OnConnectRefused">
+  | Extract<
+      OpenImEventName,
+      "OnConnecting" | "OnConnectFailed" | "OnConnectRefused" | "OnLongAbsence"
+    >
   | (typeof REFUSALS)[keyof typeof REFUSALS];

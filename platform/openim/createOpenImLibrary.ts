@@ -16,6 +16,7 @@ import {
   textAtMessage,
   textMessage,
 } from "./newMessages";
+import { ServiceClock } from "./ServiceClock";
 import { ServiceLink } from "./ServiceLink";
 import { withUnsentMessages } from "./unsentMessages";
 
@@ -54,7 +55,8 @@ export function createOpenImLibrary({
   const handlers = new EventHandlers();
   let address = "";
   let records: DeviceRecords | undefined;
-  const message: NewMessageOptions = { ownUserID: "", newId, now };
+  const clock = new ServiceClock(now);
+  const message: NewMessageOptions = { ownUserID: "", newId, now: clock.now };
   const link = new ServiceLink({
     transport,
     newId,
@@ -66,10 +68,11 @@ export function createOpenImLibrary({
     onPosition(position) {
       if (records) records.position = position;
     },
+    onServiceTime: (sentAt) => clock.hear(sentAt),
   });
   const call = (name: OpenImRemoteCallName, argument: unknown, operationID = newId()) =>
     link.call(name, argument, operationID);
-  const groups = new KnownGroups(call, now);
+  const groups = new KnownGroups(call, clock.now);
 
   async function logout(): Promise<undefined> {
     link.close();
@@ -87,7 +90,7 @@ export function createOpenImLibrary({
     async login(credentials) {
       message.ownUserID = credentials.userID;
       groups.reset(credentials.userID);
-      records = await DeviceRecords.open(store, credentials.userID);
+      records = await DeviceRecords.open(store, credentials.userID, now);
       await link.open(address, credentials, records.position);
       return undefined;
     },
@@ -130,6 +133,7 @@ export function createOpenImLibrary({
     native: {
       searchConversation: (query, operationID) =>
         call("searchConversation", query, operationID) as Promise<{ conversationID: string }[]>,
+      serviceLeadMs: () => clock.leadMs,
     },
   };
 }

@@ -92,7 +92,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     connection = own;
     hub.connections.add(own);
     endWith(session);
-    send({ type: "accepted" });
+    send({ type: "accepted", now: hub.now() });
     const start: OpenImEvent[] = [
       { name: "OnConnectSuccess", payload: undefined },
       { name: "OnSyncServerStart", payload: undefined },
@@ -161,7 +161,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
     else if (frame.type === "ping") {
       link.rest?.(frame.rests === true);
-      link.send({ type: "pong" });
+      link.send({ type: "pong", now: hub.now() });
     } else if (frame.type === "call" && connection) answer(frame, connection);
     else link.close();
   }

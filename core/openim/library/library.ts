@@ -23,6 +23,8 @@ export interface OpenImNativeModule {
     query: string,
     operationID: string,
   ): Promise<{ conversationID: string }[] | null>;
+  /** How far the service's clock is ahead of this device's. */
+  serviceLeadMs?(): number;
 }
 
 /** How the messaging adapter gets the library: called once, at the first login. */

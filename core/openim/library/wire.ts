@@ -24,7 +24,8 @@ export type OpenImClientFrame =
   | { type: "ping"; rests?: boolean };
 
 export type OpenImServerFrame =
-  | { type: "accepted" }
+  /** `now`: the service's time. */
+  | { type: "accepted"; now?: number }
   | { type: "refused"; reason: "expired" | "invalid" | "kicked" }
   /**
    * Events of one change arrive together, so that a lost connection never splits them. During a
@@ -33,7 +34,7 @@ export type OpenImServerFrame =
   | { type: "events"; events: OpenImEvent[]; position?: number }
   | { type: "result"; id: string; value?: unknown }
   | { type: "failure"; id: string; code: number; message: string }
-  | { type: "pong" };
+  | { type: "pong"; now?: number };
 
 export interface OpenImConnectionHandlers {
   onOpen(): void;

@@ -22,11 +22,6 @@ export class ConversationRevisions {
     return this.#revision;
   }
 
-  /** The counter goes on, so that readings of an earlier session never look new. */
-  clear(): void {
-    this.#rows.clear();
-  }
-
   /** Reads once more when the reading lost against a newer one. */
   async readOne<Result>(read: (startedAt: number) => Promise<Result | undefined>): Promise<Result> {
     for (let attempt = 0; attempt < 2; attempt += 1) {

@@ -137,13 +137,15 @@ export class SessionCore {
     return this.run(lease, () => task);
   }
 
+  /** `assertCurrent` throws when nobody takes the result any more. */
   async runRead<Result>(
     lease: SessionLease,
-    operation: () => Result | PromiseLike<Result>,
+    operation: (assertCurrent: () => void) => Result | PromiseLike<Result>,
   ): Promise<Result> {
     const epoch = this.readEpoch;
-    const result = await this.run(lease, operation);
-    this.assertReadEpoch(epoch);
+    const assertCurrent = () => this.assertReadEpoch(epoch);
+    const result = await this.run(lease, () => operation(assertCurrent));
+    assertCurrent();
     return result;
   }
 

@@ -44,10 +44,12 @@ const session = {
     if (recipient.id === "stranger") throw new Error("no chat");
     return { id: `chat-${recipient.id}`, recipient };
   },
+  getGroupMutationState: () => ({ state: "idle" }),
   requestJoinGroup: async (input: { clientOperationId: string }) => {
     joined.push(input.clientOperationId);
     if (group instanceof Error) throw group;
     if (group.announcement === "changed") throw new CoreError("GROUP_JOIN_RULE_CHANGED", "x");
+    if (group.announcement === "refused") throw new CoreError("INVALID_GROUP", "refused");
     group = groupDetails();
   },
 } as unknown as SessionController;
@@ -155,5 +157,7 @@ describe("opening an invitation", () => {
     await expect(open({ groupCreatedAtMs: 9 })).rejects.toThrow("群邀请已失效。");
     group = groupDetails("member", { status: "banned" });
     await expect(open()).rejects.toThrow("群邀请已失效。");
+    group = groupDetails("member", { ...outside, joinRule: "direct", announcement: "refused" });
+    await expect(open()).rejects.toThrow("refused");
   });
 });

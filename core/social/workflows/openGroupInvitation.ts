@@ -13,7 +13,7 @@ export type GroupInvitationOpenResult =
 
 type OpeningSession = Pick<
   SessionController,
-  "snapshot" | "getGroupDetails" | "requestJoinGroup" | "openConversation"
+  "snapshot" | "getGroupDetails" | "getGroupMutationState" | "requestJoinGroup" | "openConversation"
 >;
 
 /** Leads from a tapped invitation to the group's chat, joining first where anyone may join. */
@@ -44,6 +44,17 @@ export async function openGroupInvitation(
     return group;
   };
 
+  /** It locks the group until its outcome has been checked, which people do on the page that asks to join. */
+  const hasEarlierJoin = () => {
+    const last = session.getGroupMutationState(groupId);
+    return (
+      last.state !== "idle" &&
+      last.state !== "confirmed" &&
+      last.kind === "join" &&
+      last.clientOperationId !== clientOperationId
+    );
+  };
+
   let group = await read();
   if (group.membership !== "joined" && group.joinRule === "direct") {
     const groupCreatedAtMs = group.createdAtMs;
@@ -52,12 +63,9 @@ export async function openGroupInvitation(
       await session.requestJoinGroup(request, isWanted);
     } catch (failure) {
       assertWanted();
-      // That page also checks a request whose outcome is open, which locks the group.
-      const mustApply =
-        failure instanceof CoreError &&
-        (failure.code === "GROUP_JOIN_RULE_CHANGED" || failure.code === "INVALID_GROUP");
-      if (mustApply) return { kind: "application", groupId };
-      throw failure;
+      const hasNewRule = failure instanceof CoreError && failure.code === "GROUP_JOIN_RULE_CHANGED";
+      if (!hasNewRule && !hasEarlierJoin()) throw failure;
+      return { kind: "application", groupId };
     }
     group = await read();
   }

@@ -69,21 +69,24 @@ export class ChatSending {
   };
 
   /**
-   * A reply that came back with a page that was loaded again may be to a message that is not loaded yet, and was
-   * edited or taken back meanwhile.
+   * A reply that came back with a page that was loaded again may be to a message that is not loaded yet, and that was
+   * edited meanwhile or is gone.
    */
   async #asItIsNow(reply: ReplyReference | undefined): Promise<ReplyReference | undefined> {
+    if (!reply?.sequence) return reply;
     const { session, conversation } = this.#page;
     const { id: conversationId, recipient } = conversation;
-    if (!reply?.sequence) return reply;
     const find = () => session.messageById(conversationId, reply.clientMsgId, reply.sentAtMs);
     if (find()) return reply;
     const place = { begin: reply.sequence, end: reply.sequence };
-    // Sending tells what is wrong with the reply.
-    await session.loadMessageWindow({ conversationId, recipient, ...place }).catch(() => undefined);
+    try {
+      await session.loadMessageWindow({ conversationId, recipient, ...place });
+    } catch {
+      // Sending tells what is wrong.
+      return reply;
+    }
     const quoted = find();
-    if (quoted?.kind === "revoked") return undefined;
-    return quoted && canBeQuoted(quoted) ? createReplyReference(quoted) : reply;
+    return quoted && canBeQuoted(quoted) ? createReplyReference(quoted) : undefined;
   }
 
   readonly followSentRow = (id: string, anchored = this.#scroll.isPinnedToBottom): void => {

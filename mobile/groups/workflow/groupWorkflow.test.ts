@@ -87,6 +87,19 @@ it("switches flipped in a row all arrive", async () => {
   });
 });
 
+it("an invitation whose first tap was cut off leads to the page that can check it", async () => {
+  const rule = { ...operation(), groupCreatedAtMs: group.createdAtMs, joinRule: "direct" as const };
+  await ann.session.updateGroupInfo(rule);
+  const cleo = await signUp(service, "Cleo");
+  const { instanceId } = ann.account.instance;
+  const shared = { instanceId, groupId: group.id, name: "Hiking", presentation: "qr" } as const;
+  const invitation = { ...shared, groupCreatedAtMs: group.createdAtMs };
+  const tap = () => openGroupInvitation(cleo.session, invitation, crypto.randomUUID(), () => true);
+  service.hub.switches.set({ on: "joinGroup", code: 1002, times: 1 });
+  await expect(tap()).rejects.toThrow();
+  expect(await tap()).toEqual({ kind: "application", groupId: group.id });
+});
+
 it("an invitation leads to a request, which is followed over a restart until it is answered", async () => {
   const { instanceId } = ann.account.instance;
   const shared = { instanceId, groupId: group.id, name: "Old", presentation: "qr" } as const;

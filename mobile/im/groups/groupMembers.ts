@@ -64,7 +64,8 @@ export async function listGroupMembers(
     : await readFromLibrary(core, request, pagination.params);
   core.assertCurrent(generation);
   if (records.length > limit) throw new Error("群成员分页结果无效。");
-  const items = records.map((raw) => parseGroupMember(raw, groupId, query));
+  const reading = { query, leadMs: core.serviceLeadMs };
+  const items = records.map((raw) => parseGroupMember(raw, groupId, reading));
   const isAsked =
     new Set(items.map((member) => member.userId)).size === items.length &&
     items.every(
@@ -165,7 +166,7 @@ export async function lookupGroupMembers(
         );
   core.assertCurrent(generation);
   assertUnchanged(core, revision);
-  return groupPresence(members, present, userIds, groupId);
+  return groupPresence(members, present, userIds, groupId, core.serviceLeadMs);
 }
 
 /** What a change of the group is judged by. People are looked up while the account may see them. */

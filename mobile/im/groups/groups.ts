@@ -39,7 +39,7 @@ export async function getGroupDetails(core: AdapterCore, id: string): Promise<Gr
     ),
   );
   if (members.length !== 1) throw new Error("当前群成员身份尚未同步，请稍后重试。");
-  const selfMember = parseGroupMember(members[0], groupId);
+  const selfMember = parseGroupMember(members[0], groupId, { leadMs: core.serviceLeadMs });
   if (selfMember.userId !== imUserId) throw new Error("群成员不属于当前账号。");
   core.assertCurrent(generation);
   return toDetails(info, selfMember);

@@ -12,17 +12,14 @@ import { IncomingMessageBatch } from "../../../core/openim/IncomingMessageBatch"
 import type { OpenImEventHandler, OpenImEventName } from "../../../core/openim/library/events";
 import type { OpenImLibrary, OpenImLoader } from "../../../core/openim/library/library";
 import type { MessageAuthoritySession } from "../../../core/openim/MessageAuthoritySession";
-import { OpenImMessageState } from "../../../core/openim/OpenImMessageState";
 import type { SyncTiming } from "../../../core/openim/syncTiming";
 import { isWireRecord } from "../../../core/openim/wireChecks";
-import { ConversationRevisions } from "../../../core/session/state/ConversationRevisions";
 import type { ImClientEvent, ImLoginRequest } from "../../../core/session/state/ImClient";
 import type { AppStateDoor, DigestDoor, NetworkDoor } from "../../../platform/doors";
 import type { AccountFiles } from "./accountDirectory";
 import { BackgroundErrors } from "./BackgroundErrors";
 import { LoginKnowledge } from "./LoginKnowledge";
 import type { ApplicationReceipt } from "./MessageReceptionSource";
-import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 import type { OpenQuestions } from "./OpenQuestions";
 
 /** What the adapter needs of the device it runs on. */
@@ -128,12 +125,6 @@ export class AdapterCore {
   readonly connectionRecovery: ConnectionRecoveryScheduler;
 
   authority: MessageAuthoritySession | undefined;
-  /** Edits of unknown outcome: the request as JSON text, and the operation id it was sent under. */
-  readonly editOperations = new Map<string, string>();
-  readonly messageState = new OpenImMessageState();
-  readonly sendConfirmation = new NativeSendConfirmationGate();
-
-  readonly conversationRevisions = new ConversationRevisions();
   conversationActionsAbort = new AbortController();
 
   groupRevision = 0;
@@ -149,6 +140,11 @@ export class AdapterCore {
 
   get isUsable(): boolean {
     return this.scope !== undefined && !this.signal?.aborted && !this.cleanupRequired;
+  }
+
+  /** How far the service's clock is ahead of this device's, as far as the library can tell. */
+  get serviceLeadMs(): number {
+    return this.library?.native?.serviceLeadMs?.() ?? 0;
   }
 
   get messageMutations(): boolean {
@@ -272,9 +268,8 @@ export class AdapterCore {
       : message;
     const stored = this.#store(projected);
     if (stored.status === "server-confirmed" && stored.senderId === this.imUserId) {
-      this.sendConfirmation.confirm(
-        this.messageState.key(stored.conversationId, stored.clientMsgId),
-      );
+      const { sendConfirmation, messageState } = this.known;
+      sendConfirmation.confirm(messageState.key(stored.conversationId, stored.clientMsgId));
     }
     return stored;
   }
@@ -285,7 +280,7 @@ export class AdapterCore {
     const isLoaded = this.authority?.projection.get(conversationId, clientMsgId) !== undefined;
     return isLoaded
       ? this.rememberMessage(message, fromAuthority)
-      : this.messageState.remember(message);
+      : this.known.messageState.remember(message);
   }
 
   #markDispatch(stage: string, messages: readonly ChatMessage[]): void {
@@ -300,7 +295,7 @@ export class AdapterCore {
 
   #store(message: ChatMessage): ChatMessage {
     try {
-      return this.messageState.remember(message);
+      return this.known.messageState.remember(message);
     } catch (failure) {
       // Held any longer, a malformed message would fail every later poll of its chat.
       this.authority?.projection.forget(message.conversationId, message.clientMsgId);

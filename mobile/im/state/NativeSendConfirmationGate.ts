@@ -36,10 +36,6 @@ export class NativeSendConfirmationGate {
   needsConfirmation(key: string): boolean {
     return this.#attempts.get(key)?.uncertain === true;
   }
-
-  reset(): void {
-    this.#attempts.clear();
-  }
 }
 
 /** The library could not tell whether the service received the message. */
