@@ -197,6 +197,17 @@ describe("between friends", () => {
     expect(count).toBe(61);
   });
 
+  test("no id passes for that of another's message", async () => {
+    const { clientMsgID } = await ann.send({ user: ben.id }, "From Ann");
+    for (const end of ["", "\0", "\0more", "\ud800"]) {
+      const message = { ...(await ben.im.createTextMessage("")), clientMsgID: clientMsgID + end };
+      const forged = { ...message, textElem: { content: "Not from Ann" } };
+      await expect(
+        ben.im.sendMessage({ recvID: ann.id, groupID: "", message: forged }),
+      ).rejects.toMatchObject({ code: 1001 });
+    }
+  });
+
   test("a blocked friend can't write", async () => {
     await ben.im.addBlack({ toUserID: ann.id, ex: "" });
     await expect(ann.send({ user: ben.id }, "Hi")).rejects.toMatchObject({ code: 1002 });

@@ -29,9 +29,17 @@ export function text(max: number) {
   return z.string().max(max);
 }
 
-export const userID = z.string().min(1).max(256);
-export const groupID = z.string().min(1).max(256);
-export const conversationID = z.string().min(1).max(512);
+/**
+ * What rows are found by. SQLite's library reads a text up to its first NUL and writes every half of a character
+ * alike: such an id would come back as somebody else's.
+ */
+export function key(max: number) {
+  return text(max).regex(/^[^\p{Cc}\p{Cs}]+$/u);
+}
+
+export const userID = key(256);
+export const groupID = key(256);
+export const conversationID = key(512);
 export const userIDs = z.array(userID).max(1000);
 
 /** What a group, or somebody in it, may be called. */

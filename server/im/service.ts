@@ -19,6 +19,7 @@ import { parseJson } from "../json";
 import type { SessionRow } from "../store/records";
 import { slicedWork, soon } from "../Turns";
 import { runCall } from "./calls";
+import { key } from "./callTable";
 import { missedEvents } from "./missed";
 
 const frameSchema = z.discriminatedUnion("type", [
@@ -30,7 +31,7 @@ const frameSchema = z.discriminatedUnion("type", [
   }),
   z.object({
     type: z.literal("call"),
-    id: z.string().min(1).max(128),
+    id: key(128),
     name: z.string().max(64) as unknown as z.ZodType<OpenImRemoteCallName>,
     argument: z.unknown(),
     operationID: z.string().max(256),
