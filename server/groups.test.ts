@@ -1,6 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createTestService, type TestService, type TestUser } from "../e2e/testService";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  type TestService,
+  type TestUser,
+} from "../e2e/testService";
 import type { GroupRow, Stored } from "./store/records";
 
 const GROUP = "velmar_test";
@@ -210,7 +215,7 @@ test("a hidden member list shows managers only", async () => {
   expect(await names(cleo)).toEqual(["Ann"]);
 });
 
-test("names in a group are names that people see, and nobody takes a manager's", async () => {
+test("names in a group are names that people see, and nobody takes another one's", async () => {
   const named = (groupName: string) => ({ groupID: GROUP, groupName });
   for (const blank of [" ", "\u200b", "\u3164 "]) {
     await expect(ann.im.setGroupInfo(named(blank))).rejects.toMatchObject({ code: 1001 });
@@ -218,7 +223,7 @@ test("names in a group are names that people see, and nobody takes a manager's",
   await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Captain" });
   const rename = (nickname: string) =>
     ben.im.setGroupMemberInfo({ groupID: GROUP, userID: ben.id, nickname });
-  for (const taken of ["captain", "Ann", "A\u200bnn "]) {
+  for (const taken of ["captain", "\u0421aptain", "Ann", "A\u200bnn ", "Cleo"]) {
     await expect(rename(taken)).rejects.toMatchObject({ code: 1003 });
   }
   for (const turned of ["\u202ennA", "Ann\u0000", "Ann\n\n."]) {
@@ -226,4 +231,25 @@ test("names in a group are names that people see, and nobody takes a manager's",
   }
   await rename("Sailor");
   await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Ann" });
+});
+
+test("nobody brings a name into a group that another member has there", async () => {
+  await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
+  await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Captain" });
+  const eve = await service.user("Captain");
+  const { username } = eve.auth.user;
+  const join = { groupID: GROUP, reqMsg: "", joinSource: 3, ex: "" };
+  const shown = async () => (await eve.send({ group: GROUP }, "Hello")).senderNickname;
+  const callOneself = (displayName: string) =>
+    service.fetch(`${TEST_ORIGIN}/v1/account/profile`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${eve.auth.accessToken}` },
+      body: JSON.stringify({ username, displayName }),
+    });
+  await eve.im.joinGroup(join);
+  expect(await shown()).toBe(`@${username}`);
+  await callOneself("Eve");
+  expect(await shown()).toBe("Eve");
+  await callOneself("Captain");
+  expect(await shown()).toBe(`@${username}`);
 });

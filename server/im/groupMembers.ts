@@ -5,6 +5,7 @@ import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow, Stored } from "../store/records";
 import { changeView, groupPlace, openView, participants } from "./conversations";
+import { givenNickname } from "./groupNames";
 
 export function groupOf(hub: Hub, groupID: string): Stored<GroupRow> {
   const group = hub.tables.group.get(groupID);
@@ -93,7 +94,7 @@ export function addMember(
   const joinTime = Math.max(hub.now(), (earlier?.joinTime ?? 0) + 1);
   const { maxSeq } = hub.store.messages.chat(groupPlace(groupID).id);
   hub.store.put("member", groupID, userID, {
-    nickname: "",
+    nickname: givenNickname(hub, groupID, userID),
     roleLevel,
     joinTime,
     // Leaving does not end a mute.
