@@ -35,15 +35,19 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
-test("a new group shows to its members, to its creator with the own text", async () => {
+test("a new group shows to its members, and to its creator with the own text, also when it changes", async () => {
   expect((await ben.next("OnJoinedGroupAdded")).payload).toMatchObject({ groupID: GROUP });
   expect(await ben.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([
     { groupName: "Garden", ownerUserID: ann.id, memberCount: 2, ex: "", status: 0 },
   ]);
   expect(await ann.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([{ ex: "binding" }]);
+  await ann.im.setGroupInfo({ groupID: GROUP, notification: "News" });
+  expect((await ben.next("OnGroupInfoChanged")).payload).toMatchObject({ ex: "" });
+  const changed = { notification: "News", ex: "binding" };
+  expect(await ann.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([changed]);
   const [row] = await ben.im.getConversationListSplit({ offset: 0, count: 10 });
   expect(row).toMatchObject({ conversationID: CHAT, showName: "Garden", unreadCount: 0 });
-  expect(JSON.parse(row?.latestMsg ?? "")).toMatchObject({ contentType: 1501, status: 2 });
+  expect(JSON.parse(row?.latestMsg ?? "")).toMatchObject({ contentType: 1519, status: 2 });
   await expect(cleo.send({ group: GROUP }, "Hi")).rejects.toMatchObject({ code: 1002 });
 });
 

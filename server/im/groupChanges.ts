@@ -300,7 +300,10 @@ function changeGroup(
   // A new name is short, but everybody gets the whole record, with an announcement that may be long.
   const bytes = Buffer.byteLength(JSON.stringify(record));
   if (!hub.allowance.take(own, "texts", bytes)) throw tooMuch();
-  hub.connections.tell(everyone, "OnGroupInfoChanged", record);
+  const { ownerUserID } = record;
+  hub.connections.tell(everyone, "OnGroupInfoChanged", (userID) =>
+    userID === ownerUserID ? groupRecord(hub, id, userID) : record,
+  );
   for (const member of everyone) hub.connections.tellRow(member, groupPlace(id).id);
 }
 
