@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
 import { Allowance } from "./Allowance";
 
@@ -175,7 +175,13 @@ describe("between friends", () => {
       const { Msgs = [], isEnd, endSeq } = answer.msgs[chat] ?? {};
       return { sequences: Msgs.map(({ seq }) => seq), isEnd, endSeq };
     };
-    expect((await pull(Array(1000).fill([5, 5]))).sequences).toEqual([5]);
+    const reading = vi.spyOn(service.hub.store.messages, "seen");
+    const overlapping = Array.from({ length: 999 }, (_, index): [number, number] => [
+      9 - (index % 3),
+      9 + (index % 4),
+    ]);
+    expect((await pull([...overlapping, [5, 5]])).sequences).toEqual([5, 7, 8, 9, 10, 11, 12]);
+    expect(reading).toHaveBeenCalledTimes(2);
     const sequences: number[] = [];
     for (let begin = 1, isEnd = false; !isEnd; ) {
       const page = await pull([[begin, 61]]);

@@ -5,13 +5,21 @@ const MAX_ANSWER_BYTES = 4_000_000;
 
 /** Counts what goes into one answer. The first item fits always. */
 export class AnswerBound {
+  readonly #maxItems: number;
+  #items = 0;
   #bytes = 0;
 
-  get isReached(): boolean {
-    return this.#bytes >= MAX_ANSWER_BYTES;
+  constructor(maxItems = Number.POSITIVE_INFINITY) {
+    this.#maxItems = maxItems;
   }
 
+  get isReached(): boolean {
+    return this.#bytes >= MAX_ANSWER_BYTES || this.#items >= this.#maxItems;
+  }
+
+  /** One item, of these texts. */
   add(...texts: readonly string[]): void {
+    this.#items += 1;
     for (const text of texts) this.#bytes += Buffer.byteLength(text);
   }
 
