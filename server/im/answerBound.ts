@@ -6,15 +6,17 @@ const MAX_ANSWER_BYTES = 4_000_000;
 /** Counts what goes into one answer. The first item fits always. */
 export class AnswerBound {
   readonly #maxItems: number;
+  readonly #maxBytes: number;
   #items = 0;
   #bytes = 0;
 
-  constructor(maxItems = Number.POSITIVE_INFINITY) {
+  constructor(maxItems = Number.POSITIVE_INFINITY, maxBytes = MAX_ANSWER_BYTES) {
     this.#maxItems = maxItems;
+    this.#maxBytes = maxBytes;
   }
 
   get isReached(): boolean {
-    return this.#bytes >= MAX_ANSWER_BYTES || this.#items >= this.#maxItems;
+    return this.#bytes >= this.#maxBytes || this.#items >= this.#maxItems;
   }
 
   /** One item, of these texts. */

@@ -28,6 +28,8 @@ import { readReceipts } from "./history";
 import { deletionRecord, messageRecord } from "./messageRecords";
 
 const MESSAGES_PER_EVENT = 100;
+const BYTES_PER_EVENT = 256 * 1024;
+const MESSAGES_PER_READING = 10;
 const ROWS_PER_EVENT = 100;
 
 /**
@@ -105,19 +107,32 @@ function* missedMessages(
   { place, sight, firstSeq }: MissedChat,
   reached: number,
 ): Iterable<OpenImEvent[]> {
-  let payload: OpenImMessage[] = [];
-  let bound = new AnswerBound();
-  for (const row of hub.store.messages.seen(within(sight, { firstSeq }))) {
+  for (let next = firstSeq; ; ) {
+    const payload = messagesFrom(hub, own, place, within(sight, { firstSeq: next }), reached);
+    const last = payload.at(-1);
+    if (!last) return;
+    next = last.seq + 1;
+    yield [{ name: "OnRecvOfflineNewMessages", payload }];
+  }
+}
+
+/** What goes into one event. It may lie here until a slow device takes it: no more is read before that. */
+function messagesFrom(
+  hub: Hub,
+  own: string,
+  place: Place,
+  sight: Sight,
+  reached: number,
+): OpenImMessage[] {
+  const payload: OpenImMessage[] = [];
+  const bound = new AnswerBound(MESSAGES_PER_EVENT, BYTES_PER_EVENT);
+  for (const row of hub.store.messages.seen(sight, MESSAGES_PER_READING)) {
     // Those that came since are told of later.
-    if ((row.born ?? 0) > reached) break;
+    if (bound.isReached || (row.born ?? 0) > reached) break;
     payload.push(messageRecord(hub, own, place, row));
     bound.addMessage(row);
-    if (payload.length < MESSAGES_PER_EVENT && !bound.isReached) continue;
-    yield [{ name: "OnRecvOfflineNewMessages", payload }];
-    payload = [];
-    bound = new AnswerBound();
   }
-  if (payload.length > 0) yield [{ name: "OnRecvOfflineNewMessages", payload }];
+  return payload;
 }
 
 /** What happened to messages that the device has. */
