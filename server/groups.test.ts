@@ -126,6 +126,29 @@ test("anyone joins an open group at once, and has nothing unread there yet", asy
   expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
 });
 
+test("who is invited while away, or comes back, hears of what was written since", async () => {
+  const row = async () => (await ben.im.getMultipleConversation([CHAT]))[0];
+  await ann.send({ group: GROUP }, "Unread");
+  expect(await row()).toMatchObject({ unreadCount: 1 });
+  await ben.im.quitGroup(GROUP);
+  for (const own of [ben, cleo]) {
+    service.hub.switches.offline = true;
+    service.hub.connections.cut(own.id);
+    await own.next("OnConnectFailed");
+    own.events.length = 0;
+    await ann.send({ group: GROUP }, "Not for you");
+    await ann.im.inviteUserToGroup({ groupID: GROUP, userIDList: [own.id], reason: "" });
+    await ann.send({ group: GROUP }, "Welcome");
+    service.hub.switches.offline = false;
+    expect((await own.next("OnRecvOfflineNewMessages")).payload).toMatchObject([
+      { contentType: 1509 },
+      { textElem: { content: "Welcome" } },
+    ]);
+    await own.next("OnSyncServerFinish");
+    expect(await own.im.getMultipleConversation([CHAT])).toMatchObject([{ unreadCount: 1 }]);
+  }
+});
+
 test("whoever leaves an open group and joins again is still muted", async () => {
   await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
   await service.rest(ann, "/group/velmar_mute_member_permanently", {

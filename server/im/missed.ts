@@ -17,6 +17,7 @@ import { AnswerBound } from "./answerBound";
 import {
   conversationRow,
   directPlace,
+  membership,
   type Place,
   placeOf,
   visibleMessages,
@@ -46,7 +47,10 @@ export function* missedEvents(hub: Hub, own: string, position: number): Iterable
     if (lastOrder <= position && view.order <= position) continue;
     const place = placeOf(id);
     const sight = visibleMessages(hub, own, place);
-    chats.push({ place, sight, lastOrder, firstSeq: hub.store.messages.firstSince(id, position) });
+    // What was written before somebody joined is no news.
+    const { joined = 0 } = membership(hub, own, place) ?? {};
+    const firstSeq = hub.store.messages.firstSince(id, Math.max(position, joined - 1));
+    chats.push({ place, sight, lastOrder, firstSeq });
   }
   chats.sort((a, b) => a.lastOrder - b.lastOrder);
   for (const chat of chats) yield* missedMessages(hub, own, chat, reached);
