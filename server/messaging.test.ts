@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
 import { Allowance } from "./Allowance";
+import { missedEvents } from "./im/missed";
 
 let service: TestService;
 let ann: TestUser;
@@ -191,6 +192,14 @@ describe("between friends", () => {
       begin = (page.endSeq ?? 0) + 1;
     }
     expect(sequences).toEqual(Array.from({ length: 61 }, (_, index) => index + 1));
+
+    // A device that takes them slowly has no more than this lying here for it.
+    const events = [...missedEvents(service.hub, ben.id, 0)].flat();
+    const parts = events.flatMap((event) =>
+      event.name === "OnRecvOfflineNewMessages" ? [event.payload] : [],
+    );
+    expect(Math.max(...parts.map((part) => JSON.stringify(part).length))).toBeLessThan(500_000);
+    expect(parts.flat()).toHaveLength(61);
 
     let count = 0;
     for (let start = "", isEnd = false; !isEnd; ) {
