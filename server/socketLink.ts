@@ -6,8 +6,8 @@ import type { ClientLink } from "./im/service";
 /** With more than this on its way, a client has to take some of it before it gets more. */
 const FULL_BYTES = 256 * 1024;
 /**
- * When more than this lies here for all clients together, untaken or not yet whole, the one with the most is cut
- * off. It catches up when it comes back.
+ * When more than this lies here for all clients together, untaken or not yet whole, those of the account with the most
+ * are cut off. They catch up when they come back.
  */
 const MAX_BYTES = 64 * 1024 * 1024;
 /** Signing in takes a few hundred. */
@@ -16,18 +16,28 @@ const PING_INTERVAL_MS = 30_000;
 /** Each wakes a phone that sleeps. Routers and proxies forget a connection that is quiet for much longer. */
 const RESTING_PING_INTERVAL_MS = 210_000;
 
+interface Held {
+  account: string;
+  bytes: number;
+}
+
 /** The clients with much, and how much it is. */
-const full = new Map<WebSocket, () => number>();
+const full = new Map<WebSocket, () => Held>();
 
 /** Ends connections until the rest has room. */
 function relieve(): void {
-  const held = [...full].map(([client, bytes]) => ({ client, bytes: bytes() }));
+  const held = [...full].map(([client, heldFor]) => ({ client, ...heldFor() }));
   let sum = held.reduce((bytes, one) => bytes + one.bytes, 0);
   if (sum <= MAX_BYTES) return;
-  for (const { client, bytes } of held.sort((a, b) => b.bytes - a.bytes)) {
-    client.terminate();
-    full.delete(client);
-    sum -= bytes;
+  const ofAccount = new Map<string, number>();
+  for (const { account, bytes } of held) {
+    ofAccount.set(account, (ofAccount.get(account) ?? 0) + bytes);
+  }
+  const weight = ({ account }: Held) => ofAccount.get(account) ?? 0;
+  for (const one of held.sort((a, b) => weight(b) - weight(a) || b.bytes - a.bytes)) {
+    one.client.terminate();
+    full.delete(one.client);
+    sum -= one.bytes;
     if (sum <= MAX_BYTES) return;
   }
 }
@@ -44,17 +54,17 @@ function bytesOf(frame: OpenImServerFrame): Buffer {
 export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   /** What came of a frame that is not whole yet. */
   let unfinished = 0;
-  let isStranger = true;
-  const heldBytes = () => client.bufferedAmount + unfinished;
+  let account = "";
+  const held = () => ({ account, bytes: client.bufferedAmount + unfinished });
   const weigh = () => {
-    if (heldBytes() > FULL_BYTES) {
-      full.set(client, heldBytes);
+    if (held().bytes > FULL_BYTES) {
+      full.set(client, held);
       relieve();
     } else full.delete(client);
   };
   socket.prependListener("data", (part: Buffer) => {
     unfinished += part.length;
-    if (isStranger && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
+    if (!account && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
     else weigh();
   });
   client.on("message", () => {
@@ -69,8 +79,10 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   });
   return {
     rest: endWhenSilent(client),
+    belongTo(userID) {
+      account = userID;
+    },
     send(frame) {
-      if (frame.type === "accepted") isStranger = false;
       // What is sent in one go leaves in one piece.
       socket.cork();
       process.nextTick(() => socket.uncork());

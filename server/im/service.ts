@@ -43,6 +43,8 @@ const frameSchema = z.discriminatedUnion("type", [
 export interface ClientLink {
   send(frame: OpenImServerFrame): void;
   close(): void;
+  /** Somebody has signed in. */
+  belongTo?(userID: string): void;
   /** The client sleeps, or no longer does. */
   rest?(isResting: boolean): void;
   /** Resolves when the client has taken what was sent to it; undefined when little is on its way. */
@@ -93,6 +95,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     connection = own;
     hub.connections.add(own);
     endWith(session);
+    link.belongTo?.(userID);
     send({ type: "accepted" });
     const start: OpenImEvent[] = [
       { name: "OnConnectSuccess", payload: undefined },
