@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/openim/library/values";
-import { badArgument, notFound, ServiceError } from "../failures";
+import { badArgument, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
@@ -147,6 +147,8 @@ const CALLS: Record<string, RestCall> = {
       if (hub.switches.capabilities.allowPermanentMemberMute === false) {
         throw new ServiceError(OpenImErrorCode.PermanentMuteOff, "PermanentMuteDisabled");
       }
+      // Each leaves a line in the chat.
+      if (!hub.allowance.take(own, "texts", 0)) throw tooMuch();
       muteMember(hub, own, id, target);
     },
   ),
