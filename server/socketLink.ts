@@ -2,45 +2,15 @@ import type { Duplex } from "node:stream";
 import type { WebSocket } from "ws";
 import type { OpenImServerFrame } from "../core/openim/library/wire";
 import type { ClientLink } from "./im/service";
+import { forgetUntaken, noteUntaken, type Untaken } from "./untaken";
 
 /** With more than this on its way, a client has to take some of it before it gets more. */
 const FULL_BYTES = 256 * 1024;
-/**
- * When more than this lies here for all clients together, untaken or not yet whole, those of the account with the most
- * are cut off. They catch up when they come back.
- */
-const MAX_BYTES = 64 * 1024 * 1024;
 /** Signing in takes a few hundred. */
 const MAX_BYTES_OF_STRANGERS = 16 * 1024;
 const PING_INTERVAL_MS = 30_000;
 /** Each wakes a phone that sleeps. Routers and proxies forget a connection that is quiet for much longer. */
 const RESTING_PING_INTERVAL_MS = 210_000;
-
-interface Held {
-  account: string;
-  bytes: number;
-}
-
-/** The clients with much, and how much it is. */
-const full = new Map<WebSocket, () => Held>();
-
-/** Ends connections until the rest has room. */
-function relieve(): void {
-  const held = [...full].map(([client, heldFor]) => ({ client, ...heldFor() }));
-  let sum = held.reduce((bytes, one) => bytes + one.bytes, 0);
-  if (sum <= MAX_BYTES) return;
-  const ofAccount = new Map<string, number>();
-  for (const { account, bytes } of held) {
-    ofAccount.set(account, (ofAccount.get(account) ?? 0) + bytes);
-  }
-  const weight = ({ account }: Held) => ofAccount.get(account) ?? 0;
-  for (const one of held.sort((a, b) => weight(b) - weight(a) || b.bytes - a.bytes)) {
-    one.client.terminate();
-    full.delete(one.client);
-    sum -= one.bytes;
-    if (sum <= MAX_BYTES) return;
-  }
-}
 
 const written = new WeakMap<OpenImServerFrame, Buffer>();
 
@@ -54,17 +24,18 @@ function bytesOf(frame: OpenImServerFrame): Buffer {
 export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   /** What came of a frame that is not whole yet. */
   let unfinished = 0;
-  let account = "";
-  const held = () => ({ account, bytes: client.bufferedAmount + unfinished });
+  const untaken: Untaken = {
+    account: "",
+    bytes: () => client.bufferedAmount + unfinished,
+    end: () => client.terminate(),
+  };
   const weigh = () => {
-    if (held().bytes > FULL_BYTES) {
-      full.set(client, held);
-      relieve();
-    } else full.delete(client);
+    if (untaken.bytes() > FULL_BYTES) noteUntaken(untaken);
+    else forgetUntaken(untaken);
   };
   socket.prependListener("data", (part: Buffer) => {
     unfinished += part.length;
-    if (!account && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
+    if (!untaken.account && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
     else weigh();
   });
   client.on("message", () => {
@@ -74,13 +45,13 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   let wake = () => {};
   const isFull = () => client.readyState === client.OPEN && client.bufferedAmount > FULL_BYTES;
   client.on("close", () => {
-    full.delete(client);
+    forgetUntaken(untaken);
     wake();
   });
   return {
     rest: endWhenSilent(client),
     belongTo(userID) {
-      account = userID;
+      untaken.account = userID;
     },
     send(frame) {
       // What is sent in one go leaves in one piece.

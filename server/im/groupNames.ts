@@ -22,11 +22,9 @@ export function givenNickname(hub: Hub, groupID: string, own: string): string {
 
 function isNicknameTaken(hub: Hub, groupID: string, own: string, name: string): boolean {
   const looks = looksOf(name);
-  return [...hub.tables.member.of(groupID)].some(
-    ([id, { nickname, leftSeq }]) =>
-      id !== own &&
-      nickname !== "" &&
-      leftSeq === undefined &&
-      looksOf(nickname).some((look) => looks.includes(look)),
-  );
+  for (const [id, { nickname, leftSeq }] of hub.tables.member.of(groupID)) {
+    if (id === own || nickname === "" || leftSeq !== undefined) continue;
+    if (looksOf(nickname).some((look) => looks.includes(look))) return true;
+  }
+  return false;
 }
