@@ -6,7 +6,7 @@ import {
   type TestService,
   type TestUser,
 } from "../e2e/testService";
-import type { GroupRow, Stored } from "./store/records";
+import type { GroupRow, MemberRow, Stored } from "./store/records";
 
 const GROUP = "velmar_test";
 const CHAT = `group_${GROUP}`;
@@ -230,6 +230,11 @@ test("everybody can be mentioned once a minute, also when the first one is taken
     code: 1003,
     message: "mention-all cooldown is active",
   });
+  // The first one came while the server's clock was a day ahead.
+  const mentionedAllAt = Date.now() + 86_400_000;
+  const { order: _, ...member } = service.hub.tables.member.get(GROUP, ann.id) ?? { order: 0 };
+  service.hub.store.put("member", GROUP, ann.id, { ...(member as MemberRow), mentionedAllAt });
+  await shout();
 });
 
 test("a hidden member list shows managers only", async () => {

@@ -168,7 +168,8 @@ function isMentionOfAll(element: unknown): boolean {
 /** Owner and admins can mention everyone, each once a minute. */
 function noteMentionOfAll(hub: Hub, own: string, groupID: string): void {
   const { mentionedAllAt = 0 } = assertManager(hub, groupID, own);
-  if (mentionedAllAt > hub.now() - MENTION_ALL_PAUSE_MS) {
+  // The clock may have been wrong, and far ahead.
+  if (Math.abs(hub.now() - mentionedAllAt) < MENTION_ALL_PAUSE_MS) {
     throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
   }
   changeMember(hub, groupID, own, { mentionedAllAt: hub.now() });
