@@ -119,7 +119,8 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
         if (events.length > 0) link.send({ type: "events", events });
         await link.drained?.();
         await pause();
-        if (connection !== own) return;
+        // One that had to make room for newer ones may take its time to close.
+        if (!hub.connections.of(own.userID).includes(own)) return;
         hub.saveIfPossible();
       }
       told = reached;
