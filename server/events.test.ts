@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
+import { openService } from "./im/service";
 
 let service: TestService;
 let ann: TestUser;
@@ -129,6 +130,30 @@ test("whoever changes something has heard of it when the call resolves", async (
   ann.events.length = 0;
   await ann.im.addBlack({ toUserID: ben.id, ex: "" });
   expect(ann.names()).toEqual(["OnBlackAdded"]);
+});
+
+test("a connection that had to make room is told nothing more of what it missed", async () => {
+  for (let sent = 0; sent < 250; sent += 1) await ann.send({ user: ann.id }, "Note");
+  const { hub } = service;
+  let heard = 0;
+  const end = openService(hub, {
+    send(frame) {
+      const isNews =
+        frame.type === "events" && frame.events[0]?.name === "OnRecvOfflineNewMessages";
+      if (!isNews) return;
+      heard += 1;
+      for (const connection of hub.connections.of(ann.id).slice(1)) {
+        hub.connections.remove(connection);
+      }
+    },
+    close() {},
+  });
+  const { userId: userID, token } = ann.auth.im;
+  void end.receive(JSON.stringify({ type: "login", userID, token, position: 0 }));
+  await vi.waitFor(() => expect(heard).toBe(1));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(heard).toBe(1);
+  end.closed();
 });
 
 test("an account has a hundred connections at most, and the newest of them", () => {

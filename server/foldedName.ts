@@ -2,14 +2,31 @@
 const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\ufff9-\ufffc\u{1d159}]/gu;
 /** Not among the blanks of Unicode, but drawn as such. */
 const BLANK_LETTERS = /[\u1160\u2800]/g;
+/** Marks that turn the direction of what follows, control characters and halves of characters. */
+const UNFIT = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/u;
 
-/** Names that look alike are one name. Joined emoji and some scripts need the marks that nobody sees. */
+/** Cyrillic letters, then Greek ones, and the Latin letters that are drawn like them. */
+const TWINS = "АВЕКМНОРСТУХЅІЈаеорсухѕіјΑΒΕΖΗΙΚΜΝΟΡΤΥΧανορυ";
+const LATIN = "ABEKMHOPCTYXSIJaeopcyxsijABEZHIKMNOPTYXavopu";
+
+/** Case, blanks and marks that nobody sees make no other name. Joined emoji and some scripts need such marks. */
 export function folded(name: string): string {
-  const shown = name.normalize("NFKC").replace(BLANK_LETTERS, " ").replace(INVISIBLE, "");
-  return shown.replace(/\s+/g, " ").trim().toLowerCase();
+  return drawn(name).replace(/\s+/g, " ").trim().toLowerCase();
 }
 
-/** Marks that turn the direction of what follows, and control characters: a name shows as it is written. */
-const MISLEADING = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
+/** What a name can be taken for: two that share one of these look alike. */
+export function looksOf(name: string): string[] {
+  const letters = Array.from(name.normalize("NFKD"));
+  const latin = letters.map((letter) => LATIN[TWINS.indexOf(letter)] ?? letter).join("");
+  // A large i, a small L and a one are the same line.
+  return [...new Set([name, latin, latin.replace(/[Il|]/g, "1")])].map(folded);
+}
 
-export const isMisleading = (name: string): boolean => MISLEADING.test(name);
+/** Whether it shows nothing, or something else than is written: where a name is cut, many blanks hide its end. */
+export function isMisleading(name: string): boolean {
+  return UNFIT.test(name) || /^\s*$|\s{3}/.test(drawn(name));
+}
+
+function drawn(name: string): string {
+  return name.normalize("NFKC").replace(BLANK_LETTERS, " ").replace(INVISIBLE, "");
+}

@@ -1,7 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createTestService, type TestService, type TestUser } from "../e2e/testService";
-import type { GroupRow, Stored } from "./store/records";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  type TestService,
+  type TestUser,
+} from "../e2e/testService";
+import type { GroupRow, MemberRow, Stored } from "./store/records";
 
 const GROUP = "velmar_test";
 const CHAT = `group_${GROUP}`;
@@ -30,15 +35,19 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
-test("a new group shows to its members, to its creator with the own text", async () => {
+test("a new group shows to its members, and to its creator with the own text, also when it changes", async () => {
   expect((await ben.next("OnJoinedGroupAdded")).payload).toMatchObject({ groupID: GROUP });
   expect(await ben.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([
     { groupName: "Garden", ownerUserID: ann.id, memberCount: 2, ex: "", status: 0 },
   ]);
   expect(await ann.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([{ ex: "binding" }]);
+  await ann.im.setGroupInfo({ groupID: GROUP, notification: "News" });
+  expect((await ben.next("OnGroupInfoChanged")).payload).toMatchObject({ ex: "" });
+  const changed = { notification: "News", ex: "binding" };
+  expect(await ann.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([changed]);
   const [row] = await ben.im.getConversationListSplit({ offset: 0, count: 10 });
   expect(row).toMatchObject({ conversationID: CHAT, showName: "Garden", unreadCount: 0 });
-  expect(JSON.parse(row?.latestMsg ?? "")).toMatchObject({ contentType: 1501, status: 2 });
+  expect(JSON.parse(row?.latestMsg ?? "")).toMatchObject({ contentType: 1519, status: 2 });
   await expect(cleo.send({ group: GROUP }, "Hi")).rejects.toMatchObject({ code: 1002 });
 });
 
@@ -115,6 +124,29 @@ test("anyone joins an open group at once, and has nothing unread there yet", asy
   expect(row).toMatchObject({ conversationID: CHAT, unreadCount: 0 });
   await cleo.send({ group: GROUP }, "Hello all");
   expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
+});
+
+test("who is invited while away, or comes back, hears of what was written since", async () => {
+  const row = async () => (await ben.im.getMultipleConversation([CHAT]))[0];
+  await ann.send({ group: GROUP }, "Unread");
+  expect(await row()).toMatchObject({ unreadCount: 1 });
+  await ben.im.quitGroup(GROUP);
+  for (const own of [ben, cleo]) {
+    service.hub.switches.offline = true;
+    service.hub.connections.cut(own.id);
+    await own.next("OnConnectFailed");
+    own.events.length = 0;
+    await ann.send({ group: GROUP }, "Not for you");
+    await ann.im.inviteUserToGroup({ groupID: GROUP, userIDList: [own.id], reason: "" });
+    await ann.send({ group: GROUP }, "Welcome");
+    service.hub.switches.offline = false;
+    expect((await own.next("OnRecvOfflineNewMessages")).payload).toMatchObject([
+      { contentType: 1509 },
+      { textElem: { content: "Welcome" } },
+    ]);
+    await own.next("OnSyncServerFinish");
+    expect(await own.im.getMultipleConversation([CHAT])).toMatchObject([{ unreadCount: 1 }]);
+  }
 });
 
 test("whoever leaves an open group and joins again is still muted", async () => {
@@ -198,6 +230,11 @@ test("everybody can be mentioned once a minute, also when the first one is taken
     code: 1003,
     message: "mention-all cooldown is active",
   });
+  // The first one came while the server's clock was a day ahead.
+  const mentionedAllAt = Date.now() + 86_400_000;
+  const { order: _, ...member } = service.hub.tables.member.get(GROUP, ann.id) ?? { order: 0 };
+  service.hub.store.put("member", GROUP, ann.id, { ...(member as MemberRow), mentionedAllAt });
+  await shout();
 });
 
 test("a hidden member list shows managers only", async () => {
@@ -210,7 +247,7 @@ test("a hidden member list shows managers only", async () => {
   expect(await names(cleo)).toEqual(["Ann"]);
 });
 
-test("names in a group are names that people see, and nobody takes a manager's", async () => {
+test("names in a group are names that people see, and nobody takes another one's", async () => {
   const named = (groupName: string) => ({ groupID: GROUP, groupName });
   for (const blank of [" ", "\u200b", "\u3164 "]) {
     await expect(ann.im.setGroupInfo(named(blank))).rejects.toMatchObject({ code: 1001 });
@@ -218,7 +255,7 @@ test("names in a group are names that people see, and nobody takes a manager's",
   await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Captain" });
   const rename = (nickname: string) =>
     ben.im.setGroupMemberInfo({ groupID: GROUP, userID: ben.id, nickname });
-  for (const taken of ["captain", "Ann", "A\u200bnn "]) {
+  for (const taken of ["captain", "\u0421aptain", "Ann", "A\u200bnn ", "Cleo"]) {
     await expect(rename(taken)).rejects.toMatchObject({ code: 1003 });
   }
   for (const turned of ["\u202ennA", "Ann\u0000", "Ann\n\n."]) {
@@ -226,4 +263,25 @@ test("names in a group are names that people see, and nobody takes a manager's",
   }
   await rename("Sailor");
   await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Ann" });
+});
+
+test("nobody brings a name into a group that another member has there", async () => {
+  await ann.im.setGroupInfo({ groupID: GROUP, needVerification: 2 });
+  await ann.im.setGroupMemberInfo({ groupID: GROUP, userID: ann.id, nickname: "Captain" });
+  const eve = await service.user("Captain");
+  const { username } = eve.auth.user;
+  const join = { groupID: GROUP, reqMsg: "", joinSource: 3, ex: "" };
+  const shown = async () => (await eve.send({ group: GROUP }, "Hello")).senderNickname;
+  const callOneself = (displayName: string) =>
+    service.fetch(`${TEST_ORIGIN}/v1/account/profile`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${eve.auth.accessToken}` },
+      body: JSON.stringify({ username, displayName }),
+    });
+  await eve.im.joinGroup(join);
+  expect(await shown()).toBe(`@${username}`);
+  await callOneself("Eve");
+  expect(await shown()).toBe("Eve");
+  await callOneself("Captain");
+  expect(await shown()).toBe(`@${username}`);
 });

@@ -309,6 +309,22 @@ test("pins show their message until it is gone", async () => {
   expect((await api.listMessagePins(chat)).items).toHaveLength(1);
 });
 
+test("what others pin leaves one's own pins where they are", async () => {
+  const { clientMsgID: clientMsgId, ...sent } = await ann.send({ user: ben.id }, "Mine");
+  const conversationId = `direct_${[ann.id, ben.id].sort().join("_")}`;
+  const chat = { conversationId, recipient: { kind: "user" as const, id: ben.id } };
+  const message = { clientMsgId, serverMsgId: sent.serverMsgID, sequence: sent.seq };
+  const pin = { ...message, pinnedBy: ben.id, visibility: "shared" as const };
+  for (let at = 0; at < 100; at += 1) {
+    const pinnedAtMs = Date.now() + at * 1000;
+    service.hub.store.put("pin", conversationId, randomUUID(), { ...pin, pinnedAtMs });
+  }
+  await api.setMessagePin({ ...chat, message, visibility: "personal" });
+  const { items } = await api.listMessagePins(chat);
+  expect(items).toHaveLength(100);
+  expect(items.at(-1)).toMatchObject({ visibility: "personal", preview: "Mine" });
+});
+
 test("presence shows as much as each account shares", async () => {
   const cleo = await service.register("Cleo");
   const ids = [ben.id, cleo.im.userId];

@@ -13,6 +13,7 @@ import { openService } from "./im/service";
 import { networkOf } from "./network";
 import { LostAnswer } from "./Switches";
 import { socketLink } from "./socketLink";
+import { forgetUntaken, noteUntaken, type Untaken } from "./untaken";
 import { sourceOf, type VisitorSettings } from "./visitors";
 
 export interface ServerHandler {
@@ -54,7 +55,7 @@ export async function createServerHandler(options: ServerHandlerOptions): Promis
       try {
         const asked = toWebRequest(request, url);
         const account = accountOf(hub, asked.headers);
-        const respond = async () => reply(await answer(hub, asked, address), response);
+        const respond = async () => reply(await answer(hub, asked, address), response, account);
         await (account ? answers.run(account, respond) : respond());
       } catch (error) {
         if (!(error instanceof LostAnswer)) throw error;
@@ -137,12 +138,22 @@ function bodyOf(request: IncomingMessage): globalThis.ReadableStream<Uint8Array>
   );
 }
 
-async function reply(answered: Response, response: ServerResponse): Promise<void> {
+async function reply(answered: Response, response: ServerResponse, account: string): Promise<void> {
   response.setTimeout(STALLED_MS, () => response.destroy());
   response.writeHead(answered.status, Object.fromEntries(answered.headers));
   if (!answered.body) {
     response.end();
     return;
   }
-  await pipeline(Readable.fromWeb(answered.body as ReadableStream), response);
+  const untaken: Untaken = {
+    account,
+    bytes: () => response.writableLength,
+    end: () => response.destroy(),
+  };
+  noteUntaken(untaken);
+  try {
+    await pipeline(Readable.fromWeb(answered.body as ReadableStream), response);
+  } finally {
+    forgetUntaken(untaken);
+  }
 }

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createTestService, type TestService, type TestUser } from "../e2e/testService";
 import { Allowance } from "./Allowance";
+import { missedEvents } from "./im/missed";
 
 let service: TestService;
 let ann: TestUser;
@@ -175,7 +176,13 @@ describe("between friends", () => {
       const { Msgs = [], isEnd, endSeq } = answer.msgs[chat] ?? {};
       return { sequences: Msgs.map(({ seq }) => seq), isEnd, endSeq };
     };
-    expect((await pull(Array(1000).fill([5, 5]))).sequences).toEqual([5]);
+    const reading = vi.spyOn(service.hub.store.messages, "seen");
+    const overlapping = Array.from({ length: 999 }, (_, index): [number, number] => [
+      9 - (index % 3),
+      9 + (index % 4),
+    ]);
+    expect((await pull([...overlapping, [5, 5]])).sequences).toEqual([5, 7, 8, 9, 10, 11, 12]);
+    expect(reading).toHaveBeenCalledTimes(2);
     const sequences: number[] = [];
     for (let begin = 1, isEnd = false; !isEnd; ) {
       const page = await pull([[begin, 61]]);
@@ -186,6 +193,14 @@ describe("between friends", () => {
     }
     expect(sequences).toEqual(Array.from({ length: 61 }, (_, index) => index + 1));
 
+    // A device that takes them slowly has no more than this lying here for it.
+    const events = [...missedEvents(service.hub, ben.id, 0)].flat();
+    const parts = events.flatMap((event) =>
+      event.name === "OnRecvOfflineNewMessages" ? [event.payload] : [],
+    );
+    expect(Math.max(...parts.map((part) => JSON.stringify(part).length))).toBeLessThan(500_000);
+    expect(parts.flat()).toHaveLength(61);
+
     let count = 0;
     for (let start = "", isEnd = false; !isEnd; ) {
       const page = await ben.im.getAdvancedHistoryMessageList(historyRequest(start, 1000));
@@ -195,6 +210,17 @@ describe("between friends", () => {
       isEnd = page.isEnd;
     }
     expect(count).toBe(61);
+  });
+
+  test("no id passes for that of another's message", async () => {
+    const { clientMsgID } = await ann.send({ user: ben.id }, "From Ann");
+    for (const end of ["", "\0", "\0more", "\ud800"]) {
+      const message = { ...(await ben.im.createTextMessage("")), clientMsgID: clientMsgID + end };
+      const forged = { ...message, textElem: { content: "Not from Ann" } };
+      await expect(
+        ben.im.sendMessage({ recvID: ann.id, groupID: "", message: forged }),
+      ).rejects.toMatchObject({ code: 1001 });
+    }
   });
 
   test("a blocked friend can't write", async () => {

@@ -8,12 +8,13 @@ beforeEach(() => void vi.useFakeTimers({ now: 0 }));
 afterEach(() => void vi.useRealTimers());
 
 /** A client, and the seconds at which it was woken and given up. */
-function connect({ answers = true } = {}) {
+function connect({ answers = true, account = "ann", holds = 0 } = {}) {
   const pings: number[] = [];
   let endedAt: number | undefined;
   const now = () => Date.now() / 1000;
   const client = Object.assign(new EventEmitter(), {
-    bufferedAmount: 0,
+    bufferedAmount: holds,
+    send() {},
     ping() {
       pings.push(now());
       if (answers) client.emit("pong");
@@ -24,6 +25,8 @@ function connect({ answers = true } = {}) {
     },
   });
   const link = socketLink(client as unknown as WebSocket, new PassThrough());
+  link.belongTo?.(account);
+  link.send({ type: "accepted" });
   const pass = (seconds: number) => vi.advanceTimersByTime(seconds * 1000);
   return { link, pings, pass, endedAt: () => endedAt };
 }
@@ -51,4 +54,11 @@ test.each([
   link.rest?.(rests);
   pass(1000);
   expect(endedAt()).toBe(seconds);
+});
+
+test("whoever takes nothing on many connections loses them, and not somebody on a slow line", () => {
+  const slow = connect({ account: "ben", holds: 4_000_000 });
+  const deaf = Array.from({ length: 100 }, () => connect({ account: "eve", holds: 700_000 }));
+  expect(slow.endedAt()).toBeUndefined();
+  expect(deaf.filter(({ endedAt }) => endedAt() !== undefined)).toHaveLength(10);
 });

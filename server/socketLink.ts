@@ -2,35 +2,15 @@ import type { Duplex } from "node:stream";
 import type { WebSocket } from "ws";
 import type { OpenImServerFrame } from "../core/openim/library/wire";
 import type { ClientLink } from "./im/service";
+import { forgetUntaken, noteUntaken, type Untaken } from "./untaken";
 
 /** With more than this on its way, a client has to take some of it before it gets more. */
 const FULL_BYTES = 256 * 1024;
-/**
- * When more than this lies here for all clients together, untaken or not yet whole, the one with the most is cut
- * off. It catches up when it comes back.
- */
-const MAX_BYTES = 64 * 1024 * 1024;
 /** Signing in takes a few hundred. */
 const MAX_BYTES_OF_STRANGERS = 16 * 1024;
 const PING_INTERVAL_MS = 30_000;
 /** Each wakes a phone that sleeps. Routers and proxies forget a connection that is quiet for much longer. */
 const RESTING_PING_INTERVAL_MS = 210_000;
-
-/** The clients with much, and how much it is. */
-const full = new Map<WebSocket, () => number>();
-
-/** Ends connections until the rest has room. */
-function relieve(): void {
-  const held = [...full].map(([client, bytes]) => ({ client, bytes: bytes() }));
-  let sum = held.reduce((bytes, one) => bytes + one.bytes, 0);
-  if (sum <= MAX_BYTES) return;
-  for (const { client, bytes } of held.sort((a, b) => b.bytes - a.bytes)) {
-    client.terminate();
-    full.delete(client);
-    sum -= bytes;
-    if (sum <= MAX_BYTES) return;
-  }
-}
 
 const written = new WeakMap<OpenImServerFrame, Buffer>();
 
@@ -44,17 +24,18 @@ function bytesOf(frame: OpenImServerFrame): Buffer {
 export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   /** What came of a frame that is not whole yet. */
   let unfinished = 0;
-  let isStranger = true;
-  const heldBytes = () => client.bufferedAmount + unfinished;
+  const untaken: Untaken = {
+    account: "",
+    bytes: () => client.bufferedAmount + unfinished,
+    end: () => client.terminate(),
+  };
   const weigh = () => {
-    if (heldBytes() > FULL_BYTES) {
-      full.set(client, heldBytes);
-      relieve();
-    } else full.delete(client);
+    if (untaken.bytes() > FULL_BYTES) noteUntaken(untaken);
+    else forgetUntaken(untaken);
   };
   socket.prependListener("data", (part: Buffer) => {
     unfinished += part.length;
-    if (isStranger && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
+    if (!untaken.account && unfinished > MAX_BYTES_OF_STRANGERS) client.terminate();
     else weigh();
   });
   client.on("message", () => {
@@ -64,13 +45,15 @@ export function socketLink(client: WebSocket, socket: Duplex): ClientLink {
   let wake = () => {};
   const isFull = () => client.readyState === client.OPEN && client.bufferedAmount > FULL_BYTES;
   client.on("close", () => {
-    full.delete(client);
+    forgetUntaken(untaken);
     wake();
   });
   return {
     rest: endWhenSilent(client),
+    belongTo(userID) {
+      untaken.account = userID;
+    },
     send(frame) {
-      if (frame.type === "accepted") isStranger = false;
       // What is sent in one go leaves in one piece.
       socket.cork();
       process.nextTick(() => socket.uncork());

@@ -64,6 +64,16 @@ test("a position that can't be read is not kept", async () => {
   expect(positions).toEqual([7]);
 });
 
+test("a sync that is repeated brings each message once, and those of other chats with the same id", async () => {
+  const { told, tell } = await openLink();
+  const inGroup = { clientMsgID: "one", groupID: "garden", sendID: "cleo", recvID: "" };
+  const fromEve = { clientMsgID: "one", groupID: "", sendID: "eve", recvID: "ann" };
+  for (const message of [fromEve, inGroup, fromEve]) {
+    tell({ type: "events", events: [{ name: "OnRecvOfflineNewMessages", payload: [message] }] });
+  }
+  expect(told.map(({ payload }) => payload)).toEqual([[fromEve], [inGroup], []]);
+});
+
 test("a connection that is looked at has two seconds to answer, and more while anything still comes", async () => {
   const { link, told, tell } = await openLink();
   link.check();

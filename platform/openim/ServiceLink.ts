@@ -1,5 +1,6 @@
 import type { OpenImEvent, OpenImEventName } from "../../core/openim/library/events";
 import { OpenIMApiError } from "../../core/openim/library/library";
+import type { OpenImMessage } from "../../core/openim/library/records";
 import { OpenImErrorCode } from "../../core/openim/library/values";
 import type {
   OpenImConnection,
@@ -8,6 +9,7 @@ import type {
   OpenImTransport,
 } from "../../core/openim/library/wire";
 import { isCount } from "../../core/openim/wireChecks";
+import { jsonKey } from "../../lib/jsonKey";
 import { ConnectionPulse } from "./ConnectionPulse";
 import { isPosition, wasLongAway } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
@@ -258,14 +260,21 @@ export class ServiceLink {
   #withoutRepeats(event: OpenImEvent): OpenImEvent {
     // Whoever hears of a list that is none says so; the events beside it are good.
     if (event.name !== "OnRecvOfflineNewMessages" || !Array.isArray(event.payload)) return event;
-    const payload = event.payload.filter((message) => !this.#inSync.has(message?.clientMsgID));
-    for (const message of payload) if (message) this.#inSync.add(message.clientMsgID);
+    const payload = event.payload.filter(
+      (message) => !message || !this.#inSync.has(keyOf(message)),
+    );
+    for (const message of payload) if (message) this.#inSync.add(keyOf(message));
     return { name: event.name, payload };
   }
 
   #tell(name: PlainEventName): void {
     this.#options.onEvents([{ name, payload: undefined }]);
   }
+}
+
+/** Senders choose the ids of their messages: in another chat somebody else's may have the same. */
+function keyOf({ clientMsgID, groupID, recvID, sendID }: OpenImMessage): string {
+  return jsonKey(clientMsgID, groupID, recvID, sendID);
 }
 
 type PlainEventName =

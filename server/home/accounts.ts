@@ -2,7 +2,7 @@ import { randomBytes, randomInt, randomUUID } from "node:crypto";
 import { DEFAULT_ACCOUNT_PREFERENCES } from "../../core/api/accountRecords";
 import { DEFAULT_USERNAME_RULE, type User } from "../../core/kernel/signInRecords";
 import { HomeError } from "../failures";
-import { folded, isMisleading } from "../foldedName";
+import { folded, isMisleading, looksOf } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { AccountRow, Stored } from "../store/records";
 
@@ -34,15 +34,19 @@ function spelled(name: string): string {
 }
 
 export function assertNameFree(hub: Hub, displayName: string, own?: string): void {
-  const wanted = folded(displayName);
-  if (isMisleading(displayName) || wanted === "") {
-    throw new HomeError(400, "VALIDATION_ERROR");
-  }
-  const { account } = hub.tables;
-  // Usernames are shown with an "@" before them.
-  const username = wanted.replace(/^@/, "");
-  const holders = [...account.marked(`name ${wanted}`), ...account.marked(`username ${username}`)];
-  if (holders.some(({ userID }) => userID !== own)) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
+  if (isMisleading(displayName)) throw new HomeError(400, "VALIDATION_ERROR");
+  if (isNameTaken(hub, displayName, own)) throw new HomeError(409, "DISPLAY_NAME_TAKEN");
+}
+
+/** Whether somebody else goes by this name, or by one that looks like it. */
+export function isNameTaken({ tables: { account } }: Hub, name: string, own?: string): boolean {
+  return looksOf(name)
+    .flatMap((look) => [
+      ...account.marked(`name ${look}`),
+      // Usernames are shown with an "@" before them.
+      ...account.marked(`username ${look.replace(/^@/, "")}`),
+    ])
+    .some(({ userID }) => userID !== own);
 }
 
 export function assertUsernameFree(hub: Hub, username: string): void {

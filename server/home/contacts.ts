@@ -5,7 +5,7 @@ import type { Hub } from "../Hub";
 import { areFriends } from "../im/friends";
 import { memberOf } from "../im/groupMembers";
 import { userRecord } from "./accounts";
-import { groupSummary, isListed } from "./groupSummary";
+import { groupPage } from "./groupSummary";
 import { accountRoute, cutPage, itemsAfter, type Route, readLimit } from "./route";
 
 export const contactRoutes: Route[] = [
@@ -35,11 +35,10 @@ export const contactRoutes: Route[] = [
     const { userId = "" } = params;
     const limit = readLimit(query, 20);
     const own = [...hub.tables.member.firstsOf(account.userID)];
-    const left = itemsAfter(own, query.get("cursor"), (id) => id)
-      .filter((id) => memberOf(hub, id, account.userID) && memberOf(hub, id, userId))
-      .map((id) => groupSummary(hub, id))
-      .filter(isListed);
-    return cutPage(left, limit, ({ id }) => id);
+    const left = itemsAfter(own, query.get("cursor"), (id) => id).filter(
+      (id) => memberOf(hub, id, account.userID) && memberOf(hub, id, userId),
+    );
+    return groupPage(hub, left, limit);
   }),
 ];
 

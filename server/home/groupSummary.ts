@@ -3,7 +3,8 @@ import { shownName } from "../../core/openim/people";
 import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import type { GroupSummary } from "../../core/social/groupRecords";
 import type { Hub } from "../Hub";
-import { groupOf, memberIDs } from "../im/groupMembers";
+import { groupOf, isActive, memberIDs } from "../im/groupMembers";
+import { cutPage } from "./route";
 
 const STATUSES: Readonly<Record<number, GroupSummary["status"]>> = {
   [GroupStatus.Normal]: "active",
@@ -13,7 +14,7 @@ const STATUSES: Readonly<Record<number, GroupSummary["status"]>> = {
 };
 
 /** A group as the home server lists it. */
-export function groupSummary(hub: Hub, id: string): GroupSummary {
+function groupSummary(hub: Hub, id: string): GroupSummary {
   const group = groupOf(hub, id);
   const avatar = parseGroupAvatarFaceUrl(group.faceURL, group.createTime);
   return {
@@ -30,6 +31,12 @@ export function groupSummary(hub: Hub, id: string): GroupSummary {
 }
 
 /** Lists show only groups in which people can talk. */
-export function isListed({ status }: GroupSummary): boolean {
-  return status === "active" || status === "muted";
+export function groupPage(
+  hub: Hub,
+  ids: readonly string[],
+  limit: number,
+): { items: GroupSummary[]; nextCursor?: string } {
+  const open = ids.filter((id) => isActive(groupOf(hub, id)));
+  const { items, ...rest } = cutPage(open, limit, (id) => id);
+  return { items: items.map((id) => groupSummary(hub, id)), ...rest };
 }

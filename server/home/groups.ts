@@ -7,15 +7,8 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { canManage, memberOf } from "../im/groupMembers";
 import type { GroupRow, Stored } from "../store/records";
-import { groupSummary, isListed } from "./groupSummary";
-import {
-  type AccountRequest,
-  accountRoute,
-  cutPage,
-  itemsAfter,
-  type Route,
-  readBody,
-} from "./route";
+import { groupPage } from "./groupSummary";
+import { type AccountRequest, accountRoute, itemsAfter, type Route, readBody } from "./route";
 
 export const groupRoutes: Route[] = [
   accountRoute("POST", "/v1/groups/:id/history-window", ({ hub, account, params }) => {
@@ -42,11 +35,10 @@ export const groupRoutes: Route[] = [
   accountRoute("POST", "/v1/groups/public", async (request) => {
     const { hub } = request;
     const { limit, cursor } = await readBody(request, PublicGroupPageRequestSchema);
-    const left = itemsAfter([...hub.tables.group.firsts()], cursor, (id) => id)
-      .filter((id) => hub.tables.group.get(id)?.visibility.isPublic)
-      .map((id) => groupSummary(hub, id))
-      .filter(isListed);
-    return cutPage(left, limit, ({ id }) => id);
+    const left = itemsAfter([...hub.tables.group.firsts()], cursor, (id) => id).filter(
+      (id) => hub.tables.group.get(id)?.visibility.isPublic,
+    );
+    return groupPage(hub, left, limit);
   }),
 ];
 

@@ -39,6 +39,10 @@ export const organizationRoutes: Route[] = [
     if (current.revision !== expectedRevision) {
       throw new HomeError(409, "CHAT_ORGANIZATION_CONFLICT");
     }
+    const { length } = JSON.stringify(change);
+    if (!hub.allowance.take(account.userID, "texts", length)) {
+      throw new HomeError(429, "RATE_LIMITED");
+    }
     const organization = changed(current, change);
     const appliedRevision = organization.revision;
     const answer: Receipt = { appliedRevision, changeHash };

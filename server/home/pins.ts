@@ -13,7 +13,7 @@ import type { Hub } from "../Hub";
 import { directPlace, groupPlace, type Place, peerOf, visibility } from "../im/conversations";
 import { isManager, memberOf } from "../im/groupMembers";
 import { serverMsgID } from "../im/messageRecords";
-import type { MessageRow, PinRow } from "../store/records";
+import type { MessageRow, PinRow, Stored } from "../store/records";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
 const MAX_PINS = 100;
@@ -38,11 +38,8 @@ export const pinRoutes: Route[] = [
     if (kind === "shared" && !mayShare(request, place)) throw new HomeError(403, "GROUP_FORBIDDEN");
     const row = namedMessage(request, chat, message);
     if (!row || !isPinnable(row)) throw new HomeError(409, "VALIDATION_ERROR");
-    const pins = shownPins(hub, account.userID, place);
-    const isPinned = pins.some(
-      ([, pin]) => pin.sequence === message.sequence && pin.visibility === kind,
-    );
-    if (isPinned) return { ok: true };
+    const pins = pinsOf(hub, account.userID, place, kind);
+    if (pins.some(([, pin]) => pin.sequence === message.sequence)) return { ok: true };
     if (pins.length >= MAX_PINS) throw new HomeError(409, "VALIDATION_ERROR");
     hub.store.put("pin", place.id, randomUUID(), {
       ...message,
@@ -90,12 +87,22 @@ function pinPlace(
   return place;
 }
 
-/** Shared pins and the account's own, newest first; no more than a client takes. */
+/** Newest first, and no more than a client takes. The account's own stay, however many others pin. */
 function shownPins(hub: Hub, own: string, place: Place) {
+  const pins = [...pinsOf(hub, own, place, "personal"), ...pinsOf(hub, own, place, "shared")];
+  return pins.slice(0, MAX_PINS).sort(newestFirst);
+}
+
+function pinsOf(hub: Hub, own: string, place: Place, kind: PinRow["visibility"]): Pin[] {
   return [...hub.tables.pin.of(place.id)]
-    .filter(([, pin]: [string, PinRow]) => pin.visibility === "shared" || pin.pinnedBy === own)
-    .sort(([, a], [, b]) => b.pinnedAtMs - a.pinnedAtMs)
-    .slice(0, MAX_PINS);
+    .filter(([, pin]) => pin.visibility === kind && (kind === "shared" || pin.pinnedBy === own))
+    .sort(newestFirst);
+}
+
+type Pin = [id: string, pin: Stored<PinRow>];
+
+function newestFirst([, a]: Pin, [, b]: Pin): number {
+  return b.pinnedAtMs - a.pinnedAtMs;
 }
 
 function mayShare({ hub, account }: AccountRequest, place: Place): boolean {

@@ -5,13 +5,23 @@ const MAX_ANSWER_BYTES = 4_000_000;
 
 /** Counts what goes into one answer. The first item fits always. */
 export class AnswerBound {
+  readonly #maxItems: number;
+  readonly #maxBytes: number;
+  #items = 0;
   #bytes = 0;
 
-  get isReached(): boolean {
-    return this.#bytes >= MAX_ANSWER_BYTES;
+  constructor(maxItems = Number.POSITIVE_INFINITY, maxBytes = MAX_ANSWER_BYTES) {
+    this.#maxItems = maxItems;
+    this.#maxBytes = maxBytes;
   }
 
+  get isReached(): boolean {
+    return this.#bytes >= this.#maxBytes || this.#items >= this.#maxItems;
+  }
+
+  /** One item, of these texts. */
   add(...texts: readonly string[]): void {
+    this.#items += 1;
     for (const text of texts) this.#bytes += Buffer.byteLength(text);
   }
 

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { trimmedText } from "../../core/kernel/fields";
 import type { OpenImRemoteCallName, OpenImRemoteCalls } from "../../core/openim/library/wire";
 import type { ServiceConnection } from "../Connections";
-import { folded } from "../foldedName";
+import { isMisleading } from "../foldedName";
 import type { Hub } from "../Hub";
 
 /** Who asks. Requests over plain HTTP have no connection. */
@@ -29,13 +29,21 @@ export function text(max: number) {
   return z.string().max(max);
 }
 
-export const userID = z.string().min(1).max(256);
-export const groupID = z.string().min(1).max(256);
-export const conversationID = z.string().min(1).max(512);
+/**
+ * What rows are found by. SQLite's library reads a text up to its first NUL and writes every half of a character
+ * alike: such an id would come back as somebody else's.
+ */
+export function key(max: number) {
+  return text(max).regex(/^[^\p{Cc}\p{Cs}]+$/u);
+}
+
+export const userID = key(256);
+export const groupID = key(256);
+export const conversationID = key(512);
 export const userIDs = z.array(userID).max(1000);
 
 /** What a group, or somebody in it, may be called. */
-export const shownName = trimmedText(1, 256).refine((name) => folded(name) !== "");
+export const shownName = trimmedText(1, 256).refine((name) => !isMisleading(name));
 
 const offset = z.number().int().min(0).max(2_147_483_647);
 const count = z.number().int().min(1).max(1000);

@@ -66,7 +66,7 @@ const NEW_VIEW: ViewRow = {
   minSeq: 0,
 };
 
-function membership(hub: Hub, own: string, place: Place): Stored<MemberRow> | undefined {
+export function membership(hub: Hub, own: string, place: Place): Stored<MemberRow> | undefined {
   return place.sessionType === SessionType.Group
     ? hub.tables.member.get(place.groupID, own)
     : undefined;

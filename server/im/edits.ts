@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import { MessageType, SessionType } from "../../core/openim/library/values";
-import { badArgument, noPermission } from "../failures";
+import { badArgument, noPermission, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { dropMediaOf } from "../home/mediaItems";
 import { parseJson } from "../json";
@@ -40,6 +40,7 @@ export function editMessage(hub: Hub, caller: Caller, place: Place, data: string
     group?.createTime === edit.groupCreatedAtMs;
   const element = row && withText(row, edit.text);
   if (!isFitting || !element) throw badArgument("Message can't be edited");
+  payForRows(hub, caller.userID, place);
   hub.store.messages.change(place.id, {
     ...row,
     element,
@@ -67,6 +68,7 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
         throw badArgument("Message can't be revoked");
       }
       if (row.sendID !== own) throw noPermission();
+      payForRows(hub, own, place);
       const notice = {
         clientMsgID,
         sourceMessageSendID: row.sendID,
@@ -90,6 +92,13 @@ export const revokeCalls: CallTable<"revokeMessage"> = {
     },
   },
 };
+
+/** A change is short, but others get the chat's row anew, with its latest message, which may be long. */
+function payForRows(hub: Hub, own: string, place: Place): void {
+  const latest = hub.store.messages.get(place.id, hub.store.messages.chat(place.id).maxSeq);
+  const bytes = Buffer.byteLength(JSON.stringify(latest?.element ?? ""));
+  if (!hub.allowance.take(own, "texts", bytes)) throw tooMuch();
+}
 
 /** The chat list shows the latest message, so its row changes with it. */
 function tellOfLatest(hub: Hub, place: Place, seq: number): void {

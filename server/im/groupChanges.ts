@@ -10,7 +10,6 @@ import {
 import { PERMANENT_GROUP_MUTE_END_MS } from "../../core/social/groupMembers";
 import { MAX_MUTE_SECONDS } from "../../core/social/groupOperationInputs";
 import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
-import { folded, isMisleading } from "../foldedName";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow } from "../store/records";
 import { type CallTable, groupID, shownName, text, userID, userIDs } from "./callTable";
@@ -25,11 +24,11 @@ import {
   changeMember,
   endMembership,
   groupOf,
-  managerIDs,
   memberIDs,
   memberOf,
   memberRecord,
 } from "./groupMembers";
+import { assertNicknameFree, givenNickname } from "./groupNames";
 import { groupRecord, joinedGroups } from "./groups";
 import { assertFriends } from "./sending";
 
@@ -163,7 +162,7 @@ export const groupChangeCalls: CallTable<
         throw noPermission();
       }
       if (change.roleLevel !== undefined && own === target) throw noPermission();
-      if (change.nickname !== undefined) assertNotManagersName(hub, id, target, change.nickname);
+      if (change.nickname !== undefined) assertNicknameFree(hub, id, target, change.nickname);
       changeMemberOpenly(hub, id, target, change);
       return undefined;
     },
@@ -213,19 +212,6 @@ function assertMayAdd(hub: Hub, own: string, news: readonly string[]): void {
     if (!hub.account(target)) throw notFound("UserIDNotFoundError");
     assertFriends(hub, own, target);
   }
-}
-
-/** Nobody speaks under the name of the owner or an admin. */
-function assertNotManagersName(hub: Hub, id: string, target: string, nickname: string): void {
-  if (isMisleading(nickname)) throw badArgument("Nickname is not valid");
-  const isTaken = managerIDs(hub, id)
-    .filter((manager) => manager !== target)
-    .flatMap((manager) => [
-      memberRecord(hub, id, manager).nickname,
-      hub.account(manager)?.displayName,
-    ])
-    .some((name) => name !== undefined && folded(name) === folded(nickname));
-  if (isTaken) throw new ServiceError(OpenImErrorCode.DuplicateKey, "DISPLAY_NAME_TAKEN");
 }
 
 /** New members, with the line in the chat that tells of them. */
@@ -292,8 +278,10 @@ function changeMemberOpenly(
 
 /** Where an account has no name of the group's own it goes by the account's, which is another one now. */
 export function tellGroupsOfName(hub: Hub, own: string): void {
+  const given = ["", `@${hub.account(own)?.username}`];
   for (const id of joinedGroups(hub, own)) {
-    if (memberOf(hub, id, own)?.nickname === "") changeMemberOpenly(hub, id, own, {});
+    if (!given.includes(memberOf(hub, id, own)?.nickname ?? "")) continue;
+    changeMemberOpenly(hub, id, own, { nickname: givenNickname(hub, id, own) });
   }
 }
 
@@ -312,7 +300,10 @@ function changeGroup(
   // A new name is short, but everybody gets the whole record, with an announcement that may be long.
   const bytes = Buffer.byteLength(JSON.stringify(record));
   if (!hub.allowance.take(own, "texts", bytes)) throw tooMuch();
-  hub.connections.tell(everyone, "OnGroupInfoChanged", record);
+  const { ownerUserID } = record;
+  hub.connections.tell(everyone, "OnGroupInfoChanged", (userID) =>
+    userID === ownerUserID ? groupRecord(hub, id, userID) : record,
+  );
   for (const member of everyone) hub.connections.tellRow(member, groupPlace(id).id);
 }
 

@@ -5,6 +5,7 @@ import { noPermission, notFound } from "../failures";
 import type { Hub } from "../Hub";
 import type { GroupRow, MemberRow, Stored } from "../store/records";
 import { changeView, groupPlace, openView, participants } from "./conversations";
+import { givenNickname } from "./groupNames";
 
 export function groupOf(hub: Hub, groupID: string): Stored<GroupRow> {
   const group = hub.tables.group.get(groupID);
@@ -91,9 +92,10 @@ export function addMember(
   const { policy } = groupOf(hub, groupID).history;
   const earlier = hub.tables.member.get(groupID, userID);
   const joinTime = Math.max(hub.now(), (earlier?.joinTime ?? 0) + 1);
-  const { maxSeq } = hub.store.messages.chat(groupPlace(groupID).id);
+  const { id } = groupPlace(groupID);
+  const { maxSeq } = hub.store.messages.chat(id);
   hub.store.put("member", groupID, userID, {
-    nickname: "",
+    nickname: givenNickname(hub, groupID, userID),
     roleLevel,
     joinTime,
     // Leaving does not end a mute.
@@ -102,10 +104,10 @@ export function addMember(
     ...(policy.mode === "none" && { sinceSeq: maxSeq + 1 }),
     joined: hub.store.order + 1,
   });
-  openView(hub, userID, groupPlace(groupID).id);
+  openView(hub, userID, id);
   // What was written before is there to look up; only what follows is new to whoever joins.
-  changeView(hub, userID, groupPlace(groupID).id, { readSeq: maxSeq });
-  hub.connections.tellRow(userID, groupPlace(groupID).id);
+  changeView(hub, userID, id, { readSeq: maxSeq });
+  hub.connections.tellRow(userID, id);
 }
 
 function readableSince(policy: GroupHistoryPolicy, joinTime: number): number {

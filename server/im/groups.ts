@@ -13,11 +13,8 @@ import {
   readableMembers,
 } from "./groupMembers";
 
-/**
- * With each change of a group all members get its record. What the group was made with, which may be long, is for its
- * owner alone, when it is asked for.
- */
-export function groupRecord(hub: Hub, id: string, asker?: string): OpenImGroup {
+/** What the group was made with may be long, and only its owner's app reads it: others, and lists, do without. */
+export function groupRecord(hub: Hub, id: string, reader?: string): OpenImGroup {
   const group = groupOf(hub, id);
   return {
     groupID: id,
@@ -30,7 +27,7 @@ export function groupRecord(hub: Hub, id: string, asker?: string): OpenImGroup {
     createTime: group.createTime,
     groupType: GroupType.Group,
     status: group.status,
-    ex: asker === group.ownerUserID ? group.ex : "",
+    ex: reader === group.ownerUserID ? group.ex : "",
     faceURL: group.faceURL,
     needVerification: group.needVerification,
     applyMemberFriend: group.applyMemberFriend,

@@ -18,6 +18,8 @@ import {
 import { messageRecord } from "./messageRecords";
 
 const MAX_RECEIPT_MESSAGES = 4096;
+/** Each takes the database a moment, and nobody else is served meanwhile. */
+const MAX_LOOKED_UP = 10_000;
 
 export const historyCalls: CallTable<
   "getAdvancedHistoryMessageList" | "findMessageList" | "markConversationMessageAsRead"
@@ -46,11 +48,14 @@ export const historyCalls: CallTable<
   findMessageList: {
     argument: z
       .array(z.object({ conversationID, clientMsgIDList: z.array(text(256)).max(1000) }))
-      .max(1000),
+      .max(1000)
+      .refine((lookups) => lookups.flatMap((one) => one.clientMsgIDList).length <= MAX_LOOKED_UP),
     run(hub, { userID: own }, lookups) {
       const wanted = new Map<string, Set<string>>();
       for (const { conversationID: id, clientMsgIDList } of lookups) {
-        wanted.set(id, new Set([...(wanted.get(id) ?? []), ...clientMsgIDList]));
+        const ids = wanted.get(id) ?? new Set();
+        wanted.set(id, ids);
+        for (const clientID of clientMsgIDList) ids.add(clientID);
       }
       const bound = new AnswerBound();
       const items = [...wanted].flatMap(([id, clientIDs]) => {

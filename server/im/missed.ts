@@ -17,6 +17,7 @@ import { AnswerBound } from "./answerBound";
 import {
   conversationRow,
   directPlace,
+  membership,
   type Place,
   placeOf,
   visibleMessages,
@@ -28,6 +29,8 @@ import { readReceipts } from "./history";
 import { deletionRecord, messageRecord } from "./messageRecords";
 
 const MESSAGES_PER_EVENT = 100;
+const BYTES_PER_EVENT = 256 * 1024;
+const MESSAGES_PER_READING = 10;
 const ROWS_PER_EVENT = 100;
 
 /**
@@ -44,7 +47,10 @@ export function* missedEvents(hub: Hub, own: string, position: number): Iterable
     if (lastOrder <= position && view.order <= position) continue;
     const place = placeOf(id);
     const sight = visibleMessages(hub, own, place);
-    chats.push({ place, sight, lastOrder, firstSeq: hub.store.messages.firstSince(id, position) });
+    // What was written before somebody joined is no news.
+    const { joined = 0 } = membership(hub, own, place) ?? {};
+    const firstSeq = hub.store.messages.firstSince(id, Math.max(position, joined - 1));
+    chats.push({ place, sight, lastOrder, firstSeq });
   }
   chats.sort((a, b) => a.lastOrder - b.lastOrder);
   for (const chat of chats) yield* missedMessages(hub, own, chat, reached);
@@ -105,19 +111,32 @@ function* missedMessages(
   { place, sight, firstSeq }: MissedChat,
   reached: number,
 ): Iterable<OpenImEvent[]> {
-  let payload: OpenImMessage[] = [];
-  let bound = new AnswerBound();
-  for (const row of hub.store.messages.seen(within(sight, { firstSeq }))) {
+  for (let next = firstSeq; ; ) {
+    const payload = messagesFrom(hub, own, place, within(sight, { firstSeq: next }), reached);
+    const last = payload.at(-1);
+    if (!last) return;
+    next = last.seq + 1;
+    yield [{ name: "OnRecvOfflineNewMessages", payload }];
+  }
+}
+
+/** What goes into one event. It may lie here until a slow device takes it: no more is read before that. */
+function messagesFrom(
+  hub: Hub,
+  own: string,
+  place: Place,
+  sight: Sight,
+  reached: number,
+): OpenImMessage[] {
+  const payload: OpenImMessage[] = [];
+  const bound = new AnswerBound(MESSAGES_PER_EVENT, BYTES_PER_EVENT);
+  for (const row of hub.store.messages.seen(sight, MESSAGES_PER_READING)) {
     // Those that came since are told of later.
-    if ((row.born ?? 0) > reached) break;
+    if (bound.isReached || (row.born ?? 0) > reached) break;
     payload.push(messageRecord(hub, own, place, row));
     bound.addMessage(row);
-    if (payload.length < MESSAGES_PER_EVENT && !bound.isReached) continue;
-    yield [{ name: "OnRecvOfflineNewMessages", payload }];
-    payload = [];
-    bound = new AnswerBound();
   }
-  if (payload.length > 0) yield [{ name: "OnRecvOfflineNewMessages", payload }];
+  return payload;
 }
 
 /** What happened to messages that the device has. */

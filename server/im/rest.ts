@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/openim/library/values";
-import { badArgument, notFound, ServiceError } from "../failures";
+import { badArgument, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
 import { parseJson } from "../json";
 import type { MessageRow } from "../store/records";
-import { within } from "../store/sight";
+import { type Range, within } from "../store/sight";
 import { soon } from "../Turns";
 import { AnswerBound } from "./answerBound";
 import { conversationID, groupID, text, userID } from "./callTable";
@@ -147,6 +147,8 @@ const CALLS: Record<string, RestCall> = {
       if (hub.switches.capabilities.allowPermanentMemberMute === false) {
         throw new ServiceError(OpenImErrorCode.PermanentMuteOff, "PermanentMuteDisabled");
       }
+      // Each leaves a line in the chat.
+      if (!hub.allowance.take(own, "texts", 0)) throw tooMuch();
       muteMember(hub, own, id, target);
     },
   ),
@@ -180,44 +182,62 @@ export async function answerRest(
   }
 }
 
+interface SeqRange {
+  conversationID: string;
+  begin: number;
+  end: number;
+}
+
 interface PulledChat {
   Msgs: unknown[];
   isEnd: boolean;
   endSeq: number;
 }
 
-/** Each message once; an answer that is full says up to where it goes. */
-function pull(
-  hub: Hub,
-  own: string,
-  ranges: readonly { conversationID: string; begin: number; end: number }[],
-): Record<string, PulledChat> {
+/** An answer that is full says up to where it goes. */
+function pull(hub: Hub, own: string, ranges: readonly SeqRange[]): Record<string, PulledChat> {
+  const bound = new AnswerBound(MAX_PULL_ROWS);
   const chats: Record<string, PulledChat> = {};
-  const taken = new Set<string>();
-  const bound = new AnswerBound();
-  let left = MAX_PULL_ROWS;
-  for (const { conversationID: id, begin, end } of ranges) {
-    const place = ownPlace(hub, own, id);
-    chats[id] ??= { Msgs: [], isEnd: true, endSeq: end };
-    const chat = chats[id];
-    if (hasLeft(hub, own, place)) continue;
-    const readable = readableMessages(hub, own, place);
-    const isVisible = visibility(hub, own, place);
-    const firstSeq = Math.max(begin, hub.tables.view.get(own, id)?.minSeq ?? 0);
-    for (const row of hub.store.messages.seen(within(readable, { firstSeq, lastSeq: end }))) {
-      if (left === 0 || bound.isReached) {
-        chats[id] = { ...chat, isEnd: false, endSeq: row.seq - 1 };
-        break;
-      }
-      left -= 1;
-      if (taken.has(`${id} ${row.seq}`)) continue;
-      taken.add(`${id} ${row.seq}`);
-      const pulled = pulledRow(hub, own, place, row, !isVisible(row));
-      bound.add(pulled.content ?? "", pulled.attachedInfo);
-      chat.Msgs.push(pulled);
-    }
+  for (const [id, asked] of rangesByChat(ranges)) {
+    chats[id] = pullChat(hub, own, ownPlace(hub, own, id), asked, bound);
   }
   return chats;
+}
+
+/** In order and joined where they meet: what is asked for many times is read once. */
+function rangesByChat(ranges: readonly SeqRange[]): Map<string, Range[]> {
+  const chats = new Map<string, Range[]>();
+  for (const { conversationID, begin, end } of [...ranges].sort((a, b) => a.begin - b.begin)) {
+    const chat = chats.get(conversationID) ?? [];
+    chats.set(conversationID, chat);
+    const last = chat.at(-1);
+    if (last && begin <= last.lastSeq + 1) last.lastSeq = Math.max(last.lastSeq, end);
+    else chat.push({ firstSeq: begin, lastSeq: end });
+  }
+  return chats;
+}
+
+function pullChat(
+  hub: Hub,
+  own: string,
+  place: Place,
+  ranges: readonly Range[],
+  bound: AnswerBound,
+): PulledChat {
+  const readable = readableMessages(hub, own, place);
+  const firstSeq = hub.tables.view.get(own, place.id)?.minSeq;
+  const isVisible = visibility(hub, own, place);
+  const Msgs: unknown[] = [];
+  for (const range of hasLeft(hub, own, place) ? [] : ranges) {
+    if (bound.isReached) return { Msgs, isEnd: false, endSeq: range.firstSeq - 1 };
+    for (const row of hub.store.messages.seen(within(within(readable, { firstSeq }), range))) {
+      if (bound.isReached) return { Msgs, isEnd: false, endSeq: row.seq - 1 };
+      const pulled = pulledRow(hub, own, place, row, !isVisible(row));
+      bound.add(pulled.content ?? "", pulled.attachedInfo);
+      Msgs.push(pulled);
+    }
+  }
+  return { Msgs, isEnd: true, endSeq: ranges.at(-1)?.lastSeq ?? 0 };
 }
 
 /** Their apps go on asking, and get nothing. */

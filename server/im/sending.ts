@@ -11,7 +11,7 @@ import {
 } from "../../core/openim/library/values";
 import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
-import { type CallTable, text } from "./callTable";
+import { type CallTable, key, text } from "./callTable";
 import { directPlace, groupPlace, type Place, peerOf, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
 import { editMessage } from "./edits";
@@ -56,12 +56,7 @@ const SENDABLE: ReadonlySet<number> = new Set([
 
 const message = z
   .object({
-    // SQLite's library reads a text up to its first NUL: such an id would come back as another message's.
-    clientMsgID: z
-      .string()
-      .min(1)
-      .max(200)
-      .refine((id) => !id.includes("\0")),
+    clientMsgID: key(200),
     contentType: z.number().int(),
     createTime: z.number().int().min(0).max(8_640_000_000_000_000).optional(),
   })
@@ -173,7 +168,8 @@ function isMentionOfAll(element: unknown): boolean {
 /** Owner and admins can mention everyone, each once a minute. */
 function noteMentionOfAll(hub: Hub, own: string, groupID: string): void {
   const { mentionedAllAt = 0 } = assertManager(hub, groupID, own);
-  if (mentionedAllAt > hub.now() - MENTION_ALL_PAUSE_MS) {
+  // The clock may have been wrong, and far ahead.
+  if (Math.abs(hub.now() - mentionedAllAt) < MENTION_ALL_PAUSE_MS) {
     throw new ServiceError(OpenImErrorCode.DuplicateKey, "mention-all cooldown is active");
   }
   changeMember(hub, groupID, own, { mentionedAllAt: hub.now() });

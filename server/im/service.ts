@@ -19,6 +19,7 @@ import { parseJson } from "../json";
 import type { SessionRow } from "../store/records";
 import { slicedWork, soon } from "../Turns";
 import { runCall } from "./calls";
+import { key } from "./callTable";
 import { missedEvents } from "./missed";
 
 const frameSchema = z.discriminatedUnion("type", [
@@ -30,7 +31,7 @@ const frameSchema = z.discriminatedUnion("type", [
   }),
   z.object({
     type: z.literal("call"),
-    id: z.string().min(1).max(128),
+    id: key(128),
     name: z.string().max(64) as unknown as z.ZodType<OpenImRemoteCallName>,
     argument: z.unknown(),
     operationID: z.string().max(256),
@@ -42,6 +43,8 @@ const frameSchema = z.discriminatedUnion("type", [
 export interface ClientLink {
   send(frame: OpenImServerFrame): void;
   close(): void;
+  /** Somebody has signed in. */
+  belongTo?(userID: string): void;
   /** The client sleeps, or no longer does. */
   rest?(isResting: boolean): void;
   /** Resolves when the client has taken what was sent to it; undefined when little is on its way. */
@@ -92,6 +95,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     connection = own;
     hub.connections.add(own);
     endWith(session);
+    link.belongTo?.(userID);
     send({ type: "accepted", now: hub.now() });
     const start: OpenImEvent[] = [
       { name: "OnConnectSuccess", payload: undefined },
@@ -115,7 +119,8 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
         if (events.length > 0) link.send({ type: "events", events });
         await link.drained?.();
         await pause();
-        if (connection !== own) return;
+        // One that had to make room for newer ones may take its time to close.
+        if (!hub.connections.of(own.userID).includes(own)) return;
         hub.saveIfPossible();
       }
       told = reached;

@@ -69,12 +69,12 @@ export class Messages {
   }
 
   /** Oldest first. */
-  *seen(sight: Sight): Iterable<Stored<MessageRow>> {
-    const sql = `${SELECT_MESSAGE} WHERE ${SEEN} ORDER BY seq LIMIT ${SLICE}`;
+  *seen(sight: Sight, slice = SLICE): Iterable<Stored<MessageRow>> {
+    const sql = `${SELECT_MESSAGE} WHERE ${SEEN} ORDER BY seq LIMIT ?7`;
     for (let firstSeq = sight.firstSeq ?? 0; ; ) {
-      const rows = this.#rows(sql, ...this.#seen({ ...sight, firstSeq }));
+      const rows = this.#rows(sql, ...this.#seen({ ...sight, firstSeq }), slice);
       yield* rows;
-      if (rows.length < SLICE) return;
+      if (rows.length < slice) return;
       firstSeq = (rows.at(-1)?.seq ?? 0) + 1;
     }
   }

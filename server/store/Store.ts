@@ -1,4 +1,4 @@
-import { folded } from "../foldedName";
+import { looksOf } from "../foldedName";
 import type { Database } from "./Database";
 import { DiskTable } from "./DiskTable";
 import { makeKeepersViews } from "./keepersViews";
@@ -33,7 +33,7 @@ export class Store {
       instance: new Table(),
       account: new Table(({ username, displayName, requestId, avatarVersion }) => [
         `username ${username}`,
-        `name ${folded(displayName)}`,
+        ...looksOf(displayName).map((look) => `name ${look}`),
         `request ${requestId}`,
         `avatar ${avatarVersion}`,
       ]),
