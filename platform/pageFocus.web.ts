@@ -15,8 +15,10 @@ export function usePageFocus(view: RefObject<View | null>, resting: boolean): vo
     // In a browser the component hands out its element.
     const page = view.current as unknown as HTMLElement;
     const begin = () => {
-      const start = left.current?.isConnected ? left.current : titleOf(page);
-      if (isFocusLost()) start?.focus({ preventScroll: true });
+      // What had it may have gone meanwhile.
+      for (const start of [left.current, titleOf(page)]) {
+        if (isFocusLost()) start?.focus({ preventScroll: true });
+      }
       if (!isFocusLost()) later.disconnect();
     };
     // The title may come later, as while a part of the app is being fetched.
