@@ -79,6 +79,25 @@ it("answers, edits and pins are seen on both sides", async () => {
   expect(await benPage.evaluate("window.missed")).toBe(0);
 });
 
+it("an unpinned message does not come back while another page covers the chat", async () => {
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  await send(page, "Bring the map");
+  await choose(page, "Bring the map", "Pin");
+  await page.getByRole("button", { name: "Pin message" }).click();
+  const bar = page.getByText("Pinned · Only me");
+  await bar.waitFor();
+  await page.getByRole("button", { name: "All pinned messages" }).click();
+  await page.getByRole("button", { name: "Unpin" }).first().click();
+  await bar.waitFor({ state: "detached" });
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "Chat Info" }).click();
+  await page.getByText("Friend on this server").waitFor();
+  // It would be drawn again once the chat is covered, and seen on the way back.
+  await page.waitForTimeout(1000);
+  expect(await bar.count()).toBe(0);
+});
+
 it("a member is mentioned by the first letters of the name", async () => {
   const groupInfo = { groupID: "1000000001", groupName: "Hikers", groupType: 2, ex: "" };
   await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });

@@ -14,16 +14,16 @@ const targetOf = (to: Recipient) =>
 export async function sendPicture(
   from: Correspondent,
   to: Recipient,
-  jpeg: Buffer,
-  { retained = true } = {},
+  bytes: Buffer,
+  { retained = true, contentType = "image/jpeg" as "image/jpeg" | "image/png" } = {},
 ): Promise<string> {
   const { mediaId } = await from.api.preparePrivateImage({
     ...targetOf(to),
     clientUploadId: randomUUID(),
-    contentType: "image/jpeg",
-    byteLength: jpeg.length,
+    contentType,
+    byteLength: bytes.length,
   });
-  const reference = await from.api.uploadPrivateImage(mediaId, jpeg);
+  const reference = await from.api.uploadPrivateImage(mediaId, bytes);
   // One that is not can still be taken away, as the server does with what nobody sent.
   if (retained) await from.api.retainPrivateImage(mediaId);
   await sendReference(from, to, reference, "velmar.image");

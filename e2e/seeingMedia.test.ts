@@ -105,6 +105,25 @@ it("a picture is there at once, and opens to be looked at closely", async () => 
   expect(phone.errors.filter((error) => !error.includes("404"))).toEqual([]);
 });
 
+it("what is drawn on a transparent ground is seen on white", async () => {
+  const drawing = `<svg width="300" height="200"><circle cx="150" cy="100" r="20"/></svg>`;
+  const png = await sharp(Buffer.from(drawing)).png().toBuffer();
+  await sendPicture(ben, ann, png, { contentType: "image/png" });
+  const { page } = await openAnn();
+  await page.emulateMedia({ colorScheme: "dark" });
+  const picture = bubble(page, "Photo").getByRole("button");
+  const ground = async () => {
+    const pixels = await sharp(await picture.screenshot()).extract({
+      left: 40,
+      top: 60,
+      width: 1,
+      height: 1,
+    });
+    return [...(await pixels.removeAlpha().raw().toBuffer())];
+  };
+  await expect.poll(ground).toEqual([255, 255, 255]);
+});
+
 it("a chat stays where it is while a picture is looked at, also one that lies half in sight", async () => {
   await sendPicture(ben, ann, await photo(900, 1200));
   await ben.write(ann, "Our new door");

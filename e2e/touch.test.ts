@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, test } from "vitest";
+import type { Locator } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble } from "./chatSteps";
@@ -11,7 +12,7 @@ let people: Correspondent[] = [];
 beforeAll(async () => {
   const { origin } = app.server;
   people = await Promise.all(
-    ["Ada", "Bob", "Cleo"].map((name) => Correspondent.register(origin, name)),
+    ["Ada", "Bob", "Cleo", "Abel"].map((name) => Correspondent.register(origin, name)),
   );
 });
 afterAll(() => Promise.all(people.map((person) => person.leave())));
@@ -50,3 +51,40 @@ test("a finger on a row meets that row, whatever comes in while it rests there",
   await reply.click();
   await page.getByText("Reply to Bob").locator("..").getByText("Stroke 20").waitFor();
 });
+
+test("a row shows its buttons while the finger pulls it, and another one closes", async () => {
+  const [ada, , , abel] = people as [Correspondent, Correspondent, Correspondent, Correspondent];
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await signIn(phone, ada.name);
+  await untilSignedIn(phone);
+  const finger = await Finger.on(page);
+  const remove = page.getByRole("button", { name: "Delete chat" });
+  const [bobs, cleos] = ["Bob", "Cleo"].map((name) =>
+    page.getByRole("button", { name: new RegExp(`^${name},`) }),
+  ) as [Locator, Locator];
+  await finger.press(bobs);
+  await finger.slide(-40, 0);
+  await remove.waitFor();
+  await finger.slide(-110, 0);
+  await finger.lift();
+  await finger.press(cleos);
+  await finger.slide(-40, 0);
+  await expect.poll(() => place(remove)).toBe(await place(cleos));
+  await finger.lift();
+
+  // Abel comes before all others, with a caption of his own.
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  const cleo = page.getByRole("button", { name: "Cleo", exact: true });
+  await finger.press(cleo);
+  const before = await place(cleo);
+  await abel.befriend(ada);
+  await abel.write(ada, "Hello");
+  const chats = page.getByRole("tab", { name: /^Chats/ });
+  await chats.getByText("3").waitFor();
+  expect(await place(cleo)).toBe(before);
+  await finger.lift();
+});
+
+const place = async (row: Locator) => (await row.boundingBox())?.y;

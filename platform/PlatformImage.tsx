@@ -1,5 +1,5 @@
 import { Image, type ImageProps } from "expo-image";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { PlatformImageProps } from "./doors";
 
 export function PlatformImage({
@@ -10,6 +10,7 @@ export function PlatformImage({
   manageAnimation,
   recyclingKey,
   transition,
+  onWhite,
   style,
   onLoad,
   onError,
@@ -22,6 +23,9 @@ export function PlatformImage({
     if (animated) view.current?.startAnimating().catch(() => undefined);
     else view.current?.stopAnimating().catch(() => undefined);
   }, [manageAnimation, animated, recyclingKey]);
+  const key = recyclingKey ?? source;
+  const [shown, setShown] = useState<typeof key>();
+  const ground = onWhite && shown === key && { backgroundColor: "#fff" };
   return (
     <Image
       ref={view}
@@ -36,7 +40,10 @@ export function PlatformImage({
       autoplay={animated}
       transition={transition}
       recyclingKey={recyclingKey ?? null}
-      style={style as ImageProps["style"]}
+      style={[style, ground] as ImageProps["style"]}
+      onDisplay={() => {
+        if (onWhite) setShown(key);
+      }}
       onLoad={({ source: { width, height } }) => onLoad?.({ width, height })}
       onError={onError}
     />

@@ -10,6 +10,7 @@ export function PlatformImage({
   manageAnimation,
   recyclingKey,
   transition,
+  onWhite,
   style,
   onLoad,
   onError,
@@ -36,8 +37,10 @@ export function PlatformImage({
     transition: transition > 0 ? `opacity ${transition}ms` : undefined,
   };
   const loaded = (event: SyntheticEvent<HTMLImageElement>) => {
-    const { naturalWidth: width, naturalHeight: height } = event.currentTarget;
+    const image = event.currentTarget;
+    const { naturalWidth: width, naturalHeight: height } = image;
     if (transition > 0) setShown(key);
+    if (onWhite) drawOnWhite(image);
     onLoad?.({ width, height });
   };
   const fail = () => {
@@ -62,6 +65,15 @@ export function PlatformImage({
       )}
     </View>
   );
+}
+
+/** Once it is decoded: before, an ordinary photo would begin as a white field. */
+function drawOnWhite(image: HTMLImageElement): void {
+  const draw = () => {
+    image.style.backgroundColor = "#fff";
+  };
+  // It fails when another picture is on its way, which tells as it comes.
+  image.decode().then(draw, () => undefined);
 }
 
 /** Letters of an address that holds a picture no larger than the photo of a person. */

@@ -8,8 +8,7 @@ export type RowListRef<Row> = FlashListRef<Row>;
 export type RowListProps<Row> = FlashListProps<Row> & { readonly ref?: Ref<RowListRef<Row>> };
 
 /** A long list: it draws the rows near the screen, and draws new ones in the views of those that left. */
-export function RowList<Row>(props: RowListProps<Row>) {
-  const { ref, ...look } = props;
+export function RowList<Row>({ ref, ...props }: RowListProps<Row>) {
   const list = useRef<RowListRef<Row>>(null);
   useImperativeHandle(ref, () => list.current as RowListRef<Row>);
   // Only what places the rows stands still: they may look otherwise at once, as when the finger pulls one aside.
@@ -19,7 +18,7 @@ export function RowList<Row>(props: RowListProps<Row>) {
     if (data) list.current?.recomputeViewableItems();
   }, [data]);
   const places = { data, ListHeaderComponent, contentContainerStyle };
-  return <MovingRowList ref={list} {...look} {...places} />;
+  return <MovingRowList ref={list} {...props} {...places} />;
 }
 
 /** For whoever keeps the rows still under a finger by himself. */

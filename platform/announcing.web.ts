@@ -15,7 +15,7 @@ export function announce(text: string): void {
 
 function addRegion(): HTMLElement {
   const added = document.createElement("div");
-  added.ariaLive = "polite";
+  added.setAttribute("aria-live", "polite");
   added.style.cssText =
     "position:fixed;top:0;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)";
   document.body.append(added);

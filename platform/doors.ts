@@ -67,6 +67,8 @@ export interface PlatformImageProps {
   readonly recyclingKey: string | undefined;
   /** Milliseconds of the cross-fade; 0 for none. */
   readonly transition: number;
+  /** White behind what is transparent, once the picture is there: for one that fills its place. */
+  readonly onWhite: boolean;
   readonly style: StyleProp<ViewStyle>;
   readonly onLoad: ((size: { width: number; height: number }) => void) | undefined;
   readonly onError: (() => void) | undefined;

@@ -1,2 +1,2 @@
-/** On a phone the finger that opened a menu presses nothing in it when it is lifted. */
+/** On a phone the finger that made something appear presses nothing there when it is lifted. */
 export const ignoreHeldFinger = (): (() => void) => () => undefined;

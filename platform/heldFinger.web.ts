@@ -1,6 +1,6 @@
 /**
- * For a menu that opens under a finger: a browser takes the lifting of that finger for a tap on what is there
- * now. Returns the function that ends the waiting for it.
+ * For what makes something appear under a finger, such as a menu or a question: a browser takes the lifting of that
+ * finger for a tap on what is there now. Returns the function that ends the waiting for it.
  */
 export function ignoreHeldFinger(): () => void {
   const stop = () => {

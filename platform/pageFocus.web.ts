@@ -5,8 +5,8 @@ import type { View } from "react-native";
 const FIELDS = "input, textarea";
 
 /**
- * Whoever comes back to a page finds the keyboard's focus where it was, and on a new page at its title: left behind,
- * a screen reader says nothing of the page and begins at its top. `resting`: in front, and not moving.
+ * Whoever comes back to a page finds the keyboard's focus where it was, and on a new page at its title: without any,
+ * a screen reader says nothing of the page. `resting`: in front, and not moving.
  */
 export function usePageFocus(view: RefObject<View | null>, resting: boolean): void {
   const left = useRef<HTMLElement>(null);
@@ -14,12 +14,19 @@ export function usePageFocus(view: RefObject<View | null>, resting: boolean): vo
     if (!resting) return undefined;
     // In a browser the component hands out its element.
     const page = view.current as unknown as HTMLElement;
-    // It went with the page that was in front.
-    const focused = document.activeElement;
-    if (!focused || focused === document.body || focused.closest("[aria-hidden=true]")) {
-      (left.current ?? startOf(page))?.focus({ preventScroll: true });
-    }
+    const begin = () => {
+      // What had it may have gone meanwhile.
+      for (const start of [left.current, titleOf(page)]) {
+        if (isFocusLost()) start?.focus({ preventScroll: true });
+      }
+      if (!isFocusLost()) later.disconnect();
+    };
+    // The title may come later, as while a part of the app is being fetched.
+    const later = new MutationObserver(begin);
+    later.observe(page, { childList: true, subtree: true });
+    begin();
     return () => {
+      later.disconnect();
       const { activeElement } = document;
       const isKept = page.contains(activeElement) && !activeElement?.matches(FIELDS);
       left.current = isKept ? (activeElement as HTMLElement) : null;
@@ -27,12 +34,18 @@ export function usePageFocus(view: RefObject<View | null>, resting: boolean): vo
   }, [view, resting]);
 }
 
-/** The title. The first pages have one that is read out as it changes; a chat has a button instead. */
-function startOf(page: HTMLElement): HTMLElement | null {
-  const title = page.querySelector<HTMLElement>("h1, h2");
-  if (!title) return page.querySelector("button");
-  if (title.ariaLive) return null;
-  title.tabIndex = -1;
-  title.style.outline = "none";
+/** It went with the page that was in front. */
+function isFocusLost(): boolean {
+  const { activeElement: focused } = document;
+  return !focused || focused === document.body || focused.closest("[aria-hidden=true]") !== null;
+}
+
+/** By itself no title takes the focus. It is no control, and shows no frame. */
+function titleOf(page: HTMLElement): HTMLElement | null {
+  const title = page.querySelector<HTMLElement>("h1");
+  if (title) {
+    title.tabIndex = -1;
+    title.style.outline = "none";
+  }
   return title;
 }

@@ -7,6 +7,14 @@ const REST_MS = 120;
 
 const SCROLL_KEYS = new Set(["ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End", " "]);
 
+const fingerOf = (event: Event) => (event as TouchEvent).touches[0];
+
+/** It pulls a row aside, or the whole page: the list stays. */
+function isSideways(from: Touch | undefined, to: Touch | undefined): boolean {
+  if (!from || !to) return false;
+  return Math.abs(to.pageX - from.pageX) > Math.abs(to.pageY - from.pageY);
+}
+
 /** A browser reports only that a list scrolls, not that a person moves it: the input tells that. */
 export function useScrollDrags(
   node: () => unknown,
@@ -22,6 +30,7 @@ export function useScrollDrags(
     if (!enabled || !(element instanceof HTMLElement)) return;
     let dragging = false;
     let touching = false;
+    let start: Touch | undefined;
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     const report = (): ScrollReport => ({
@@ -57,9 +66,13 @@ export function useScrollDrags(
         if (dragging && event instanceof WheelEvent && isHeld(event.deltaY)) begin();
         drag();
       },
+      touchstart: (event) => {
+        start = fingerOf(event);
+      },
       // Each finger drags anew, also while the list still runs on.
-      touchmove: () => {
+      touchmove: (event) => {
         if (!touching) {
+          if (isSideways(start, fingerOf(event))) return;
           touching = true;
           Keyboard.dismiss();
           begin();

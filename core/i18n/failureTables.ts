@@ -42,6 +42,7 @@ export const knownMessageTexts: ReadonlyMap<string, string> = new Map([
   ],
   ["分组名称、标识或目标重复，请调整后重试。", "Choose a different folder name."],
   ["群邀请已失效。", "This group invitation is no longer valid."],
+  ["没有找到此群组，请刷新群组列表。", "Group not found. Refresh the group list."],
   ["原消息已删除、撤回或不可访问。", "Original message unavailable"],
   [
     "服务器身份已变化或未确认，请重新选择并确认服务器。刚才的注册或登录可能已在实际服务器完成。",

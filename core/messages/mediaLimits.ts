@@ -12,3 +12,5 @@ export const MAX_PRIVATE_VIDEO_DURATION_MS = 600_000;
 export const MAX_PRIVATE_GIF_FRAMES = 300;
 export const MAX_PRIVATE_ATTACHMENT_PREVIEW_BYTES = MIB;
 export const MAX_VOICE_PLAYBACK_BYTES = 3 * MIB;
+/** Photos that one choice may have. */
+export const MOST_IMAGES_AT_ONCE = 10;

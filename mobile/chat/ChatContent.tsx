@@ -51,7 +51,6 @@ import { useGroupDetails } from "./useGroupDetails";
 import { useMarkRead } from "./useMarkRead";
 import { usePeerDetails } from "./usePeerDetails";
 import { usePreviewPrefetch } from "./usePreviewPrefetch";
-import { useSpokenArrivals } from "./useSpokenArrivals";
 import { useToast } from "./useToast";
 import { VoicePlaybackProvider } from "./voice/VoicePlaybackProvider";
 
@@ -98,12 +97,6 @@ export function ChatContent(props: ChatContentProps) {
   const group = useGroupDetails(value, conversation, memory, state.appActive, stopTimer);
   const media = useChatMedia(page, value, state, group);
   usePreviewPrefetch(page, state, shown, media, rows);
-  useSpokenArrivals(cachedMessages, {
-    ownUserId: page.ownUserId,
-    originalTitle: peer.originalTitle,
-    active,
-    knownThrough: conversation.latestMessage?.sentAtMs ?? 0,
-  });
   const subtitle = useChatSubtitle(value, state.historyLoading, group, peer.presence);
   const rules = sendingRules(value, recipient, group);
 

@@ -124,7 +124,7 @@ function ChatControls({
   return (
     <>
       <ChatBackButton />
-      <View style={styles.middle}>
+      <View role="heading" aria-level={1} style={styles.middle}>
         <Control onPress={openProfile}>
           <ChatGlassPill radius={22} style={[styles.title, textsAlone && styles.tight]}>
             <Text numberOfLines={1} style={[styles.name, { color: theme.text }]}>

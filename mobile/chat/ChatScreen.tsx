@@ -13,6 +13,7 @@ import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
 import type { ChatMemory } from "./state/ChatMemory";
 import { nativeReplySources } from "./state/NativeDraftStore";
+import { useSpokenArrivals } from "./useSpokenArrivals";
 
 /** So many messages at most come between a send and the shell's next look. */
 const NEWEST = 100;
@@ -65,6 +66,9 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
     [conversations, row],
   );
 
+  const sourceTitle = row?.title ?? conversation.title;
+  useSpokenArrivals(product, id, sourceTitle);
+
   const scopeKey = scope?.scopeKey;
   const dropLostReplies = useEffectEvent(() => {
     if (scopeKey) drafts.clearUnavailableReplies(nativeReplySources(snapshot.messages, scopeKey));
@@ -87,7 +91,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
           conversation={conversation}
           memory={memory}
           cachedMessages={messages}
-          sourceTitle={row?.title ?? conversation.title}
+          sourceTitle={sourceTitle}
           unreadCount={row?.unreadCount}
           latestConversationMessage={row?.latestMessage?.clientMsgId}
           clearedThrough={row?.clearedThroughSequence ?? 0}

@@ -1,37 +1,51 @@
-import { useEffect, useRef } from "react";
-import type { ChatMessage } from "../../core/messages/chatMessage";
+import { useEffect, useEffectEvent } from "react";
+import type { MessageReceptionReceipt } from "../../core/notifications/MessageReceptionGate";
 import { announce } from "../../platform/announcing";
+import { appState } from "../../platform/appState";
 import { useLocale } from "../i18n/LocaleContext";
+import { receivedNotificationMessage } from "../notifications/messages/notificationContext";
+import type { ProductContextValue } from "../ui/page/contracts";
 import { rowLabel } from "./list/rowLabel";
-
-interface Chat {
-  readonly ownUserId: string;
-  readonly originalTitle: string;
-  readonly active: boolean;
-  /** When the newest message was sent that the list of chats knew as the chat was opened. */
-  readonly knownThrough: number;
-}
 
 /** Of several that come at once, as after a lost connection. */
 const MOST = 3;
+const TOGETHER_MS = 100;
 
 /** A screen reader says what others write in the open chat: notifications tell only of other chats. */
-export function useSpokenArrivals(messages: readonly ChatMessage[], chat: Chat): void {
-  const { ownUserId, originalTitle, active } = chat;
+export function useSpokenArrivals(
+  { active, messageReceptions, session, user }: ProductContextValue,
+  conversationId: string,
+  originalTitle: string,
+): void {
   const locale = useLocale();
-  const known = useRef(chat.knownThrough);
-  useEffect(() => {
-    const newest = messages.at(-1)?.sentAtMs ?? 0;
-    if (newest <= known.current) return;
-    const added: ChatMessage[] = [];
-    for (let at = messages.length - 1; at >= 0; at -= 1) {
-      const message = messages[at] as ChatMessage;
-      if (message.sentAtMs <= known.current || added.length === MOST) break;
-      const isWritten = message.kind !== "system" && message.kind !== "revoked";
-      if (isWritten && message.senderId !== ownUserId) added.unshift(message);
+  const say = useEffectEvent((receipts: readonly MessageReceptionReceipt[]) => {
+    for (const receipt of receipts) {
+      const message = receivedNotificationMessage(session.snapshot.messages, receipt);
+      const listener = { ownUserId: user.openImUserId, originalTitle, locale };
+      if (message) announce(rowLabel(message, listener));
     }
-    known.current = newest;
-    if (!active) return;
-    for (const message of added) announce(rowLabel(message, { ownUserId, originalTitle, locale }));
-  }, [messages, ownUserId, originalTitle, active, locale]);
+  });
+  useEffect(() => {
+    if (!active) return undefined;
+    let arrived: MessageReceptionReceipt[] = [];
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const hear = (receipt: MessageReceptionReceipt) => {
+      if (receipt.conversationId !== conversationId || !appState.isActive()) return;
+      if (arrived.length === 0) {
+        timer = setTimeout(() => {
+          say(arrived.slice(-MOST));
+          arrived = [];
+        }, TOGETHER_MS);
+      }
+      arrived.push(receipt);
+    };
+    const ends = [
+      messageReceptions.subscribeLiveMessages(hear),
+      messageReceptions.subscribeRecoveredMessages?.(hear),
+    ];
+    return () => {
+      clearTimeout(timer);
+      for (const end of ends) end?.();
+    };
+  }, [active, messageReceptions, conversationId]);
 }

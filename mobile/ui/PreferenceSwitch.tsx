@@ -9,7 +9,7 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
-import { wholeTap } from "../../platform/wholeTap";
+import { ignoreHeldFinger } from "../../platform/heldFinger";
 import { useLatest } from "./page/useLatest";
 import { SWITCH_TRAVEL, switchAfterDrag } from "./switchDrag";
 import { SWITCH_SPRING, switchStyles, switchTrackColor } from "./switchLook";
@@ -108,7 +108,8 @@ export function PreferenceSwitch({
   return (
     <GestureDetector gesture={gesture} touchAction="pan-y">
       <View
-        {...wholeTap}
+        // What it asks would be answered by the click that follows.
+        onTouchStart={ignoreHeldFinger}
         accessible
         role="switch"
         aria-label={accessibilityLabel}

@@ -6,6 +6,7 @@ import {
   MAX_PRIVATE_GIF_BYTES,
   MAX_PRIVATE_IMAGE_BYTES,
   MAX_PRIVATE_VOICE_BYTES,
+  MOST_IMAGES_AT_ONCE,
 } from "../../../core/messages/mediaLimits";
 import type { CameraDoor } from "../../../platform/cameraDoor";
 import type { DocumentsDoor } from "../../../platform/documentsDoor";
@@ -31,7 +32,6 @@ export interface NativeMediaDoors {
   readonly removeFile: (uri: string) => Promise<void>;
 }
 
-const MOST_IMAGES = 10;
 const MIB = 1024 * 1024;
 
 const LIMITS: Readonly<Record<MediaSelection["kind"], number>> = {
@@ -110,9 +110,11 @@ export function createNativeMedia(doors: NativeMediaDoors) {
     );
     const isAccepted = ({ contentType }: MediaSelection) =>
       (accepted as readonly string[]).includes(contentType);
-    if (selections.every(isAccepted)) return selections;
+    // Not every device holds people to it, and to send the first ones alone would lose the others without a word.
+    const areTooMany = selections.length > MOST_IMAGES_AT_ONCE;
+    if (!areTooMany && selections.every(isAccepted)) return selections;
     for (const selection of selections) disposeSelection(selection);
-    throw refused(refusal);
+    throw refused(areTooMany ? "一次最多选择 10 张图片。" : refusal);
   };
 
   const pickCaptures = async (kind: CaptureKind, most: number): Promise<MediaSelection[]> => {
@@ -120,12 +122,7 @@ export function createNativeMedia(doors: NativeMediaDoors) {
     const files = await photoLibrary
       .pick(kind, most)
       .catch(orElse(() => refused("系统相册未能完成选择。请检查照片与视频权限，或重新选择文件。")));
-    if (files.length <= most) return selectCaptures(kind, files);
-    // To send the first ones alone would lose the others without a word.
-    for (const { uri, isCopy } of files) {
-      if (isCopy) doors.removeFile(uri).catch(() => undefined);
-    }
-    throw refused("一次最多选择 10 张图片。");
+    return selectCaptures(kind, files);
   };
 
   const pickDocument = async (kind: "gif" | "file"): Promise<MediaSelection | undefined> => {
@@ -178,7 +175,7 @@ export function createNativeMedia(doors: NativeMediaDoors) {
       kind === "image" || kind === "video" ? (await pickCaptures(kind, 1))[0] : pickDocument(kind),
 
     /** Lets the person choose several, in an order of their own. */
-    chooseNativeImages: (): Promise<MediaSelection[]> => pickCaptures("image", MOST_IMAGES),
+    chooseNativeImages: (): Promise<MediaSelection[]> => pickCaptures("image", MOST_IMAGES_AT_ONCE),
 
     /** One photo or film, or none. */
     captureNativeMedia: (kind: CaptureKind, signal: AbortSignal): Promise<MediaSelection[]> =>

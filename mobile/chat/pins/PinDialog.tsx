@@ -32,9 +32,6 @@ export function PinDialog({ visible, store, view, target, group, close, onOpen }
   const theme = useTheme();
   const { choose, language, textAlign } = useLocale();
   const { busy, error, refreshError } = view;
-  // While the dialog fades out it shows what it showed.
-  const [asked, setAsked] = useState(target);
-  if (visible && asked !== target) setAsked(target);
   const leave = () => {
     if (!busy) close();
   };
@@ -43,8 +40,8 @@ export function PinDialog({ visible, store, view, target, group, close, onOpen }
   return (
     <DialogWindow visible={visible} label={title} shade="#00000087" onClose={leave}>
       <FeedbackCard title={title}>
-        {asked ? (
-          <PinQuestion store={store} view={view} target={asked} group={group} onPinned={close} />
+        {target ? (
+          <PinQuestion store={store} view={view} target={target} group={group} onPinned={close} />
         ) : (
           <PinList store={store} view={view} group={group} onOpen={onOpen} />
         )}

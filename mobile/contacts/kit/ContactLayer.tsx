@@ -32,7 +32,12 @@ export type RenderContact = (
 /** Ends the rows. A jump to the last letters reaches only as far as the last entry of the list. */
 const END = "end";
 
-type Entry = ContactRow | typeof END;
+/** Whether a row begins its letter stands in the row itself: a list that stays still under a finger keeps it too. */
+interface Item extends ContactRow {
+  readonly isFirst: boolean;
+}
+
+type Entry = Item | typeof END;
 
 export type ContactListRef = RowListRef<Entry>;
 
@@ -76,21 +81,19 @@ export function ContactLayer({
   );
   // Another function draws every row anew.
   const renderItem = useCallback(
-    ({ item, index: position }: ListRenderItemInfo<Entry>) =>
+    ({ item }: ListRenderItemInfo<Entry>) =>
       item === END ? (
         <ListEnd />
       ) : (
-        <ContactItem
-          row={item}
-          isFirst={starts.get(item.initial) === position}
-          visibleKeys={visibleKeys}
-          renderContact={renderContact}
-        />
+        <ContactItem {...item} visibleKeys={visibleKeys} renderContact={renderContact} />
       ),
-    [starts, visibleKeys, renderContact],
+    [visibleKeys, renderContact],
   );
   const hasRows = rows.length > 0;
-  const entries = useMemo<readonly Entry[]>(() => (rows.length > 0 ? [...rows, END] : []), [rows]);
+  const entries = useMemo<readonly Entry[]>(() => {
+    const items = rows.map((row, at) => ({ ...row, isFirst: starts.get(row.initial) === at }));
+    return items.length > 0 ? [...items, END] : [];
+  }, [rows, starts]);
   return (
     <ListEndContext value={end}>
       <RowList
@@ -119,15 +122,15 @@ const ListEnd = () => useContext(ListEndContext);
 const keyOf = (entry: Entry): string => (entry === END ? END : entry.contact.userId);
 const typeOf = (entry: Entry): string => (entry === END ? END : "contact");
 
-interface ContactItemProps {
-  readonly row: ContactRow;
-  readonly isFirst: boolean;
+interface ContactItemProps extends Item {
   readonly visibleKeys: VisibleKeyStore;
   readonly renderContact: RenderContact;
 }
 
 const ContactItem = memo(function ContactItem({
-  row: { contact, title, initial },
+  contact,
+  title,
+  initial,
   isFirst,
   visibleKeys,
   renderContact,

@@ -24,7 +24,12 @@ import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { UnbrokenText } from "../../ui/theme/UnbrokenText";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
-import { useAvatarPreview, useGroupAvatarState, useGroupAvatarWorkflow } from "./useGroupAvatar";
+import {
+  useAvatarPreview,
+  useGroupAvatarState,
+  useGroupAvatarWorkflow,
+  useIsChangeShown,
+} from "./useGroupAvatar";
 
 const ACCEPTED: readonly string[] = ["image/png", "image/jpeg", "image/webp"];
 
@@ -38,7 +43,9 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
   const workflow = useGroupAvatarWorkflow(groupId, details);
   const state = useGroupAvatarState(workflow);
   const { phase, clientOperationId, removal } = state;
-  const preview = useAvatarPreview(workflow, state);
+  const mayRead = active && details !== undefined && canReadGroupMedia(details);
+  const isChangeShown = useIsChangeShown(groupId, state, mayRead);
+  const preview = useAvatarPreview(workflow, state.selectionId, isChangeShown);
 
   const isOpen = active && ready && session.supportsGroupAvatar;
   const canEdit = isOpen && details !== undefined && canManageGroup(details);
@@ -71,23 +78,21 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
     });
 
   const notice = noticeOf(state);
-  const isRemovalShown = removal === true && phase !== "confirmed";
+  const isRemovalShown = removal === true && !isChangeShown;
   return (
     <View style={s.screen}>
       <GlassMaterial tone="ambient" />
       <Header title={choose("群头像", "Group Photo")} literalTitle {...(!busy && { back })} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         {preview && !removal ? (
-          <NativeImage source={preview} fit="cover" style={styles.photo} />
+          <NativeImage source={preview} fit="cover" onWhite style={styles.photo} />
         ) : (
           <Avatar
             name={details?.name ?? ""}
             groupId={groupId}
             size={120}
             enabled={!isRemovalShown}
-            readEnabled={
-              active && details !== undefined && canReadGroupMedia(details) && !isRemovalShown
-            }
+            readEnabled={mayRead && !isRemovalShown}
           />
         )}
         <UnbrokenText

@@ -4,6 +4,8 @@ import { GroupAvatarWorkflow } from "../../../core/social/workflows/GroupAvatarW
 import type { GroupAvatarEditorState } from "../../../core/social/workflows/groupAvatarState";
 import { digest } from "../../../platform/digest";
 import { removeFile, writePicture } from "../../../platform/fileBytes";
+import { groupKey } from "../../ui/AccountAvatarCache";
+import { usePrivateAvatar } from "../../ui/AvatarProvider";
 import { useProduct } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";
 import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";
@@ -44,16 +46,29 @@ const generations = new WeakMap<GroupAvatarWorkflow, number>();
 
 const ENDINGS: Readonly<Record<string, string>> = { "image/png": "png", "image/webp": "webp" };
 
-/** The chosen picture as a file to draw, for as long as it is shown. */
+/** Whether the group's own photo shows the confirmed change already: it comes a moment later. */
+export function useIsChangeShown(
+  groupId: string,
+  { phase }: GroupAvatarEditorState,
+  mayRead: boolean,
+): boolean {
+  const photo = usePrivateAvatar(groupKey(groupId), mayRead)?.version;
+  const [before, setBefore] = useState(photo);
+  const isConfirmed = phase === "confirmed";
+  if (!isConfirmed && photo !== before) setBefore(photo);
+  return isConfirmed && photo !== before;
+}
+
+/** The chosen picture as a file to draw, until the group's own photo shows it. */
 export function useAvatarPreview(
   workflow: GroupAvatarWorkflow | undefined,
-  { selectionId, phase }: GroupAvatarEditorState,
+  selectionId: string | undefined,
+  isChangeShown: boolean,
 ): string | undefined {
   const [preview, setPreview] = useState<{ selectionId: string; uri: string }>();
-  const isConfirmed = phase === "confirmed";
   useEffect(() => {
     const image = workflow?.selectedSource();
-    if (!image || selectionId === undefined || isConfirmed) return undefined;
+    if (!image || selectionId === undefined || isChangeShown) return undefined;
     const ending = ENDINGS[image.contentType] ?? "jpg";
     const name = `velmar-avatar-preview-${digest.randomUuid()}.${ending}`;
     const written = writePicture(name, image.bytes);
@@ -70,6 +85,6 @@ export function useAvatarPreview(
       setPreview(undefined);
       void written.then(removeFile).catch(() => undefined);
     };
-  }, [workflow, selectionId, isConfirmed]);
+  }, [workflow, selectionId, isChangeShown]);
   return preview?.selectionId === selectionId ? preview?.uri : undefined;
 }

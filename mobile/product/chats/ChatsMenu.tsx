@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { ModalWindow } from "../../ui/feedback/ModalWindow";
@@ -22,9 +21,6 @@ export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: Cha
   const theme = useTheme();
   const { choose, rtl } = useLocale();
   const title = choose("聊天菜单", "Chat menu");
-  // While the menu fades away it stays in its place.
-  const [place, setPlace] = useState(top);
-  if (top !== undefined && top !== place) setPlace(top);
   return (
     <ModalWindow visible={top !== undefined} label={title} onClose={onClose} style={styles.window}>
       <View style={styles.column}>
@@ -33,7 +29,7 @@ export function ChatsMenu({ top, canReadAll, onClose, onSelect, onReadAll }: Cha
           aria-label={title}
           style={[
             styles.panel,
-            { top: place, [rtl ? "right" : "left"]: 18 },
+            { top, [rtl ? "right" : "left"]: 18 },
             {
               backgroundColor: theme.dark ? theme.field : theme.surface,
               borderColor: theme.fieldBorder,

@@ -21,7 +21,7 @@ export function PublicPolicyEntry({ api }: { readonly api: ApiClient }) {
     <>
       <Action secondary title={title} onPress={() => setOpen(true)} />
       <MotionModal aria-label={title} visible={open} animationType="slide" onRequestClose={close}>
-        <PublicPolicyView api={api} close={close} />
+        {open ? <PublicPolicyView api={api} close={close} /> : null}
       </MotionModal>
     </>
   );
@@ -70,9 +70,6 @@ export interface RegistrationPolicyReviewProps {
 export function RegistrationPolicyReview({ policy, accept, close }: RegistrationPolicyReviewProps) {
   const { choose } = useLocale();
   const title = choose("注册前请阅读", "Review before registering");
-  // While the window slides away it shows what it showed.
-  const [shown, setShown] = useState(policy);
-  if (policy && policy !== shown) setShown(policy);
   return (
     <MotionModal
       aria-label={title}
@@ -80,12 +77,12 @@ export function RegistrationPolicyReview({ policy, accept, close }: Registration
       animationType="slide"
       onRequestClose={close}
     >
-      {shown ? (
+      {policy ? (
         <PolicyPage title={title} back={close}>
-          <PolicyText value={shown} />
+          <PolicyText value={policy} />
           <Action
             title={choose("我已阅读并同意，继续注册", "I agree, continue registration")}
-            onPress={() => accept(shown.revision)}
+            onPress={() => accept(policy.revision)}
           />
         </PolicyPage>
       ) : null}

@@ -24,9 +24,6 @@ export function SafetyConsentGate({ chatHome = false }: { readonly chatHome?: bo
   const [required, setRequired] = useState<{ readonly policy: PublicSafetyPolicy | undefined }>();
   const pending = required?.policy;
   const setPending = (policy: PublicSafetyPolicy | undefined) => setRequired({ policy });
-  // While the window slides away it shows what it showed.
-  const [shown, setShown] = useState(pending);
-  if (pending && pending !== shown) setShown(pending);
   const { generation, scope } = snapshot;
 
   const read = () => void runRead((signal) => requiredSafetyPolicy(api.safety, signal), setPending);
@@ -61,9 +58,9 @@ export function SafetyConsentGate({ chatHome = false }: { readonly chatHome?: bo
   const title = choose("请阅读服务器规则", "Review server rules");
   return (
     <MotionModal aria-label={title} visible={active && pending !== undefined} animationType="slide">
-      {shown ? (
-        <PolicyPage key={shown.revision} title={title}>
-          <PolicyText value={shown} />
+      {pending ? (
+        <PolicyPage key={pending.revision} title={title}>
+          <PolicyText value={pending} />
           <FormNotice
             readError={issue}
             onRetry={read}
@@ -73,7 +70,7 @@ export function SafetyConsentGate({ chatHome = false }: { readonly chatHome?: bo
           <Action
             title={choose("我已阅读并同意使用规则", "I have read and agree to the terms")}
             disabled={busy || issue !== ""}
-            onPress={() => agree(shown)}
+            onPress={() => agree(pending)}
           />
           <Action
             secondary

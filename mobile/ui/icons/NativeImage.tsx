@@ -13,6 +13,7 @@ export interface NativeImageProps {
   readonly manageAnimation?: boolean;
   readonly recyclingKey?: string | undefined;
   readonly transition?: number;
+  readonly onWhite?: boolean;
   readonly onLoad?: PlatformImageProps["onLoad"];
   readonly onError?: PlatformImageProps["onError"];
   /** Pictures are always decoded whole. */
@@ -28,6 +29,7 @@ export const NativeImage = memo(function NativeImage({
   manageAnimation = false,
   recyclingKey,
   transition = 0,
+  onWhite = false,
   onLoad,
   onError,
 }: NativeImageProps) {
@@ -41,6 +43,7 @@ export const NativeImage = memo(function NativeImage({
       manageAnimation={manageAnimation}
       recyclingKey={recyclingKey}
       transition={transition}
+      onWhite={onWhite}
       onLoad={onLoad}
       onError={onError}
     />

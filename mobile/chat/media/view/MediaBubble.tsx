@@ -82,6 +82,7 @@ function Picture(props: PictureProps) {
         animated={isGif && visible && active}
         manageAnimation={isGif}
         memoryCache
+        onWhite={message.kind === "image"}
         recyclingKey={picture.key}
         onError={picture.onError}
       />

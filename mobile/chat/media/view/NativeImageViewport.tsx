@@ -96,6 +96,7 @@ export const NativeImageViewport = memo(function NativeImageViewport({
               style={[decoded, { transform: [{ scale: 1 / decode }] }]}
               animated={animated && enabled}
               manageAnimation={animated}
+              onWhite={!animated}
               recyclingKey={uri}
               onError={onError}
             />
