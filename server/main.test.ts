@@ -86,7 +86,6 @@ test("what keeps it from starting is one line without a stack", async () => {
     [{ DATA_DIR: folder }, "is missing or empty, but"],
     [{ DATA_DIR: join(folder, "new"), HOST: "192.0.2.99" }, 'not "192.0.2.99"'],
   ];
-  for (const [settings, line] of cases) {
-    expect(await start(settings)).toEqual([expect.stringContaining(line)]);
-  }
+  const printed = await Promise.all(cases.map(([settings]) => start(settings)));
+  expect(printed).toEqual(cases.map(([, line]) => [expect.stringContaining(line)]));
 });
