@@ -10,7 +10,7 @@ import {
   WebMOutputFormat,
 } from "mediabunny";
 import sharp from "sharp";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { createTestService, type TestService } from "../e2e/testService";
 import { MediaReader } from "./home/MediaReader";
 import { type MediaAccount, mediaAccount } from "./mediaFixtures";
@@ -170,5 +170,15 @@ test("a file that takes too long ends its process, and nobody else waits for it"
   const others = [reader.open("voice", file, "Ann"), reader.open("voice", file, "Ben")];
   for (const { levels } of await Promise.all(others)) expect(levels.length).toBeGreaterThan(100);
   await slow;
+  await rm(folder, { recursive: true });
+});
+
+test("a machine that lacks the decoders blames no file", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "pelio-recording-"));
+  await writeFile(join(folder, "original"), "");
+  vi.stubEnv("NAPI_RS_NATIVE_LIBRARY_PATH", join(folder, "none"));
+  const reading = new MediaReader().open("voice", { folder, contentType: "audio/mp4" }, "Ann");
+  await expect(reading).rejects.toMatchObject({ code: "ENOTSUP" });
+  vi.unstubAllEnvs();
   await rm(folder, { recursive: true });
 });
