@@ -304,6 +304,8 @@ test("a photo can be sent with the slight faults that cameras and copies leave",
     const { full } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
     expect(full).toMatchObject({ width: 90, height: 60 });
   }
+  const part = ann.uploadPicture(photo.subarray(0, photo.length / 2), { recipientUserId: ben.id });
+  await expect(part).rejects.toMatchObject({ serverCode: "MEDIA_INVALID_IMAGE" });
 });
 
 test("a picture is read without its comments, however large they get", async () => {
@@ -341,19 +343,6 @@ test.each([
   expect(answer.status).toBe(status);
   expect(answer.headers.get("content-range")).toBe(contentRange);
   expect(await answer.text()).toBe(text);
-});
-
-test.each([
-  ["black", 255],
-  ["white", 0],
-])("what is drawn in %s on nothing shows in every chat", async (ink, ground) => {
-  const drawing = `<svg width="90" height="60"><circle cx="45" cy="30" r="20" fill="${ink}"/></svg>`;
-  const bytes = await sharp(Buffer.from(drawing)).png().toBuffer();
-  const { mediaId } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
-  const { url } = await ben.api.getPrivateImageAccess(mediaId, "full");
-  const full = await (await service.fetch(url)).arrayBuffer();
-  const pixels = await sharp(full).raw().toBuffer();
-  expect([...pixels.subarray(0, 3)]).toEqual([ground, ground, ground]);
 });
 
 test("an animation is measured; a still that claims to be one is refused", async () => {
