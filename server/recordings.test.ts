@@ -12,7 +12,7 @@ import {
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { createTestService, type TestService } from "../e2e/testService";
-import { MediaReader } from "./home/MediaReader";
+import { MediaReader, mediaReader } from "./home/MediaReader";
 import { type MediaAccount, mediaAccount } from "./mediaFixtures";
 import { record } from "./recordingFixtures";
 
@@ -174,11 +174,13 @@ test("a file that takes too long ends its process, and nobody else waits for it"
 });
 
 test("a machine that lacks the decoders blames no file", async () => {
-  const folder = await mkdtemp(join(tmpdir(), "pelio-recording-"));
-  await writeFile(join(folder, "original"), "");
-  vi.stubEnv("NAPI_RS_NATIVE_LIBRARY_PATH", join(folder, "none"));
-  const reading = new MediaReader().open("voice", { folder, contentType: "audio/mp4" }, "Ann");
-  await expect(reading).rejects.toMatchObject({ code: "ENOTSUP" });
+  vi.stubEnv("NAPI_RS_NATIVE_LIBRARY_PATH", "/none");
+  const reader = new MediaReader();
+  vi.spyOn(mediaReader, "open").mockImplementation((...job) => reader.open(...job));
+  const bytes = await record(new Mp4OutputFormat(), 1, { sound: "aac" });
+  const type = { kind: "voice", contentType: "audio/mp4" } as const;
+  const upload = ann.upload(bytes, { recipientUserId: ben.id }, type);
+  await expect(upload).rejects.toMatchObject({ serverCode: "MEDIA_UNAVAILABLE" });
+  vi.restoreAllMocks();
   vi.unstubAllEnvs();
-  await rm(folder, { recursive: true });
 });
