@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
 
 const program = resolve(__dirname, "../server/main.ts");
 
@@ -56,7 +57,7 @@ interface RunningProcess {
 }
 
 async function launch(dataDir: string, port: string, preload?: string): Promise<RunningProcess> {
-  const loaded = preload ? ["--import", resolve(__dirname, preload)] : [];
+  const loaded = preload ? ["--import", pathToFileURL(resolve(__dirname, preload)).href] : [];
   const child = fork(program, {
     execArgv: ["--import", "tsx", ...loaded],
     env: { ...process.env, HOST: "localhost", PORT: port, DATA_DIR: dataDir },

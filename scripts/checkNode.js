@@ -26,10 +26,9 @@ if (!works) {
 try {
   if (works) require("libsql");
 } catch (error) {
-  const hint =
-    process.platform === "win32" ? " On Windows, take Node for x64: it runs on ARM too." : "";
-  console.error(
-    `Pelio Chat finds no database for ${process.platform} ${process.arch} (${error.message.split("\n", 1)[0]}).${hint}`,
-  );
+  const [reason] = error.message.split("\n", 1);
+  const isOtherWindows = process.platform === "win32" && process.arch !== "x64";
+  const help = isOtherWindows ? "Install Node for x64, which runs here too, and then run" : "Run";
+  console.error(`Pelio Chat can't open its database (${reason}). ${help} "npm ci".`);
   process.exitCode = 1;
 }

@@ -42,10 +42,23 @@ test.each([
     ],
   },
   {
+    rule: "nodePromises.grit",
+    refuses: "a file that nobody waits for",
+    refused: ['writeFile(path, "");', "() => { rename(path, name); };"],
+    allowed: ['await writeFile(path, "");', "void rm(path);", "mkdirSync(path);"],
+  },
+  {
     rule: "subscriptions.grit",
     refuses: "a listener that nobody can take away",
-    refused: ["appState.subscribe(follow);", "() => { this.#session.subscribe(follow); };"],
+    refused: [
+      "appState.subscribe(follow);",
+      "() => { this.#session.subscribe(follow); };",
+      'keyboard.addListener("show", follow);',
+      'signal.addEventListener("abort", stop, { once: true });',
+    ],
     allowed: [
+      'signal.addEventListener("abort", leave);',
+      'signal.removeEventListener("abort", leave);',
       "const unsubscribe = appState.subscribe(follow);",
       "removers.push(appState.subscribe(follow));",
       "useEffect(() => appState.subscribe(follow), []);",

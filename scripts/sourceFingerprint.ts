@@ -31,7 +31,7 @@ export async function sourceFingerprint(others: readonly string[]): Promise<stri
 }
 
 /** The files below a path, or the path itself when it is a file. */
-async function filesOf(path: string): Promise<string[]> {
+export async function filesOf(path: string): Promise<string[]> {
   if (!existsSync(path)) return [];
   const entries = await readdir(path, { recursive: true, withFileTypes: true }).catch(() => null);
   if (!entries) return [path];

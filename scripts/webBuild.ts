@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs";
-import { cp, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
-import { join, relative, resolve } from "node:path";
+import { readFile, rename, rm, writeFile } from "node:fs/promises";
+import { relative, resolve } from "node:path";
 import { root, runPackage } from "./command";
 import { compressFiles } from "./compressFiles";
+import { keepEarlierFiles } from "./earlierFiles";
 import { joinSharedPart } from "./joinSharedPart";
 import { writePrivacyPages } from "./privacyPages";
 import { sourceFingerprint } from "./sourceFingerprint";
@@ -23,7 +24,7 @@ export async function buildWebApp(): Promise<void> {
   const built = existsSync(webDir) && (await readFile(fingerprintFile, "utf8").catch(() => ""));
   if (built === fingerprint) return;
 
-  console.log("Building the web app (about half a minute) …");
+  console.log("Building the web app. This takes half a minute, on a small machine some minutes …");
   const fresh = `${webDir}-${process.pid}`;
   try {
     const build = await runPackage(
@@ -35,27 +36,13 @@ export async function buildWebApp(): Promise<void> {
     await joinSharedPart(fresh);
     await writePrivacyPages(fresh);
     await compressFiles(fresh);
-    await keepEarlierScripts(webDir, fresh);
     // Swapped in when complete, so that a running server never serves half a build.
     await rm(fingerprintFile, { force: true });
+    await keepEarlierFiles(webDir, fresh);
     await rm(webDir, { recursive: true, force: true });
     await rename(fresh, webDir);
     await writeFile(fingerprintFile, fingerprint);
   } finally {
     await rm(fresh, { recursive: true, force: true });
-  }
-}
-
-const scriptFolder = "_expo/static/js/web";
-const KEPT_MS = 30 * 24 * 60 * 60 * 1000;
-
-/** Pages that are open go on fetching the parts that they were built with. */
-async function keepEarlierScripts(earlier: string, fresh: string): Promise<void> {
-  const from = join(earlier, scriptFolder);
-  for (const name of existsSync(from) ? await readdir(from) : []) {
-    const { mtimeMs } = await stat(join(from, name));
-    if (Date.now() - mtimeMs > KEPT_MS) continue;
-    const [source, target] = [from, join(fresh, scriptFolder)].map((folder) => join(folder, name));
-    await cp(source as string, target as string, { force: false, preserveTimestamps: true });
   }
 }

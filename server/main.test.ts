@@ -52,12 +52,16 @@ test("the start says which data it found, and where phones find the server", asy
   expect(address).toMatch(/ runs at http:\/\/(?!0\.0\.0\.0)/);
 });
 
-test("a server that is stopped puts its data away", async () => {
-  const DATA_DIR = join(folder, "data");
-  await start({ DATA_DIR });
-  // One file holds everything then.
-  expect((await stat(join(DATA_DIR, "accounts-and-messages.sqlite-wal"))).size).toBe(0);
-});
+// Windows has no signals: it ends a program at once.
+test.skipIf(process.platform === "win32")(
+  "a server that is stopped puts its data away",
+  async () => {
+    const DATA_DIR = join(folder, "data");
+    await start({ DATA_DIR });
+    // One file holds everything then.
+    expect((await stat(join(DATA_DIR, "accounts-and-messages.sqlite-wal"))).size).toBe(0);
+  },
+);
 
 test("a host is known however its address was typed", async () => {
   const ALLOWED_HOSTS = "https://Chat.example.org/, office.example:8443 büro.example";
@@ -79,14 +83,14 @@ test("what keeps it from starting is one line without a stack", async () => {
   await writeFile(file, "");
   await writeFile(join(folder, "signing.key"), "key");
   const link = join(folder, "link");
-  await symlink(join(folder, "disk"), link);
+  // Windows lets everybody make a link of this kind.
+  await symlink(join(folder, "disk"), link, "junction");
   const cases: [settings: Record<string, string>, line: string][] = [
     [{ DATA_DIR: file }, "DATA_DIR must be a folder"],
     [{ DATA_DIR: join(link, "data") }, "Is its disk connected?"],
     [{ DATA_DIR: folder }, "is missing or empty, but"],
     [{ DATA_DIR: join(folder, "new"), HOST: "192.0.2.99" }, 'not "192.0.2.99"'],
   ];
-  for (const [settings, line] of cases) {
-    expect(await start(settings)).toEqual([expect.stringContaining(line)]);
-  }
+  const printed = await Promise.all(cases.map(([settings]) => start(settings)));
+  expect(printed).toEqual(cases.map(([, line]) => [expect.stringContaining(line)]));
 });

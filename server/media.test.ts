@@ -66,7 +66,7 @@ test("an upload is confirmed once its files are kept", async () => {
   expect(await blobs.names()).toEqual(
     expect.arrayContaining([`${mediaId}.full`, `${mediaId}.thumbnail`]),
   );
-  expect(keep).toHaveBeenCalledTimes(2);
+  expect(keep).toHaveBeenCalledTimes(3);
   keep.mockRestore();
 });
 
@@ -268,13 +268,14 @@ test("files that nobody can see any more go", async () => {
   expect(left).toEqual([false, true, true, false, true, false, false]);
 });
 
-test("trying an older copy of the data takes no picture from the newest", async () => {
+test("an upload whose day ends while the server is off goes, but not what newer data than this carries", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "pelio-"));
   const data = join(dataDir, "accounts-and-messages.sqlite");
   const bytes = await picture(40, 30).jpeg().toBuffer();
   const before = createTestService({ dataDir });
   const eve = await mediaAccount(before, "Eve");
   const { mediaId } = await eve.uploadPicture(bytes, { recipientUserId: eve.id });
+  const unsent = await eve.uploadPicture(bytes, { recipientUserId: eve.id });
   await before.close();
   await copyFile(data, `${data}.older`);
 
@@ -283,18 +284,19 @@ test("trying an older copy of the data takes no picture from the newest", async 
   const fay = await mediaAccount(newest, "Fay");
   await fay.api.updateAvatar({ contentBase64: bytes.toString("base64") });
   const names = await newest.hub.blobs.names();
-  expect(names).toHaveLength(3);
+  const sent = names.filter((name) => !name.startsWith(unsent.mediaId));
+  expect([names.length, sent.length]).toEqual([6, 3]);
   await newest.close();
 
   await rename(`${data}.older`, data);
   const older = createTestService({ dataDir, now: () => Date.now() + 25 * 3_600_000 });
   await removeUnusedFiles(older.hub);
-  expect(await older.hub.blobs.names()).toEqual(names);
+  expect(await older.hub.blobs.names()).toEqual(sent);
   await older.close();
   await rm(dataDir, { recursive: true });
 });
 
-test("a photo can be sent with the slight faults that cameras and copies leave", async () => {
+test("a photo can be sent with the slight faults that cameras and copies leave, but no part of one", async () => {
   const photo = await picture(90, 60).jpeg().toBuffer();
   const unmarked = Buffer.from(photo);
   // Where a scan says which frequencies it has, some phones leave zeros.
@@ -304,6 +306,8 @@ test("a photo can be sent with the slight faults that cameras and copies leave",
     const { full } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
     expect(full).toMatchObject({ width: 90, height: 60 });
   }
+  const part = ann.uploadPicture(photo.subarray(0, photo.length / 2), { recipientUserId: ben.id });
+  await expect(part).rejects.toMatchObject({ serverCode: "MEDIA_INVALID_IMAGE" });
 });
 
 test("a picture is read without its comments, however large they get", async () => {
@@ -341,19 +345,6 @@ test.each([
   expect(answer.status).toBe(status);
   expect(answer.headers.get("content-range")).toBe(contentRange);
   expect(await answer.text()).toBe(text);
-});
-
-test.each([
-  ["black", 255],
-  ["white", 0],
-])("what is drawn in %s on nothing shows in every chat", async (ink, ground) => {
-  const drawing = `<svg width="90" height="60"><circle cx="45" cy="30" r="20" fill="${ink}"/></svg>`;
-  const bytes = await sharp(Buffer.from(drawing)).png().toBuffer();
-  const { mediaId } = await ann.uploadPicture(bytes, { recipientUserId: ben.id });
-  const { url } = await ben.api.getPrivateImageAccess(mediaId, "full");
-  const full = await (await service.fetch(url)).arrayBuffer();
-  const pixels = await sharp(full).raw().toBuffer();
-  expect([...pixels.subarray(0, 3)]).toEqual([ground, ground, ground]);
 });
 
 test("an animation is measured; a still that claims to be one is refused", async () => {

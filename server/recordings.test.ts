@@ -10,9 +10,9 @@ import {
   WebMOutputFormat,
 } from "mediabunny";
 import sharp from "sharp";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { createTestService, type TestService } from "../e2e/testService";
-import { MediaReader } from "./home/MediaReader";
+import { MediaReader, mediaReader } from "./home/MediaReader";
 import { type MediaAccount, mediaAccount } from "./mediaFixtures";
 import { record } from "./recordingFixtures";
 
@@ -171,4 +171,16 @@ test("a file that takes too long ends its process, and nobody else waits for it"
   for (const { levels } of await Promise.all(others)) expect(levels.length).toBeGreaterThan(100);
   await slow;
   await rm(folder, { recursive: true });
+});
+
+test("a machine that lacks the decoders blames no file", async () => {
+  vi.stubEnv("NAPI_RS_NATIVE_LIBRARY_PATH", "/none");
+  const reader = new MediaReader();
+  vi.spyOn(mediaReader, "open").mockImplementation((...job) => reader.open(...job));
+  const bytes = await record(new Mp4OutputFormat(), 1, { sound: "aac" });
+  const type = { kind: "voice", contentType: "audio/mp4" } as const;
+  const upload = ann.upload(bytes, { recipientUserId: ben.id }, type);
+  await expect(upload).rejects.toMatchObject({ serverCode: "MEDIA_UNAVAILABLE" });
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
 });

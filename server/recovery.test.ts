@@ -271,6 +271,36 @@ test("the connection of a silent listener ends with the session", async () => {
   await ann.next("OnUserTokenExpired");
 });
 
+test("data that has lost who the server is finds it in what most people sent", async () => {
+  const dataDir = await folder();
+  const before = createTestService({ dataDir });
+  await before.register("Ann");
+  const { store, instance } = before.hub;
+  const forged = crypto.randomUUID();
+  const references = [
+    ...["ann", "ben"].map((sendID) => ({ sendID, data: { instanceId: instance.instanceId } })),
+    ...["eve", "eve", "eve"].map((sendID) => ({ sendID, data: { instanceId: forged } })),
+    ...["ann", "ben", "eve"].map((sendID) => ({ sendID, data: { instanceId: "none" } })),
+  ];
+  for (const [index, { sendID, data }] of references.entries()) {
+    store.messages.add("group_g", {
+      clientMsgID: `${index}`,
+      sendID,
+      senderNickname: "",
+      seq: index + 1,
+      contentType: MessageType.CustomMessage,
+      element: { data: JSON.stringify(data) },
+      sendTime: 1,
+      createTime: 1,
+    });
+  }
+  store.drop("instance", "");
+  await before.close();
+  const { hub } = start({ dataDir });
+  expect(hub.instance.instanceId).toBe(instance.instanceId);
+  expect(hub.isNew).toBe(false);
+});
+
 test("after kill -9 every answered message is there, once, in order", async () => {
   const dataDir = await folder();
   let { server, origin } = await startProcess(dataDir);

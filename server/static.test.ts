@@ -19,6 +19,8 @@ beforeAll(async () => {
   await writeFile(join(folder, "web", script), "plain");
   await writeFile(join(folder, "web", `${script}.br`), "br");
   await writeFile(join(folder, "web", `${script}.gz`), "gzip");
+  await mkdir(join(folder, "web.earlier"));
+  await writeFile(join(folder, "web.earlier/part.js"), "earlier part");
   server = createServer((request, response) =>
     serveStatic(join(folder, "web"), request, response),
   ).listen(0, "127.0.0.1");
@@ -55,12 +57,13 @@ test.each([
   expect(body).toBe(encoding ?? "plain");
 });
 
-test("any page address gives the first page, which is asked for anew; nothing lies outside", async () => {
+test("any page address gives the first page, which is asked for anew; earlier parts stay, and nothing lies outside", async () => {
   const page = await ask("/chats/1", "br");
   expect(page).toMatchObject({ status: 200, body: "page" });
   expect(page.headers["cache-control"]).toBe("no-cache");
   expect(page.headers["content-security-policy"]).toContain("frame-ancestors 'none'");
   expect(page.headers["referrer-policy"]).toBe("no-referrer");
+  expect((await ask("/part.js")).body).toBe("earlier part");
   expect((await ask("/missing.js")).status).toBe(404);
   expect((await ask("/%2e%2e/secret.txt")).status).toBe(404);
 });

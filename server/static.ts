@@ -44,6 +44,9 @@ const pagePolicy = [
   "frame-ancestors 'none'",
 ].join("; ");
 
+/** What earlier builds had and this one lacks: pages that are open still ask for it. */
+export const earlierFolder = (folder: string) => `${folder}.earlier`;
+
 /** Answers a request with a file of the built web app; any other page address gives its first page. */
 export async function serveStatic(
   folder: string,
@@ -54,9 +57,12 @@ export async function serveStatic(
     response.writeHead(405, { Allow: "GET, HEAD" }).end();
     return;
   }
-  const path = filePath(folder, request.url ?? "/");
-  const file = path === undefined ? undefined : await existingFile(path);
-  if (file) return sendFile(file, request, response);
+  const { url = "/" } = request;
+  const path = filePath(folder, url);
+  for (const place of [path, filePath(earlierFolder(folder), url)]) {
+    const file = place && (await existingFile(place));
+    if (file) return sendFile(file, request, response);
+  }
 
   const wantsPage = path !== undefined && extname(path) === "";
   const page = wantsPage ? await existingFile(join(folder, "index.html")) : undefined;

@@ -60,6 +60,10 @@ export class MediaFolder {
     await rm(this.pathOf(name), { force: true });
   }
 
+  removeNow(name: string): void {
+    rmSync(this.pathOf(name), { force: true });
+  }
+
   async names(): Promise<string[]> {
     const isUnused = !this.#dataDir && !this.#temporary;
     const names = isUnused ? [] : ((await ifThere(readdir(this.#folder))) ?? []);

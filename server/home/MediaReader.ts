@@ -38,7 +38,6 @@ export interface MediaJob extends MediaFile {
 export interface MediaAnswer {
   facts?: object;
   failure?: string;
-  /** A full disk and missing decoders say nothing about the file. */
   code?: string | undefined;
   /** The process has grown so large that the next file might find no room. */
   isSpent: boolean;
@@ -47,6 +46,8 @@ export interface MediaAnswer {
 /** The file is not what it says, can't be read, or takes too much to read. */
 export class UnreadableMedia extends Error {}
 
+/** A full disk, and decoders that this machine lacks: the file may come again. */
+const NOT_THE_FILE = ["ENOSPC", "ENOTSUP"];
 /** Several times what the largest files take that people send. */
 const LIMIT_MS = 30_000;
 const COPY_LIMIT_MS = 600_000;
@@ -81,8 +82,7 @@ export class MediaReader {
       const { facts, failure, code, isSpent } = answer;
       if (isSpent) end(child);
       else this.#rest(child);
-      if (code === "ENOSPC" || code === "ENOTSUP")
-        throw Object.assign(new Error(failure), { code });
+      if (code && NOT_THE_FILE.includes(code)) throw Object.assign(new Error(failure), { code });
       if (failure !== undefined) throw new UnreadableMedia(failure);
       return facts as MediaTasks[Task];
     });

@@ -11,6 +11,11 @@ import { soon } from "../Turns";
 
 const UPLOAD_LIFE_MS = 15 * 60_000;
 const STAGED_LIFE_MS = 24 * 3_600_000;
+/**
+ * An empty file beside those of an upload, until a message carries it. The data can't tell that alone: it may be an
+ * older copy that somebody is trying out.
+ */
+export const UNSENT = "unsent";
 
 export type MediaFamily = MediaRow["family"];
 
@@ -108,6 +113,7 @@ export function retainMedia(hub: Hub, mediaId: string): MediaRow {
     throw new HomeError(409, "MEDIA_UPLOAD_PENDING");
   }
   if (media?.state !== "staged" || isExpired(hub, media)) throw new HomeError(410, "MEDIA_EXPIRED");
+  hub.blobs.removeNow(`${mediaId}.${UNSENT}`);
   return changeMedia(hub, mediaId, { state: "retained" });
 }
 
@@ -129,7 +135,7 @@ export function dropMediaOf(hub: Hub, { sendID, element }: MessageRow): void {
 }
 
 export async function removeMediaFiles(hub: Hub, mediaId: string): Promise<void> {
-  for (const variant of ["full", "thumbnail", "original", "preview", "playback"]) {
+  for (const variant of ["full", "thumbnail", "original", "preview", "playback", UNSENT]) {
     // One that stays behind only takes up room.
     await hub.blobs.remove(`${mediaId}.${variant}`).catch(console.error);
   }

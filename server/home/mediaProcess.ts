@@ -17,13 +17,11 @@ export interface MadeMedia {
 
 export type MediaWork = (bytes: Uint8Array, contentType: string) => Promise<MadeMedia>;
 
-// Decoders of films take a while to load, which a photo need not wait for.
-// Not every system has a ready-made program for them.
+/** Decoders take a while to load, which a photo need not wait for, and are not made for every system. */
 const recordings = () =>
   import("./recordings").catch((error) => {
-    throw Object.assign(new Error(`Films and sound can't be opened on this machine: ${error}`), {
-      code: "ENOTSUP",
-    });
+    const failure = new Error(`Films and sound can't be opened on this machine: ${error}`);
+    throw Object.assign(failure, { code: "ENOTSUP" });
   });
 
 const tasks: Record<MediaTask, MediaWork> = {

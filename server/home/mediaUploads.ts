@@ -1,4 +1,4 @@
-import { stat } from "node:fs/promises";
+import { stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { voiceWaveform } from "../../core/session/chat/voiceWaveform";
 import { SingleFlight } from "../../lib/singleFlight";
@@ -6,7 +6,7 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import type { MediaRow } from "../store/records";
 import { mediaReader, UnreadableMedia } from "./MediaReader";
-import { changeMedia, isExpired, removeMediaFiles, stageMedia } from "./mediaItems";
+import { changeMedia, isExpired, removeMediaFiles, stageMedia, UNSENT } from "./mediaItems";
 
 const running = new SingleFlight<string, MediaRow>();
 
@@ -63,7 +63,8 @@ async function take(hub: Hub, mediaId: string, folder: string): Promise<MediaRow
   hub.save();
   try {
     const { variants, facts } = await read(media, folder);
-    for (const variant of variants) {
+    await writeFile(join(folder, UNSENT), "");
+    for (const variant of [UNSENT, ...variants]) {
       await hub.blobs.keep(join(folder, variant), `${mediaId}.${variant}`);
     }
     if (hub.tables.media.get(mediaId)?.state !== "processing") {

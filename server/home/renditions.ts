@@ -16,7 +16,7 @@ const FOLDER_ICON = { side: 160, maxBytes: 65_536 };
 /** Both stored forms of a still picture, turned upright. */
 export async function imageRenditions(bytes: Uint8Array) {
   const source = withoutComments(bytes);
-  const { width, height, hasAlpha } = await stillFacts(source);
+  const { width, height } = await stillSize(source);
   const scale = Math.min(
     1,
     MAX_IMAGE_SIDE / Math.max(width, height),
@@ -27,7 +27,6 @@ export async function imageRenditions(bytes: Uint8Array) {
     height: Math.max(1, Math.floor(height * scale)),
     fit: "inside",
   });
-  if (hasAlpha) picture.flatten({ background: await groundFor(source) });
   let full = await webp(picture, 85, 1);
   if (full.facts.byteLength > MAX_PRIVATE_IMAGE_BYTES) full = await webp(picture, 50, 1);
   const thumbnail = await webp(small(sharp(full.bytes)), 80);
@@ -35,16 +34,6 @@ export async function imageRenditions(bytes: Uint8Array) {
     files: { full: full.bytes, thumbnail: thumbnail.bytes },
     facts: { full: full.facts, thumbnail: thumbnail.facts },
   };
-}
-
-/** Behind the transparent parts of a picture: black writing has to show in a dark chat, and white in a light one. */
-async function groundFor(source: Uint8Array): Promise<string> {
-  const average = await open(source)
-    .toColourspace("srgb")
-    .resize(1, 1, { fit: "fill" })
-    .raw()
-    .toBuffer();
-  return average.subarray(0, 3).every((part) => part > 200) ? "#000000" : "#ffffff";
 }
 
 /** Facts about an animation, and its first frame as a small still. */
@@ -73,7 +62,7 @@ export const folderIcon = (bytes: Uint8Array) => squareJpeg(bytes, FOLDER_ICON);
 /** As small as it must be. */
 async function squareJpeg(bytes: Uint8Array, { side, maxBytes }: typeof PROFILE_PHOTO) {
   const source = withoutComments(bytes);
-  await stillFacts(source);
+  await stillSize(source);
   const picture = await open(source)
     .resize(side, side, { fit: "cover" })
     .flatten({ background: "#ffffff" })
@@ -86,6 +75,7 @@ async function squareJpeg(bytes: Uint8Array, { side, maxBytes }: typeof PROFILE_
   throw new Error("It does not get small enough");
 }
 
+const JPEG = "\xff\xd8\xff";
 const PNG = "\x89PNG";
 const PNG_HEADER_BYTES = 8;
 
@@ -104,17 +94,15 @@ function withoutComments(bytes: Uint8Array): Uint8Array {
   return Buffer.concat(kept);
 }
 
-async function stillFacts(
-  bytes: Uint8Array,
-): Promise<{ width: number; height: number; hasAlpha: boolean }> {
+async function stillSize(bytes: Uint8Array): Promise<{ width: number; height: number }> {
   const isKnown =
-    startsWith(bytes, "\xff\xd8\xff") ||
+    startsWith(bytes, JPEG) ||
     startsWith(bytes, PNG) ||
     (startsWith(bytes, "RIFF") && startsWith(bytes.subarray(8), "WEBP"));
   if (!isKnown) throw new Error("It is no JPEG, PNG or WebP");
-  const { pages = 1, autoOrient, hasAlpha } = await open(bytes).metadata();
+  const { pages = 1, autoOrient } = await open(bytes).metadata();
   if (pages > 1) throw new Error("It moves");
-  return { ...autoOrient, hasAlpha };
+  return autoOrient;
 }
 
 /** The picture library would try every format it knows, down to the least tested. */
@@ -122,9 +110,21 @@ function startsWith(bytes: Uint8Array, text: string): boolean {
   return Buffer.from(bytes.subarray(0, text.length)).toString("latin1") === text;
 }
 
+const JPEG_SCAN = Buffer.from("ffda", "hex");
+const JPEG_END = Buffer.from("ffd9", "hex");
+
+/**
+ * Cameras write slight faults that every browser shows. A copy may have lost the mark at the end of a JPEG; any fault
+ * that is left with it tells that more is missing.
+ */
 function open(bytes: Uint8Array): Sharp {
-  // Cameras write slight faults, and copies lose their last bytes: what every gallery shows can be sent.
-  return sharp(bytes, { limitInputPixels: MAX_INPUT_PIXELS, failOn: "none" }).autoOrient();
+  const source = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const isCut =
+    startsWith(bytes, JPEG) && source.lastIndexOf(JPEG_END) < source.lastIndexOf(JPEG_SCAN);
+  return sharp(isCut ? Buffer.concat([source, JPEG_END]) : source, {
+    limitInputPixels: MAX_INPUT_PIXELS,
+    failOn: isCut ? "warning" : "truncated",
+  }).autoOrient();
 }
 
 function small(picture: Sharp): Sharp {

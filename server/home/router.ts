@@ -116,6 +116,12 @@ function toResponse(answer: Answer): Response {
   return answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer);
 }
 
+/** What the system calls a full disk, and what this machine can't do. */
+const TROUBLES: Readonly<Record<string, [status: number, code: string]>> = {
+  ENOSPC: [507, "MEDIA_STORAGE_FULL"],
+  ENOTSUP: [503, "MEDIA_UNAVAILABLE"],
+};
+
 function errorResponse(error: unknown): Response {
   const requestId = randomUUID();
   if (error instanceof HomeError) {
@@ -123,8 +129,7 @@ function errorResponse(error: unknown): Response {
     return Response.json(body, { status: error.status });
   }
   logFailure(error, requestId);
-  if ((error as NodeJS.ErrnoException).code === "ENOSPC") {
-    return Response.json({ code: "MEDIA_STORAGE_FULL", message: "", requestId }, { status: 507 });
-  }
-  return Response.json({ code: "SERVICE_UNAVAILABLE", message: "", requestId }, { status: 500 });
+  const trouble = TROUBLES[(error as NodeJS.ErrnoException).code ?? ""];
+  const [status, code] = trouble ?? [500, "SERVICE_UNAVAILABLE"];
+  return Response.json({ code, message: "", requestId }, { status });
 }

@@ -3,7 +3,7 @@ import { parseGroupAvatarFaceUrl } from "../../core/social/groupPhotoPointer";
 import { logFailure } from "../failureLog";
 import type { Hub } from "../Hub";
 import { slicedWork } from "../Turns";
-import { isExpired } from "./mediaItems";
+import { isExpired, UNSENT } from "./mediaItems";
 
 /** A new photo is uploaded first and shown afterwards, by a change that may have to be repeated. */
 const PHOTO_GRACE_MS = 12 * 3_600_000;
@@ -12,9 +12,13 @@ const PHOTO_GRACE_MS = 12 * 3_600_000;
 export async function removeUnusedFiles(hub: Hub): Promise<void> {
   try {
     const pause = slicedWork();
-    for (const name of await hub.blobs.names()) {
+    // In this order the mark of an upload goes after its files.
+    const names = (await hub.blobs.names()).sort();
+    const unsent = new Set(names.filter((name) => name.endsWith(`.${UNSENT}`)));
+    for (const name of names) {
       const [, mediaId] = /^([0-9a-f-]{36})\./.exec(name) ?? [];
-      if (mediaId && !hub.isClosed && !isUsed(hub, mediaId)) await hub.blobs.remove(name);
+      const isUnsent = unsent.has(`${mediaId}.${UNSENT}`);
+      if (mediaId && !hub.isClosed && !isUsed(hub, mediaId, isUnsent)) await hub.blobs.remove(name);
       await pause();
     }
   } catch (error) {
@@ -23,13 +27,13 @@ export async function removeUnusedFiles(hub: Hub): Promise<void> {
   }
 }
 
-function isUsed(hub: Hub, mediaId: string): boolean {
+function isUsed(hub: Hub, mediaId: string, isUnsent: boolean): boolean {
   const media = hub.tables.media.get(mediaId);
   if (media?.state === "cancelled") return false;
   // Whatever else is not here may be there in newer data: somebody tries an older copy, and is about to put the
   // newest back.
   if (media?.state !== "staged" && media?.state !== "retained") return true;
-  if (isExpired(hub, media)) return false;
+  if (isExpired(hub, media)) return !isUnsent;
   const { target, input, createdAtMs } = media;
   if ("recipientUserId" in target) return true;
   const group = hub.tables.group.get(target.groupId);

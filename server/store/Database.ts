@@ -1,4 +1,4 @@
-import { closeSync, openSync } from "node:fs";
+import { closeSync, existsSync, openSync } from "node:fs";
 import Sqlite from "libsql";
 import { VERSIONS } from "./versions";
 import { WriteAheadLog } from "./WriteAheadLog";
@@ -33,8 +33,9 @@ export class Database {
    * that breaks off.
    */
   constructor(path: string, onChange: () => void, isMade = true) {
-    // The files that come to lie beside it get the same rights.
-    if (path !== ":memory:") closeSync(openSync(path, "a", 0o600));
+    // The files that come to lie beside it get the same rights. Only a new one may be opened past SQLite: closing it
+    // takes SQLite's locks away, and another program that looks into the data would remove what lies beside it.
+    if (path !== ":memory:" && !existsSync(path)) closeSync(openSync(path, "a", 0o600));
     this.#sql = new Sqlite(path);
     this.#onChange = onChange;
     this.#sql.exec(`

@@ -1,3 +1,5 @@
+import { isUuid } from "../../core/kernel/fields";
+import { MessageType } from "../../core/openim/library/values";
 import type { Database, Value } from "./Database";
 import { type FoundMessage, messageRow, SEEN, SELECT_MESSAGE } from "./messageSchema";
 import type { MessageRow, Stored, ViewRow } from "./records";
@@ -55,12 +57,19 @@ export class Messages {
     return this.#row(`${SELECT_MESSAGE} WHERE chat = ? AND client = ?`, id, clientMsgID);
   }
 
-  /** The server that pictures and files in messages name, for data that has lost its own identity. */
+  /**
+   * The server that the pictures and files of most people name, for data that has lost its own identity: one alone may
+   * have written anything.
+   */
   get namedInstance(): string | undefined {
-    const sql =
-      "SELECT element FROM message WHERE type = 110 AND element LIKE '%instanceId%' LIMIT 1";
-    const { element = "" } = this.#get<{ element: string }>(sql) ?? {};
-    return /instanceId\W+([0-9a-f-]{36})/.exec(element)?.[1];
+    const sql = `
+      SELECT json_extract(data, '$.instanceId') AS named FROM (
+        SELECT sender, CASE WHEN json_valid(element) THEN json_extract(element, '$.data') END AS data
+        FROM message WHERE type = ${MessageType.CustomMessage}
+      ) WHERE json_valid(data) GROUP BY named ORDER BY count(DISTINCT sender) DESC`;
+    return this.#all<{ named: unknown }>(sql)
+      .map(({ named }) => named)
+      .find(isUuid);
   }
 
   isSeen(sight: Sight, seq: number): boolean {

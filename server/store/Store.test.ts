@@ -1,4 +1,6 @@
-import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Sqlite from "libsql";
@@ -118,11 +120,67 @@ test("on a full disk nothing is half done, nothing comes later, and all can be r
   again.close();
 });
 
-test("a second server on the same folder is refused until the first lets go", () => {
+/** Another process that works on the data, once it has said something. */
+async function elsewhere(script: string): Promise<ChildProcess> {
+  const other = spawn(process.execPath, ["--import", "tsx", "-e", script, join(dataDir, DATA)]);
+  other.stderr.pipe(process.stderr);
+  await once(other.stdout, "data");
+  return other;
+}
+
+test("one server alone works on a folder, until it lets go or ends in any way", async () => {
+  const refusal = `Another server serves the data in ${dataDir}`;
   const first = openStore(dataDir);
-  expect(() => openStore(dataDir)).toThrow(`Another server serves the data in ${dataDir}`);
+  expect(() => openStore(dataDir)).toThrow(refusal);
   first.close();
+
+  const other = await elsewhere(`
+    const { dirname } = require("node:path");
+    require("./server/store/openStore").openStore(dirname(process.argv[1]));
+    console.log("It runs");
+    setInterval(() => {}, 1000)`);
+  expect(() => openStore(dataDir)).toThrow(refusal);
+  other.kill("SIGKILL");
+  await once(other, "exit");
   openStore(dataDir).close();
+});
+
+test("a server of an earlier version keeps the folder as long as it runs", async () => {
+  const facts = await readFile(`/proc/${process.pid}/stat`, "utf8").catch(() => undefined);
+  const start = facts?.split(") ").at(-1)?.split(" ")[19] ?? "0";
+  const own = join(dataDir, `server.${process.pid}.${start}.lock`);
+  await writeFile(own, "");
+  expect(() => openStore(dataDir)).toThrow(`as process ${process.pid}`);
+  await rm(own);
+
+  // Of one that is gone, and of one whose number a later process has.
+  const left = ["server.999999999.0.lock", facts && `server.${process.pid}.1.lock`];
+  for (const name of left) if (name) await writeFile(join(dataDir, name), "");
+  openStore(dataDir).close();
+  expect((await readdir(dataDir)).filter((name) => name.endsWith(".lock"))).toEqual([
+    "server.lock",
+  ]);
+});
+
+test("another program that looks into the data takes nothing of it away", async () => {
+  openStore(dataDir).close();
+  const store = openStore(dataDir);
+  const other = await elsewhere(`
+    const file = new (require("libsql"))(process.argv[1]);
+    file.exec("SELECT * FROM account");
+    file.close();
+    console.log("It has looked")`);
+  store.put("friend", "x", "y", { remark: "", createTime: 1 });
+  store.save();
+  // As a power cut would leave it.
+  const left = join(dataDir, "left");
+  await mkdir(left);
+  for (const name of [DATA, `${DATA}-wal`]) await copyFile(join(dataDir, name), join(left, name));
+  other.kill();
+  store.close();
+  const restarted = openStore(left);
+  expect(restarted.tables.friend.get("x", "y")).toBeDefined();
+  restarted.close();
 });
 
 test("a damaged file is named, and stays as it is", async () => {

@@ -60,4 +60,7 @@ export const VERSIONS: string[] = [
   ${rowTable("pushDevice")}
   ${rowTable("relayBinding")}
   ${MEND_FRIENDSHIPS}`,
+
+  // Servers from before it don't see that a later one holds the folder, and must not read the data beside it.
+  "",
 ];
