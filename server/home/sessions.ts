@@ -3,10 +3,7 @@ import type { Hub } from "../Hub";
 import type { SessionRow, Stored } from "../store/records";
 
 const DAY_MS = 86_400_000;
-/**
- * The phone in a pocket hears of messages as long as it lasts. One that is signed in keeps the end that it was told:
- * with any other the app signs out.
- */
+/** The phone in a pocket hears of messages as long as it lasts. */
 const PHONE_LIFE_MS = 3650 * DAY_MS;
 /** A browser that is closed as a whole leaves its sign-in behind. */
 const BROWSER_LIFE_MS = 30 * DAY_MS;
