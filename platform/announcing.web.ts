@@ -17,7 +17,7 @@ function addRegion(): HTMLElement {
   const added = document.createElement("div");
   added.setAttribute("aria-live", "polite");
   added.style.cssText =
-    "position:fixed;top:0;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)";
+    "position:fixed;top:0;width:1px;height:1px;overflow:hidden;clip-path:inset(50%);white-space:nowrap";
   document.body.append(added);
   return added;
 }

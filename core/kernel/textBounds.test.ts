@@ -4,7 +4,7 @@ import {
   isWithinUnicodeLength,
   isWithinUtf8ByteLimit,
   joinLines,
-  withoutEndlessWords,
+  textPieces,
 } from "./textBounds";
 
 const HIGH = "\ud83d";
@@ -50,14 +50,38 @@ describe("text bounds", () => {
     expect(joinLines("a\nb\r\nc\n\u2028d", keptBreaks)).toBe(joined);
   });
 
-  it("parts words that no language has, between two letters", () => {
-    const word = "\u0c95\u0ccd".repeat(100);
-    expect(
-      withoutEndlessWords(word)
-        .split("\u200b")
-        .map(({ length }) => length),
-    ).toEqual([64, 64, 64, 8]);
-    const others = `${"\u0c95\u0ccd".repeat(20)} ${"a".repeat(200)} ${"\u0e01".repeat(200)}`;
-    expect(withoutEndlessWords(others)).toBe(others);
+  it.each([
+    ["Burmese", "မန္တလေးမြို့သည်မြန်မာနိုင်ငံ၏ဒုတိယအကြီးဆုံးမြို့ဖြစ်သည်။"],
+    ["Khmer", "ប្រទេសកម្ពុជាស្ថិតនៅភាគខាងត្បូងនៃឧបទ្វីបឥណ្ឌូចិន។"],
+    ["Thai", "กรุงเทพมหานครอมรรัตนโกสินทร์มหินทรายุธยามหาดิลกภพ"],
+    ["Chinese", "他说：“今天下雨，我们明天再去吧！”大家都同意了……"],
+    ["Arabic", "فأسقيناكموه وما أنتم له بخازنين."],
+    ["Kannada", "ಅವನು ಬೆಂಗಳೂರಿನಲ್ಲಿ ಕೆಲಸ ಮಾಡುತ್ತಿದ್ದಾನೆ."],
+    ["emoji", "👨‍👩‍👧‍👦👍🏽🇩🇪"],
+  ])("leaves what people write in %s as it is, and parts no character of a long row", (_, text) => {
+    expect(textPieces(text)).toEqual([text]);
+
+    const row = text.replace(/\s/g, "").repeat(40);
+    const pieces = textPieces(row);
+    expect(pieces.join("").replaceAll("\u200b", "")).toBe(row);
+    for (const piece of pieces.slice(1))
+      expect(piece).not.toMatch(/^(\p{M}|\u200d|\p{Emoji_Modifier})/u);
+    for (const piece of pieces.slice(0, -1))
+      expect(piece).not.toMatch(/[\u1039\u17d2\u200d]\u200b?$/);
+  });
+
+  it("adds nothing to long links and sentences", () => {
+    for (const text of [
+      `https://example.org/?${"q=1&".repeat(500)}`,
+      "Some more words ".repeat(99),
+    ]) {
+      expect(textPieces(text).join("")).toBe(text);
+    }
+  });
+
+  it.each(["က", "က္", "ب", "בa", "。", "、。、。…"])("parts endless rows of %s", (letters) => {
+    const pieces = textPieces(letters.repeat(2000));
+    expect(Math.max(...pieces.map(({ length }) => length))).toBeLessThanOrEqual(257);
+    for (const piece of pieces.slice(0, -1)) expect(piece.at(-1)).toBe("\u200b");
   });
 });

@@ -60,12 +60,27 @@ export function boundedUnicodePreview(text: string, maxCodePoints: number): Unic
 /** Marks on one letter beyond the eighth are in no language, and thousands of them take seconds to draw. */
 export const withoutPiledMarks = (text: string): string => text.replace(/(\p{M}{8})\p{M}+/gu, "$1");
 
-/** Of scripts whose letters join; Thai words stand without blanks between them. */
-const ENDLESS_WORD =
-  /([\u0600-\u0dff\u0f00-\u1cff\ua800-\uabff\u{10a00}-\u{1e95f}\p{M}\p{Cf}]{64})(?=\p{L})/gu;
+/**
+ * At most 256 characters: to the end, to a blank, or else to a letter or emoji that is not joined to the one before, as
+ * two consonants are in Burmese and Khmer.
+ */
+const PIECE =
+  /.{1,256}$|.{0,255}\s|.{127,254}[^\p{Ps}\p{Pi}\u1039\u17d2\u200d](?=[\p{L}\p{Extended_Pictographic}])|.{1,256}/gsu;
 
-/** With places for line breaks in words longer than any: browsers take minutes for one of thousands of letters. */
-export const withoutEndlessWords = (text: string): string => text.replace(ENDLESS_WORD, "$1\u200b");
+/** Scripts from right to left or from Southern Asia, and marks alone: where no line can end, these take longest. */
+const NEEDS_LINE_END = /[\u0590-\u1cff\ua800-\uabff]|^[^\p{L}\p{N}]+$/u;
+
+/**
+ * What a browser draws at once as elements of their own. To end a line it goes through a whole element: with 20,000
+ * letters in one that takes minutes. Joined they are the text, with places for line ends in words that have none.
+ */
+export function textPieces(text: string): readonly string[] {
+  const pieces = text.match(PIECE) ?? [];
+  return pieces.map((piece, index) => {
+    const isWordCut = index < pieces.length - 1 && !/\s$/.test(piece);
+    return isWordCut && NEEDS_LINE_END.test(piece) ? `${piece}\u200b` : piece;
+  });
+}
 
 /** With blanks for the line breaks after the first ones: a text of nothing else would be as tall as a book. */
 export function joinLines(text: string, keptBreaks = 0): string {

@@ -1,7 +1,6 @@
 import { createContext, isValidElement, type ReactNode, useContext } from "react";
 import { PixelRatio, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { translateLabel } from "../../core/i18n/localizedText";
-import { withoutEndlessWords } from "../../core/kernel/textBounds";
 import { useLocale } from "../i18n/LocaleContext";
 import { IconBadge } from "./icons/IconBadge";
 import { MainHeaderIcon } from "./icons/MainHeaderIcon";
@@ -103,7 +102,7 @@ export function Row({
                 numberOfLines={isWhole ? undefined : 2}
                 style={[styles.subtitle, secondary, { textAlign }]}
               >
-                {withoutEndlessWords(translateLabel(subtitle, language, literalSubtitle))}
+                {translateLabel(subtitle, language, literalSubtitle)}
               </Subtitle>
             ) : null}
           </View>

@@ -12,6 +12,7 @@ import { Header } from "../../ui/Header";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
+import { LongText } from "../../ui/theme/LongText";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { NativeMentionTargets } from "../composer/mentionChips";
@@ -162,9 +163,9 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
                 "This message changed on another device. Use the latest version or keep your draft before submitting again.",
               )}
             </Text>
-            <Text selectable style={[styles.latest, { color: theme.text, textAlign }]}>
+            <LongText selectable style={[styles.latest, { color: theme.text, textAlign }]}>
               {current.text}
-            </Text>
+            </LongText>
             <Action
               title={choose("采用最新", "Use Latest")}
               secondary

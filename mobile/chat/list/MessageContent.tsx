@@ -1,5 +1,4 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import { withoutEndlessWords } from "../../../core/kernel/textBounds";
 import type { ReplyReference } from "../../../core/messages/replyReference";
 import { GroupInvitationMessage } from "../../contacts/sharing/GroupInvitationMessage";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -88,7 +87,7 @@ function Quote({ reply, own, color, secondary }: QuoteProps) {
         {reply.senderName || t("引用消息")}
       </Text>
       <Text numberOfLines={2} style={[styles.quoted, { color: secondary, textAlign }]}>
-        {withoutEndlessWords(quoted)}
+        {quoted}
       </Text>
     </View>
   );

@@ -23,10 +23,10 @@ export function searchSnippet(
   const line = text.replace(/\s+/g, " ").trim();
   const hit =
     needle.lower === "" ? -1 : line === text ? at : line.toLowerCase().indexOf(needle.lower);
-  if (hit < 0) return [{ start: 0, text: line, isMatch: false }];
-
   const start = wholeCharacter(line, Math.max(0, hit - BEFORE_MATCH));
   const snippet = line.slice(start, wholeCharacter(line, start + LENGTH));
+  if (hit < 0) return [{ start, text: snippet, isMatch: false }];
+
   const parts: SnippetPart[] = [];
   const add = (from: number, to: number, isMatch: boolean) => {
     if (to > from) parts.push({ start: from, text: snippet.slice(from, to), isMatch });

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { quotedText } from "../../../core/messages/replyReference";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { CheckCircle } from "../../ui/icons/CheckCircle";
@@ -129,7 +130,7 @@ function Preview({ item }: { readonly item: ConversationSummary }) {
   const theme = useTheme();
   const { t, language, rowDirection, textAlign } = useLocale();
   const { latestMessage, notificationsMuted, isPinned, unreadCount } = item;
-  const text = latestMessage ? messageText(latestMessage, language) : t("开始对话");
+  const text = latestMessage ? quotedText(messageText(latestMessage, language)) : t("开始对话");
   return (
     <View style={[styles.line, { flexDirection: rowDirection }]}>
       <Text numberOfLines={1} style={[styles.preview, { color: theme.secondary, textAlign }]}>

@@ -7,14 +7,11 @@ import {
   View,
   type ViewStyle,
 } from "react-native";
-import {
-  joinLines,
-  withoutEndlessWords,
-  withoutPiledMarks,
-} from "../../../../core/kernel/textBounds";
+import { joinLines, withoutPiledMarks } from "../../../../core/kernel/textBounds";
 import type { BundledPicture } from "../../../../platform/doors";
 import { useLocale } from "../../../i18n/LocaleContext";
 import { NativeImage } from "../../../ui/icons/NativeImage";
+import { LongText } from "../../../ui/theme/LongText";
 import { FLUENT_EMOJI_ASSETS } from "./emojiPictures";
 import {
   createEmojiSplitter,
@@ -57,10 +54,10 @@ export const FluentEmojiText = memo(function FluentEmojiText({
   text: whole,
   style,
 }: FluentEmojiTextProps) {
-  const text = joinLines(withoutEndlessWords(withoutPiledMarks(whole)), MOST_LINE_BREAKS);
+  const text = joinLines(withoutPiledMarks(whole), MOST_LINE_BREAKS);
   const parts = useContext(EmojiTextReader)(text);
   const { rowDirection } = useLocale();
-  if (!parts) return <Text style={style}>{text}</Text>;
+  if (!parts) return <LongText style={style}>{text}</LongText>;
   if (isJumboFluentEmojiMessage(parts)) {
     return (
       <View role="img" aria-label={text} style={[styles.jumbo, { flexDirection: rowDirection }]}>
@@ -82,7 +79,7 @@ const drawn = (parts: readonly EmojiTextPart[], size: number, place?: ViewStyle)
   parts.map((part, index) =>
     part.kind === "text" ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
-      <Text key={index}>{part.value}</Text>
+      <LongText key={index}>{part.value}</LongText>
     ) : (
       <NativeImage
         // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
