@@ -1,6 +1,6 @@
 import type { AttachmentMessage, ChatMessage } from "../../../core/messages/chatMessage";
 import { Subscribable } from "../../../lib/subscribable";
-import type { OpenSound } from "../../../platform/soundPlayerDoor";
+import type { OpenSound, PrepareSound } from "../../../platform/soundPlayerDoor";
 import type { PrivateDownload, PrivateFile } from "../media/privateDownloads";
 import { RecentVoiceFile, releaseVoiceFile } from "./RecentVoiceFile";
 import { type ProgressBar, VoiceEngine } from "./VoiceEngine";
@@ -18,7 +18,7 @@ export interface VoicePlaybackIo {
     signal: AbortSignal,
   ) => Promise<{ readonly url: string; readonly expiresAtMs: number }>;
   readonly downloadPrivateToCache: PrivateDownload;
-  readonly openSound: OpenSound;
+  readonly prepareSound: PrepareSound;
   readonly progress: ProgressBar;
 }
 
@@ -79,8 +79,11 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     const recent = this.#recent.take(clientMsgId);
     this.close();
     this.publish({ failed: false });
-    const open = (file: PrivateFile, expiresAtMs: number) =>
-      this.#open({ messageId: clientMsgId, file, expiresAtMs }, attachment.durationMs, fraction);
+    const openSound = this.#io.prepareSound();
+    const open = (file: PrivateFile, expiresAtMs: number) => {
+      const clip = { messageId: clientMsgId, file, expiresAtMs };
+      this.#open(clip, openSound, attachment.durationMs, fraction);
+    };
     if (recent) {
       if (this.#isStillThere(clientMsgId)) open(recent.file, recent.expiresAtMs);
       else releaseVoiceFile(recent.file);
@@ -113,7 +116,7 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     }
   }
 
-  /** For when a recording begins, which would hear the clip. */
+  /** For when something else is to be heard, or a recording would hear the clip. */
   pause(): void {
     this.#load?.abort();
     this.#engine?.pause();
@@ -138,14 +141,14 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     return this.#io.messageById(clientMsgId)?.kind === "attachment";
   }
 
-  #open(clip: Clip, durationMs: number, startFraction = 0): void {
+  #open(clip: Clip, openSound: OpenSound, durationMs: number, startFraction = 0): void {
     const { messageId, file, expiresAtMs } = clip;
     this.#clip = clip;
     this.clock.set({ ...IDLE_TIME, duration: durationMs / 1000 });
     this.#engine = new VoiceEngine(
       { uri: file.uri, durationMs, startFraction },
       {
-        openSound: this.#io.openSound,
+        openSound,
         clock: this.clock,
         progress: this.#io.progress,
         onEnded: () => {

@@ -7,7 +7,7 @@ import {
   withTiming,
 } from "react-native-reanimated";
 import { appState } from "../../../platform/appState";
-import { openSound } from "../../../platform/soundPlayer";
+import { prepareSound } from "../../../platform/soundPlayer";
 import { useLocale } from "../../i18n/LocaleContext";
 import { FeedbackNotice } from "../../ui/feedback/FeedbackNotice";
 import { useChatPage } from "../../ui/page/productContext";
@@ -54,7 +54,7 @@ export function VoicePlaybackProvider({
         messageById: (clientMsgId) => session.messageById(conversationId, clientMsgId),
         getAccess: (mediaId, signal) => api.getPrivateAttachmentAccess(mediaId, "original", signal),
         downloadPrivateToCache,
-        openSound,
+        prepareSound,
         progress: progressBar(progress),
       }),
   );
