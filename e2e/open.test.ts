@@ -13,7 +13,7 @@ test("a phone in Arabic is Arabic from the first drawing on", async () => {
   const { page, errors } = await app.openPhone({ locale: "ar" });
   await page.addInitScript(`
     window.shown = new Set();
-    new MutationObserver(() => window.shown.add(document.body?.textContent ?? ""))
+    new MutationObserver(() => window.shown.add(document.body?.textContent))
       .observe(document, { childList: true, characterData: true, subtree: true });
   `);
   await page.reload();
