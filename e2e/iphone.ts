@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
  * What an iPhone's browser does otherwise than Chromium, as far as the app has to heed it. Call it before the app is
  * loaded.
  * - A player plays once it was told to within a second after a press, and loads nothing but its length before it plays.
+ *   It plays no WebM, as before iOS 17.4.
  * - The keyboard of 300 points lies over the page, which moves up with a field at its foot until something scrolls it
  *   back. `innerHeight` is that of what can be seen.
  * - There are no notifications.
@@ -19,7 +20,10 @@ export const addIphoneRules = (page: Page): Promise<unknown> =>
     const allowed = new WeakSet<HTMLMediaElement>();
     const told = new WeakSet<HTMLMediaElement>();
     const player = HTMLMediaElement.prototype;
-    const { play } = player;
+    const { play, canPlayType } = player;
+    player.canPlayType = function (this: HTMLMediaElement, type) {
+      return type.includes("webm") ? "" : canPlayType.call(this, type);
+    };
     player.play = function (this: HTMLMediaElement) {
       if (performance.now() - pressedAt < 1000) allowed.add(this);
       if (!allowed.has(this) && !this.muted) {

@@ -1,4 +1,4 @@
-import { Mp4OutputFormat } from "mediabunny";
+import { Mp4OutputFormat, WebMOutputFormat } from "mediabunny";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { record as makeRecording } from "../server/recordingFixtures";
@@ -74,33 +74,38 @@ it("speaks to the other while the button is held", async () => {
   await button(ben, "Play voice").waitFor();
 });
 
-/** Ann's voice message of twenty seconds, in Ben's chat. */
-async function openLongMessage(prepare?: (page: Page) => Promise<unknown>) {
+/** Two voice messages of ten seconds from Ann, in Ben's chat. */
+async function openLongMessages(prepare?: (page: Page) => Promise<unknown>) {
   const [ann, ben] = people as [Correspondent, Correspondent];
-  const bytes = await makeRecording(new Mp4OutputFormat(), 20, { sound: "aac" });
-  const file = { contentType: "audio/mp4", fileName: "voice.m4a", bytes };
-  await sendFile(ann, ben, { kind: "voice", ...file });
+  // As Firefox records.
+  const bytes = await makeRecording(new WebMOutputFormat(), 10, { sound: "opus" });
+  const file = { contentType: "audio/webm", fileName: "voice.webm", bytes };
+  for (let count = 0; count < 2; count += 1) await sendFile(ann, ben, { kind: "voice", ...file });
   const page = await open("Ben", "Ann", prepare);
   await button(page, "Play voice").last().waitFor();
   return { page, position: page.getByRole("slider", { name: "Voice playback position" }).last() };
 }
 
 it("an iPhone plays after a slow download, and from where a finger has led", async () => {
-  const { page, position } = await openLongMessage(addIphoneRules);
-  await page.route(/media-files/, async (route) => {
+  const { page, position } = await openLongMessages(addIphoneRules);
+  await page.route(/media-files|voice-playback/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1500));
     await route.continue();
   });
-  await button(page, "Play voice").last().tap();
+  await button(page, "Play voice").nth(-2).tap();
   await page.getByText(/^0:01 \//).waitFor();
 
-  await page.reload();
   const finger = await Finger.on(page);
   await finger.press(position, 0.1);
   await finger.slide(100, 0);
   await finger.lift();
-  await button(page, "Pause voice").waitFor();
-  expect(Number(await position.getAttribute("aria-valuenow"))).toBeGreaterThan(9);
+  let second = 0;
+  const read = async () => {
+    second = Number(await position.getAttribute("aria-valuenow"));
+    return second;
+  };
+  await expect.poll(read).toBeGreaterThan(0);
+  expect(second).toBeGreaterThan(4);
 });
 
 it("the bar moves evenly and with the finger, and a film pauses the sound", async () => {
@@ -108,7 +113,7 @@ it("the bar moves evenly and with the finger, and a film pauses the sound", asyn
   const film = { codec: "avc", width: 320, height: 180 } as const;
   const bytes = await makeRecording(new Mp4OutputFormat(), 3, { film });
   await sendFile(ann, ben, { kind: "video", contentType: "video/mp4", fileName: "a.mp4", bytes });
-  const { page, position } = await openLongMessage();
+  const { page, position } = await openLongMessages();
   await button(page, "Play voice").last().tap();
   await page.getByText(/^0:01 \//).waitFor();
   const end = () =>
@@ -147,6 +152,8 @@ it("speaks while a key is held", async () => {
   await atRest.focus();
   await page.keyboard.down("Space");
   await isRecording.waitFor();
+  // A screen reader would say the seconds into the recording.
+  expect(await button(page, /^Release to send/).ariaSnapshot()).not.toContain("0:0");
   await page.keyboard.press("Escape");
   await atRest.waitFor();
   await page.keyboard.up("Space");

@@ -1,4 +1,4 @@
-import type { OpenSound, PrepareSound } from "./soundPlayerDoor";
+import type { OpenSound, PlaysType, PrepareSound } from "./soundPlayerDoor";
 
 const REPORT_MS = 250;
 const CHANGES = [
@@ -21,6 +21,8 @@ export const prepareSound: PrepareSound = () => {
   player.pause();
   return (uri, report) => openIn(player, uri, report);
 };
+
+export const playsType: PlaysType = (contentType) => new Audio().canPlayType(contentType) !== "";
 
 function openIn(player: HTMLAudioElement, ...[uri, report]: Parameters<OpenSound>) {
   player.preload = "auto";

@@ -23,3 +23,6 @@ export type OpenSound = (uri: string, report: (status: SoundStatus) => void) => 
 
 /** Called while the person presses; what it gives opens one sound, which may only be fetched then. */
 export type PrepareSound = () => OpenSound;
+
+/** Whether it plays sounds of such a content type. */
+export type PlaysType = (contentType: string) => boolean;

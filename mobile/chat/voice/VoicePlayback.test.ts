@@ -29,9 +29,9 @@ function chat() {
     getScopeKey: () => "ann",
     isActive: () => given.active,
     messageById: (id) => (deleted.has(id) ? undefined : voice(id)),
-    async getAccess(url) {
+    async getAccess({ mediaId }) {
       given.accesses += 1;
-      return { url, expiresAtMs: Date.now() + 30_000 };
+      return { url: mediaId, byteLength: 1, expiresAtMs: Date.now() + 30_000 };
     },
     async downloadPrivateToCache(uri) {
       await new Promise((resolve) => setTimeout(resolve, given.downloadMs));

@@ -1,9 +1,11 @@
+import type { PrivateAttachmentReference } from "../../../core/messages/attachments";
 import type { AttachmentMessage, ChatMessage } from "../../../core/messages/chatMessage";
 import { Subscribable } from "../../../lib/subscribable";
 import type { OpenSound, PrepareSound } from "../../../platform/soundPlayerDoor";
 import type { PrivateDownload, PrivateFile } from "../media/privateDownloads";
 import { RecentVoiceFile, releaseVoiceFile } from "./RecentVoiceFile";
 import { type ProgressBar, VoiceEngine } from "./VoiceEngine";
+import type { VoiceAccess } from "./voiceAccess";
 import { createVoiceClock, IDLE_TIME } from "./voiceClock";
 
 export interface VoicePlaybackIo {
@@ -14,9 +16,9 @@ export interface VoicePlaybackIo {
   readonly isActive: () => boolean;
   readonly messageById: (clientMsgId: string) => ChatMessage | undefined;
   readonly getAccess: (
-    mediaId: string,
+    attachment: PrivateAttachmentReference,
     signal: AbortSignal,
-  ) => Promise<{ readonly url: string; readonly expiresAtMs: number }>;
+  ) => Promise<VoiceAccess>;
   readonly downloadPrivateToCache: PrivateDownload;
   readonly prepareSound: PrepareSound;
   readonly progress: ProgressBar;
@@ -96,17 +98,16 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     signal.addEventListener("abort", abort);
     const isWanted = () => !load.signal.aborted && this.#io.isActive() && isShown();
     try {
-      const { url, expiresAtMs } = await this.#io.getAccess(attachment.mediaId, load.signal);
+      const access = await this.#io.getAccess(attachment, load.signal);
       if (!isWanted()) return;
-      const { fileName, byteLength } = attachment;
       const file = await this.#io.downloadPrivateToCache(
-        url,
-        fileName,
-        byteLength,
+        access.url,
+        attachment.fileName,
+        access.byteLength,
         load.signal,
         message.scopeKey,
       );
-      if (isWanted()) open(file, expiresAtMs);
+      if (isWanted()) open(file, access.expiresAtMs);
       else releaseVoiceFile(file);
     } catch (failure) {
       if (isWanted()) throw failure;

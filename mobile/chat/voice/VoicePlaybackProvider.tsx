@@ -16,6 +16,7 @@ import { useStore } from "../../ui/page/useStore";
 import { downloadPrivateToCache } from "../media/privateFiles";
 import type { ProgressBar } from "./VoiceEngine";
 import { VoicePlayback } from "./VoicePlayback";
+import { voiceAccess } from "./voiceAccess";
 
 export interface VoicePlaybackProviderProps {
   readonly conversationId: string;
@@ -52,7 +53,7 @@ export function VoicePlaybackProvider({
         getScopeKey: () => latest.current.scopeKey,
         isActive: () => latest.current.active,
         messageById: (clientMsgId) => session.messageById(conversationId, clientMsgId),
-        getAccess: (mediaId, signal) => api.getPrivateAttachmentAccess(mediaId, "original", signal),
+        getAccess: (attachment, signal) => voiceAccess(api, attachment, signal),
         downloadPrivateToCache,
         prepareSound,
         progress: progressBar(progress),
