@@ -82,3 +82,15 @@ test("the first screen fetches its own part of the app only", async () => {
   // An empty app of this toolkit has 258 KB; `npm run bench start` measures both.
   expect(bytes / 1000).toBeLessThan(0.8 * 258);
 });
+
+test("a browser that lacks what the scripts need says that it is too old", async () => {
+  const { page } = await app.openPhone();
+  await page.route(`${app.server.origin}/`, async (route) => {
+    const response = await route.fetch();
+    const html = await response.text();
+    await route.fulfill({ response, body: html.replace("contain: strict", "contain: unknown") });
+  });
+  await page.reload();
+  await page.getByText(/This browser is too old/).waitFor();
+  expect(await page.getByRole("button").count()).toBe(0);
+});
