@@ -134,6 +134,24 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await bubble(page, "My answer").getByText("One line").waitFor();
 });
 
+it("who sends by keys on a touch screen goes on writing, and a finger opens no keyboard", async () => {
+  const page = await enter();
+  await openChat(page, "Carla");
+  const isWriting = () =>
+    composer(page).evaluate((field) => field === field.ownerDocument.activeElement);
+  await composer(page).fill("By keys");
+  await page.getByRole("button", { name: "Send message" }).focus();
+  await page.keyboard.press("Enter");
+  await bubble(page, "By keys").waitFor();
+  expect(await isWriting()).toBe(true);
+
+  await composer(page).fill("By finger");
+  await composer(page).blur();
+  await page.getByRole("button", { name: "Send message" }).tap();
+  await bubble(page, "By finger").waitFor();
+  expect(await isWriting()).toBe(false);
+});
+
 it("a failure is told as often as it happens, and with what went well", async () => {
   /** Carla gets the first words only. */
   const refuse = (page: Page) =>
