@@ -1,8 +1,9 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { addIphoneRules } from "./iphone";
 import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -22,7 +23,7 @@ afterAll(() => Promise.all([ann, ben, carla].map((person) => person?.leave())));
 
 type PhoneOptions = Parameters<typeof app.openPhone>[0];
 
-async function enter(options?: PhoneOptions, prepare?: (page: Page) => Promise<void>) {
+async function enter(options?: PhoneOptions, prepare?: (page: Page) => Promise<unknown>) {
   const phone = await app.openPhone(options);
   if (prepare) {
     await prepare(phone.page);
@@ -64,6 +65,48 @@ it('the second tap of a double one on "send" presses nothing else', async () => 
   expect(await page.getByRole("group", { name: "Sent once" }).count()).toBe(1);
 });
 
+it("an iPhone's keyboard leaves the head of the chat and its end in sight", async () => {
+  const page = await enter({ userAgent: "(iPhone; CPU iPhone OS 17_5)" }, addIphoneRules);
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Appearance/ }).click();
+  await page.getByRole("button", { name: "15 pt" }).click();
+  await page.getByRole("button", { name: "Back" }).click();
+  await page.getByRole("tab", { name: /^Chats/ }).click();
+  await openChat(page, "Ben");
+  await composer(page).tap();
+  const view = () => page.evaluate("[visualViewport.offsetTop, visualViewport.height]");
+  await expect.poll(view).toEqual([0, 544]);
+  for (const shown of [
+    page.getByRole("button", { name: "Back" }),
+    bubble(page, "Third words"),
+    composer(page),
+  ]) {
+    const foot = async () => {
+      const box = await shown.boundingBox();
+      return box && box.y >= 0 ? box.y + box.height : Number.POSITIVE_INFINITY;
+    };
+    await expect.poll(foot).toBeLessThanOrEqual(544);
+  }
+  // With smaller letters the page would be enlarged.
+  expect(await composer(page).evaluate((field) => getComputedStyle(field).fontSize)).toBe("16px");
+  // A held finger selects in fields alone.
+  const selecting = (text: Locator) => text.evaluate((node) => getComputedStyle(node).userSelect);
+  expect(await selecting(page.getByText("Third words").last())).toBe("none");
+  expect(await selecting(composer(page))).toBe("text");
+});
+
+it("the emoji panel gives way to a keyboard that makes the page smaller", async () => {
+  const page = await enter();
+  await openChat(page, "Carla");
+  await page.getByRole("button", { name: "Emoji", exact: true }).tap();
+  const panel = page.locator("#pelio-chat-panel-slot").last();
+  const height = async () => (await panel.boundingBox())?.height;
+  await expect.poll(height).toBeGreaterThan(200);
+  await composer(page).tap();
+  await page.setViewportSize({ width: 390, height: 544 });
+  await expect.poll(height).toBe(0);
+});
+
 it("with a mouse and keys one types at once, and Enter sends", async () => {
   const page = await enter({ hasTouch: false, isMobile: false });
   await openChat(page, "Carla");
@@ -89,6 +132,24 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await page.keyboard.type("My answer");
   await page.keyboard.press("Enter");
   await bubble(page, "My answer").getByText("One line").waitFor();
+});
+
+it("who sends by keys on a touch screen goes on writing, and a finger opens no keyboard", async () => {
+  const page = await enter();
+  await openChat(page, "Carla");
+  const isWriting = () =>
+    composer(page).evaluate((field) => field === field.ownerDocument.activeElement);
+  await composer(page).fill("By keys");
+  await page.getByRole("button", { name: "Send message" }).focus();
+  await page.keyboard.press("Enter");
+  await bubble(page, "By keys").waitFor();
+  expect(await isWriting()).toBe(true);
+
+  await composer(page).fill("By finger");
+  await composer(page).blur();
+  await page.getByRole("button", { name: "Send message" }).tap();
+  await bubble(page, "By finger").waitFor();
+  expect(await isWriting()).toBe(false);
 });
 
 it("a failure is told as often as it happens, and with what went well", async () => {

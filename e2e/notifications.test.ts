@@ -3,8 +3,9 @@ import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, composer, openChat } from "./chatSteps";
+import { addIphoneRules } from "./iphone";
 import { shown, tap, turnTo, untilShown } from "./notificationSteps";
-import { enterServer, signIn, signOut, startAnew, untilSignedIn } from "./steps";
+import { enterServer, registerAccount, signIn, signOut, startAnew, untilSignedIn } from "./steps";
 
 const app = withApp();
 
@@ -187,4 +188,16 @@ test("two windows tell of a message once, and of none that is read in one of the
     await bubble(other, `Read ${text}`).waitFor();
   }
   await untilShown(page, ["Ben F: One", "Ben F: Two", "Ben F: Three"]);
+});
+
+test("a browser that has no notifications says so, and does not speak of later", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await addIphoneRules(page);
+  await page.reload();
+  await registerAccount(phone, "Gil");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  await page.getByText("This browser offers no notifications for this page.").waitFor();
+  expect(await page.getByRole("button", { name: "Reload" }).count()).toBe(0);
 });

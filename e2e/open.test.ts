@@ -14,7 +14,7 @@ test("a phone in Arabic is Arabic from the first drawing on", async () => {
   const { page, errors } = await app.openPhone({ locale: "ar" });
   await page.addInitScript(`
     window.shown = new Set();
-    new MutationObserver(() => window.shown.add(document.body?.textContent ?? ""))
+    new MutationObserver(() => window.shown.add(document.body?.textContent))
       .observe(document, { childList: true, characterData: true, subtree: true });
   `);
   await page.reload();
@@ -95,4 +95,16 @@ test("the first screen fetches its own part of the app only", async () => {
   );
   // An empty app of this toolkit has 258 KB; `npm run bench start` measures both.
   expect(bytes / 1000).toBeLessThan(0.8 * 258);
+});
+
+test("a browser that lacks what the scripts need says that it is too old", async () => {
+  const { page } = await app.openPhone();
+  await page.route(`${app.server.origin}/`, async (route) => {
+    const response = await route.fetch();
+    const html = await response.text();
+    await route.fulfill({ response, body: html.replace("contain: strict", "contain: unknown") });
+  });
+  await page.reload();
+  await page.getByText(/This browser is too old/).waitFor();
+  expect(await page.getByRole("button").count()).toBe(0);
 });

@@ -1,9 +1,13 @@
+import { Mp4OutputFormat, WebMOutputFormat } from "mediabunny";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { record as makeRecording } from "../server/recordingFixtures";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { breakLine, openChat } from "./chatSteps";
+import { breakLine, bubble, openChat } from "./chatSteps";
 import { Finger } from "./finger";
+import { addIphoneRules } from "./iphone";
+import { sendFile } from "./mediaMessages";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -17,8 +21,16 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all(people.map((person) => person.leave())));
 
-async function open(name: string, other: string): Promise<Page> {
+async function open(
+  name: string,
+  other: string,
+  prepare?: (page: Page) => Promise<unknown>,
+): Promise<Page> {
   const phone = await app.openPhone({ permissions: ["microphone"] });
+  if (prepare) {
+    await prepare(phone.page);
+    await phone.page.reload();
+  }
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
@@ -62,6 +74,73 @@ it("speaks to the other while the button is held", async () => {
   await button(ben, "Play voice").waitFor();
 });
 
+/** Two voice messages of ten seconds from Ann, in Ben's chat. */
+async function openLongMessages(prepare?: (page: Page) => Promise<unknown>) {
+  const [ann, ben] = people as [Correspondent, Correspondent];
+  // As Firefox records.
+  const bytes = await makeRecording(new WebMOutputFormat(), 10, { sound: "opus" });
+  const file = { contentType: "audio/webm", fileName: "voice.webm", bytes };
+  for (let count = 0; count < 2; count += 1) await sendFile(ann, ben, { kind: "voice", ...file });
+  const page = await open("Ben", "Ann", prepare);
+  await button(page, "Play voice").last().waitFor();
+  return { page, position: page.getByRole("slider", { name: "Voice playback position" }).last() };
+}
+
+it("an iPhone plays after a slow download, and from where a finger has led", async () => {
+  const { page, position } = await openLongMessages(addIphoneRules);
+  await page.route(/media-files|voice-playback/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.continue();
+  });
+  await button(page, "Play voice").nth(-2).tap();
+  await page.getByText(/^0:01 \//).waitFor();
+
+  const finger = await Finger.on(page);
+  await finger.press(position, 0.1);
+  await finger.slide(100, 0);
+  await finger.lift();
+  let second = 0;
+  const read = async () => {
+    second = Number(await position.getAttribute("aria-valuenow"));
+    return second;
+  };
+  await expect.poll(read).toBeGreaterThan(0);
+  expect(second).toBeGreaterThan(4);
+});
+
+it("the bar moves evenly and with the finger, and a film pauses the sound", async () => {
+  const [ann, ben] = people as [Correspondent, Correspondent];
+  const film = { codec: "avc", width: 320, height: 180 } as const;
+  const bytes = await makeRecording(new Mp4OutputFormat(), 3, { film });
+  await sendFile(ann, ben, { kind: "video", contentType: "video/mp4", fileName: "a.mp4", bytes });
+  const { page, position } = await openLongMessages();
+  await button(page, "Play voice").last().tap();
+  await page.getByText(/^0:01 \//).waitFor();
+  const end = () =>
+    position.evaluate((bar) => (bar.lastElementChild as Element).getBoundingClientRect().right);
+  const seen = await position.evaluate(async (bar) => {
+    const places: number[] = [];
+    for (const start = performance.now(); performance.now() - start < 900; ) {
+      await new Promise(requestAnimationFrame);
+      places.push((bar.lastElementChild as Element).getBoundingClientRect().right);
+    }
+    return { frames: places.length, places: new Set(places).size };
+  });
+  expect(seen.places).toBeGreaterThan(seen.frames / 2);
+
+  const finger = await Finger.on(page);
+  await finger.press(position, 0.2);
+  await finger.slide(100, 0);
+  const { x, width } = (await position.boundingBox()) as { x: number; width: number };
+  await expect.poll(end).toBeCloseTo(x + 0.2 * width + 100, 0);
+  await finger.lift();
+
+  await bubble(page, "Video").getByRole("button").click();
+  await page.locator("video").waitFor();
+  await page.keyboard.press("Escape");
+  await button(page, "Resume voice").waitFor();
+});
+
 it("speaks while a key is held", async () => {
   const page = await open("Ann", "Ben");
   const said = page.getByRole("slider", { name: "Voice playback position" });
@@ -73,6 +152,8 @@ it("speaks while a key is held", async () => {
   await atRest.focus();
   await page.keyboard.down("Space");
   await isRecording.waitFor();
+  // A screen reader would say the seconds into the recording.
+  expect(await button(page, /^Release to send/).ariaSnapshot()).not.toContain("0:0");
   await page.keyboard.press("Escape");
   await atRest.waitFor();
   await page.keyboard.up("Space");

@@ -26,8 +26,9 @@ export const keyboard: KeyboardDoor = {
     const view = window.visualViewport;
     let rest: ReturnType<typeof setTimeout> | undefined;
     const report = () => {
-      // An iPhone moves the whole page up, and its head out of sight: the app makes room by itself.
-      if (view && view.scale <= 1 && view.offsetTop > 0) window.scrollTo(0, 0);
+      // An iPhone moves the page up with the field, and its head out of sight. The chat lifts its own field.
+      const isLifted = document.activeElement?.closest("#pelio-chat-panel-dock");
+      if (isLifted && view && view.scale <= 1 && view.offsetTop > 0) window.scrollTo(0, 0);
       clearTimeout(rest);
       listener(height(), false);
       rest = setTimeout(() => listener(height(), height() > 0), REST_MS);

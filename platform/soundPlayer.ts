@@ -1,5 +1,5 @@
 import { type AudioStatus, createAudioPlayer } from "expo-audio";
-import type { OpenSound } from "./soundPlayerDoor";
+import type { OpenSound, PlaysType, PrepareSound } from "./soundPlayerDoor";
 
 export const openSound: OpenSound = (uri, report) => {
   const player = createAudioPlayer({ uri }, { updateInterval: 250 });
@@ -16,3 +16,7 @@ export const openSound: OpenSound = (uri, report) => {
     },
   };
 };
+
+export const prepareSound: PrepareSound = () => openSound;
+
+export const playsType: PlaysType = () => true;

@@ -1,4 +1,4 @@
-import type { OpenSound } from "./soundPlayerDoor";
+import type { OpenSound, PlaysType, PrepareSound } from "./soundPlayerDoor";
 
 const REPORT_MS = 250;
 const CHANGES = [
@@ -12,14 +12,26 @@ const CHANGES = [
   "error",
 ] as const;
 
-export const openSound: OpenSound = (uri, report) => {
-  const player = new Audio(uri);
+export const openSound: OpenSound = (uri, report) => openIn(new Audio(), uri, report);
+
+export const prepareSound: PrepareSound = () => {
+  const player = new Audio();
+  // Safari lets a player play at any time once it was told to within a press.
+  player.play().catch(() => undefined);
+  player.pause();
+  return (uri, report) => openIn(player, uri, report);
+};
+
+export const playsType: PlaysType = (contentType) => new Audio().canPlayType(contentType) !== "";
+
+function openIn(player: HTMLAudioElement, ...[uri, report]: Parameters<OpenSound>) {
   player.preload = "auto";
+  player.src = uri;
   const tell = (event?: Event) =>
     report({
       playing: !player.paused && !player.ended,
       isBuffering: player.readyState < HTMLMediaElement.HAVE_FUTURE_DATA && !player.ended,
-      // An iPhone loads no more than this until it is to play.
+      // An iPhone may load no more than this until it is to play.
       isLoaded: player.readyState >= HTMLMediaElement.HAVE_METADATA,
       didJustFinish: event?.type === "ended",
       currentTime: player.currentTime,
@@ -33,14 +45,9 @@ export const openSound: OpenSound = (uri, report) => {
   return {
     play: () => player.play(),
     pause: () => player.pause(),
-    async seek(seconds) {
-      if (player.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) await player.play();
-      const moved = new Promise((resolve) => {
-        player.addEventListener("seeked", resolve, { once: true });
-        player.addEventListener("error", resolve, { once: true });
-      });
+    // It plays from there also when the sound is not there yet.
+    async seek(seconds: number) {
       player.currentTime = seconds;
-      await moved;
     },
     release() {
       clearInterval(timer);
@@ -50,4 +57,4 @@ export const openSound: OpenSound = (uri, report) => {
       player.load();
     },
   };
-};
+}

@@ -20,3 +20,9 @@ export interface SoundPlayer {
 
 /** Reports every 250 ms while it plays, and whenever something changes. */
 export type OpenSound = (uri: string, report: (status: SoundStatus) => void) => SoundPlayer;
+
+/** Called while the person presses; what it gives opens one sound, which may only be fetched then. */
+export type PrepareSound = () => OpenSound;
+
+/** Whether it plays sounds of such a content type. */
+export type PlaysType = (contentType: string) => boolean;

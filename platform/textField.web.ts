@@ -5,6 +5,8 @@ import type { TextFieldDoor } from "./textFieldDoor";
 const elementOf = (field: TextInput) => field as unknown as HTMLTextAreaElement;
 
 const mouse = matchMedia("(hover: hover) and (pointer: fine)");
+/** An iPhone enlarges the page around a field with smaller ones, and leaves it so. */
+const leastLetters = /iPhone/.test(navigator.userAgent) ? 16 : 0;
 /** Measuring the text at every letter takes longer than all else that the letter changes. */
 const growsByItself = CSS.supports("field-sizing", "content");
 /** Instead of the key, where a browser ends a composition before it tells of the key that did so. */
@@ -12,8 +14,7 @@ const COMPOSING = 229;
 
 export const textField: TextFieldDoor = {
   select: (field, start, end) => elementOf(field).setSelectionRange(start, end),
-  // An iPhone enlarges the page around a field with smaller ones, and leaves it so.
-  letterSize: (chosen) => Math.max(16, chosen),
+  letterSize: (chosen) => Math.max(leastLetters, chosen),
   fitHeight(field) {
     const { style } = elementOf(field);
     if (growsByItself) {

@@ -37,6 +37,7 @@ export class VoiceEngine {
   /** In seconds. */
   #length: number;
   #hasStarted = false;
+  #isHeldBack = false;
   #isClosed = false;
 
   constructor({ uri, durationMs, startFraction }: VoiceEngineClip, io: VoiceEngineIo) {
@@ -51,7 +52,9 @@ export class VoiceEngine {
     this.#order(() => this.#audio.toggle());
   }
 
+  /** Also keeps a clip that is still loading from playing by itself. */
   pause(): void {
+    this.#isHeldBack = true;
     this.#order(() => this.#audio.pause());
   }
 
@@ -101,7 +104,7 @@ export class VoiceEngine {
     this.#hasStarted = true;
     this.#order(async () => {
       if (this.#startFraction > 0) await this.#audio.seek(this.#startFraction * this.#length);
-      if (!this.#isClosed) await this.#audio.play();
+      if (!this.#isClosed && !this.#isHeldBack) await this.#audio.play();
     });
   }
 }

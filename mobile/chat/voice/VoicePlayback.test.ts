@@ -29,16 +29,16 @@ function chat() {
     getScopeKey: () => "ann",
     isActive: () => given.active,
     messageById: (id) => (deleted.has(id) ? undefined : voice(id)),
-    async getAccess(url) {
+    async getAccess({ mediaId }) {
       given.accesses += 1;
-      return { url, expiresAtMs: Date.now() + 30_000 };
+      return { url: mediaId, byteLength: 1, expiresAtMs: Date.now() + 30_000 };
     },
     async downloadPrivateToCache(uri) {
       await new Promise((resolve) => setTimeout(resolve, given.downloadMs));
       files.add(uri);
       return { uri, cleanup: async () => void files.delete(uri) };
     },
-    openSound(uri, tell) {
+    prepareSound: () => (uri, tell) => {
       report = (change) => tell({ ...NOT_LOADED, isLoaded: true, duration: 10, ...change });
       const order = (name: string) => async () => void orders.push(`${uri} ${name}`);
       return {
@@ -87,6 +87,18 @@ it("plays one clip at a time, which pauses, goes on and moves", async () => {
     "b plays",
   ]);
   expect([playback.messageId, ...files]).toEqual(["b", "b"]);
+});
+
+it("a clip that is paused while it loads waits for a press", async () => {
+  const { playback, orders, given, press, pass, tell } = chat();
+  void press("a");
+  await pass(given.downloadMs);
+  playback.pause();
+  await tell();
+  expect(orders).toEqual(["a pauses"]);
+  await press("a");
+  await pass(0);
+  expect(orders).toEqual(["a pauses", "a plays"]);
 });
 
 it("leaves nothing behind of a clip that is not wanted any more when it comes", async () => {

@@ -1,9 +1,11 @@
+import type { PrivateAttachmentReference } from "../../../core/messages/attachments";
 import type { AttachmentMessage, ChatMessage } from "../../../core/messages/chatMessage";
 import { Subscribable } from "../../../lib/subscribable";
-import type { OpenSound } from "../../../platform/soundPlayerDoor";
+import type { OpenSound, PrepareSound } from "../../../platform/soundPlayerDoor";
 import type { PrivateDownload, PrivateFile } from "../media/privateDownloads";
 import { RecentVoiceFile, releaseVoiceFile } from "./RecentVoiceFile";
 import { type ProgressBar, VoiceEngine } from "./VoiceEngine";
+import type { VoiceAccess } from "./voiceAccess";
 import { createVoiceClock, IDLE_TIME } from "./voiceClock";
 
 export interface VoicePlaybackIo {
@@ -14,11 +16,11 @@ export interface VoicePlaybackIo {
   readonly isActive: () => boolean;
   readonly messageById: (clientMsgId: string) => ChatMessage | undefined;
   readonly getAccess: (
-    mediaId: string,
+    attachment: PrivateAttachmentReference,
     signal: AbortSignal,
-  ) => Promise<{ readonly url: string; readonly expiresAtMs: number }>;
+  ) => Promise<VoiceAccess>;
   readonly downloadPrivateToCache: PrivateDownload;
-  readonly openSound: OpenSound;
+  readonly prepareSound: PrepareSound;
   readonly progress: ProgressBar;
 }
 
@@ -79,8 +81,11 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     const recent = this.#recent.take(clientMsgId);
     this.close();
     this.publish({ failed: false });
-    const open = (file: PrivateFile, expiresAtMs: number) =>
-      this.#open({ messageId: clientMsgId, file, expiresAtMs }, attachment.durationMs, fraction);
+    const openSound = this.#io.prepareSound();
+    const open = (file: PrivateFile, expiresAtMs: number) => {
+      const clip = { messageId: clientMsgId, file, expiresAtMs };
+      this.#open(clip, openSound, attachment.durationMs, fraction);
+    };
     if (recent) {
       if (this.#isStillThere(clientMsgId)) open(recent.file, recent.expiresAtMs);
       else releaseVoiceFile(recent.file);
@@ -93,17 +98,16 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     signal.addEventListener("abort", abort);
     const isWanted = () => !load.signal.aborted && this.#io.isActive() && isShown();
     try {
-      const { url, expiresAtMs } = await this.#io.getAccess(attachment.mediaId, load.signal);
+      const access = await this.#io.getAccess(attachment, load.signal);
       if (!isWanted()) return;
-      const { fileName, byteLength } = attachment;
       const file = await this.#io.downloadPrivateToCache(
-        url,
-        fileName,
-        byteLength,
+        access.url,
+        attachment.fileName,
+        access.byteLength,
         load.signal,
         message.scopeKey,
       );
-      if (isWanted()) open(file, expiresAtMs);
+      if (isWanted()) open(file, access.expiresAtMs);
       else releaseVoiceFile(file);
     } catch (failure) {
       if (isWanted()) throw failure;
@@ -113,7 +117,7 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     }
   }
 
-  /** For when a recording begins, which would hear the clip. */
+  /** For when something else is to be heard, or a recording would hear the clip. */
   pause(): void {
     this.#load?.abort();
     this.#engine?.pause();
@@ -138,14 +142,14 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     return this.#io.messageById(clientMsgId)?.kind === "attachment";
   }
 
-  #open(clip: Clip, durationMs: number, startFraction = 0): void {
+  #open(clip: Clip, openSound: OpenSound, durationMs: number, startFraction = 0): void {
     const { messageId, file, expiresAtMs } = clip;
     this.#clip = clip;
     this.clock.set({ ...IDLE_TIME, duration: durationMs / 1000 });
     this.#engine = new VoiceEngine(
       { uri: file.uri, durationMs, startFraction },
       {
-        openSound: this.#io.openSound,
+        openSound,
         clock: this.clock,
         progress: this.#io.progress,
         onEnded: () => {

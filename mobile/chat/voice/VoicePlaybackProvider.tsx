@@ -7,7 +7,7 @@ import {
   withTiming,
 } from "react-native-reanimated";
 import { appState } from "../../../platform/appState";
-import { openSound } from "../../../platform/soundPlayer";
+import { prepareSound } from "../../../platform/soundPlayer";
 import { useLocale } from "../../i18n/LocaleContext";
 import { FeedbackNotice } from "../../ui/feedback/FeedbackNotice";
 import { useChatPage } from "../../ui/page/productContext";
@@ -16,6 +16,7 @@ import { useStore } from "../../ui/page/useStore";
 import { downloadPrivateToCache } from "../media/privateFiles";
 import type { ProgressBar } from "./VoiceEngine";
 import { VoicePlayback } from "./VoicePlayback";
+import { voiceAccess } from "./voiceAccess";
 
 export interface VoicePlaybackProviderProps {
   readonly conversationId: string;
@@ -52,9 +53,9 @@ export function VoicePlaybackProvider({
         getScopeKey: () => latest.current.scopeKey,
         isActive: () => latest.current.active,
         messageById: (clientMsgId) => session.messageById(conversationId, clientMsgId),
-        getAccess: (mediaId, signal) => api.getPrivateAttachmentAccess(mediaId, "original", signal),
+        getAccess: (attachment, signal) => voiceAccess(api, attachment, signal),
         downloadPrivateToCache,
-        openSound,
+        prepareSound,
         progress: progressBar(progress),
       }),
   );

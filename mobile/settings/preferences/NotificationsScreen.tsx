@@ -1,5 +1,6 @@
 import { ScrollView, View } from "react-native";
 import { renderLocalizedText } from "../../../core/i18n/localizedText";
+import { deviceFacts } from "../../../platform/deviceFacts";
 import { useLocale } from "../../i18n/LocaleContext";
 import { AndroidNotificationGuideSettings } from "../../notifications/AndroidNotificationGuideSettings";
 import { notificationPermissionFeedbackIssue } from "../../notifications/device/NativeNotificationPermissionSession";
@@ -71,6 +72,9 @@ export function NotificationsScreen() {
     notificationPermissionFeedbackIssue(permission),
     status?.status,
   );
+  const retry = action.readError ? reload : () => void permission.refresh();
+  // A browser that has no notifications has none later either.
+  const isFinal = !action.readError && issue === "unavailable" && !deviceFacts.phone;
   return (
     <View style={s.screen}>
       <GlassMaterial tone="ambient" />
@@ -80,7 +84,7 @@ export function NotificationsScreen() {
           {...action}
           inlineNotice={message && renderLocalizedText(message, language)}
           busy={action.busy || permission.busy !== undefined}
-          onRetry={action.readError ? reload : () => void permission.refresh()}
+          onRetry={isFinal ? undefined : retry}
           retryLabel="重新加载"
         />
         <PreferenceRecovery uncertain={uncertain} reload={reload} busy={action.busy} />

@@ -1,5 +1,6 @@
 import type { LocalizedText } from "../../../core/i18n/localize";
 import { bilingual } from "../../../core/i18n/localizedText";
+import { deviceFacts } from "../../../platform/deviceFacts";
 import type { useNativeNotificationPermission } from "../../notifications/device/useNativeNotificationPermission";
 
 type PermissionState = ReturnType<typeof useNativeNotificationPermission>;
@@ -51,10 +52,15 @@ export function permissionMessage(
         "System settings could not open. Find Pelio Chat in your device settings and check Notifications. (MOBILE-NOT-P03)",
       );
     case "unavailable":
-      return bilingual(
-        "当前环境的系统通知权限不可用，请稍后重新检查。",
-        "System notification permission is unavailable in this environment. Check again later.",
-      );
+      return deviceFacts.phone
+        ? bilingual(
+            "当前环境的系统通知权限不可用，请稍后重新检查。",
+            "System notification permission is unavailable in this environment. Check again later.",
+          )
+        : bilingual(
+            "此浏览器不为此页面提供通知。",
+            "This browser offers no notifications for this page.",
+          );
     case "not-allowed":
       return status === "blocked"
         ? bilingual(
