@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
 import { seededRandom } from "../../../lib/seededRandom";
 import { ChatHistoryActivity } from "./ChatHistoryActivity";
@@ -69,9 +70,10 @@ it("is busy from the first preparation to the end of the last, failed ones too",
   activity.subscribe(() => states.push(activity.isBusy()));
   const lost = new Error("lost");
   const failing = activity.track(() => Promise.reject(lost), "a");
-  const working = activity.track(async () => 1, "b");
+  const working = activity.track((ms) => setTimeout(ms), 5);
   await expect(failing).rejects.toBe(lost);
   await expect(working).resolves.toBeUndefined();
+  await setTimeout(1);
   expect(states).toEqual([true, false]);
 });
 
