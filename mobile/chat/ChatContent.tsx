@@ -235,7 +235,7 @@ export function ChatContent(props: ChatContentProps) {
                 blurTarget={blurTarget}
                 closedComposerBottom={closedComposerBottom}
                 onPanelHeight={changePanel}
-                busy={action.busy}
+                busy={rows.busy}
                 events={composer}
               />
               {active ? (
