@@ -92,8 +92,8 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     selected,
   });
   const pressRow = (conversation: ConversationSummary) => {
-    const { openRow, selecting } = state.getSnapshot();
     if (!active) return;
+    const { openRow, selecting } = state.getSnapshot();
     if (openRow !== undefined) state.closeSwipe();
     else if (selecting) state.toggleSelected(conversation.id);
     else {
