@@ -47,7 +47,7 @@ const PAGE = 30;
 
 /** The chats of the account: the first thing that a signed-in person sees. */
 export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
-  const { session, snapshot, active, ready, openChat } = useProduct();
+  const { session, snapshot, active, ready, openChat, push } = useProduct();
   const locale = useLocale();
   const { generation, phase, recoveryRevision } = snapshot;
   const [state] = useState(() => new ChatsHomeState());
@@ -190,7 +190,11 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
       <GlassMaterial tone="ambient" />
       <HomeHeader
         state={state}
-        chats={chats}
+        filter={chats.filter}
+        openFolder={chats.openFolder}
+        active={active}
+        phase={phase}
+        push={push}
         selecting={selecting}
         menuOpen={home.menuTop !== undefined}
         busy={busy}
