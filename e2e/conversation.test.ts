@@ -98,9 +98,24 @@ test("the row that is read stays in its place while older messages load, and on 
       ),
     );
 
+  // A view that shows another row meanwhile is drawn twice, and loads its pictures anew.
+  const rows = page.getByRole("group", { name: /No\. \d+:/ });
+  const noteViews = () =>
+    rows.evaluateAll((all) => {
+      for (const row of all) row.setAttribute("data-shown", row.ariaLabel ?? "");
+    });
+  const changedViews = () =>
+    rows.evaluateAll((all) =>
+      all
+        .filter((row) => Math.abs(row.getBoundingClientRect().top - 500) < 190)
+        .map((row) => [row.ariaLabel, row.getAttribute("data-shown")])
+        .filter(([now, before]) => now !== before),
+    );
+
   await page.mouse.move(195, 400);
   let before = await settled(tops);
   for (let step = 0; step < 40 && !(await message(page, "No. 3:").isVisible()); step += 1) {
+    await noteViews();
     await page.mouse.wheel(0, -300);
     let after = before;
     const strayed = async () => {
@@ -115,6 +130,7 @@ test("the row that is read stays in its place while older messages load, and on 
     // What loads above moves nothing afterwards either.
     await settled(tops);
     expect(await strayed()).toBeLessThanOrEqual(2);
+    expect(await changedViews()).toEqual([]);
     before = after;
   }
   await page.mouse.wheel(0, 700);

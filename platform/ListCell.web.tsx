@@ -14,22 +14,37 @@ export function ListCell({ index, onLayout, ...props }: ListCellProps) {
   const list = useFlashListContext();
   const { ref } = props;
   useLayoutEffect(() => {
-    // In a browser the component hands out its element.
-    const cell = ref.current as unknown as HTMLElement;
+    const cell = elementOf(ref);
     cell.dataset.index = String(index);
     sortLater(cell.parentElement);
   }, [ref, index]);
-  return (
-    <View
-      {...props}
-      onPointerDown={touch}
+  useLayoutEffect(() => {
+    resized.set(elementOf(ref), (event) => {
       // The browser tells of a size a moment later: the list may have become shorter by then.
-      onLayout={(event) => {
-        if (list?.getRef()?.getLayout(index)) onLayout(event);
-      }}
-    />
-  );
+      if (list?.getRef()?.getLayout(index)) onLayout(event);
+    });
+  }, [ref, list, index, onLayout]);
+  useLayoutEffect(() => {
+    const cell = elementOf(ref);
+    sizes.observe(cell);
+    return () => sizes.unobserve(cell);
+  }, [ref]);
+  return <View {...props} onPointerDown={touch} />;
 }
+
+/** In a browser the component hands out its element. */
+const elementOf = (ref: RefObject<View | null>) => ref.current as unknown as HTMLElement;
+
+const resized = new WeakMap<Element, ListCellProps["onLayout"]>();
+
+/** `onLayout` of the component would also look where each row is, through all that lies around it. */
+const sizes = new ResizeObserver((entries) => {
+  for (const { target, borderBoxSize } of entries) {
+    const { inlineSize: width = 0, blockSize: height = 0 } = borderBoxSize[0] ?? {};
+    const layout = { x: 0, y: 0, width, height };
+    resized.get(target)?.({ nativeEvent: { layout } } as LayoutChangeEvent);
+  }
+});
 
 /** The click comes a moment after the finger has lifted, and goes to what is there then. */
 const LEFT_MS: Record<string, number> = { pointerup: 100, pointercancel: 0, click: 0 };

@@ -1,7 +1,7 @@
 import type { ListRenderItem } from "@shopify/flash-list";
-import { memo, useCallback, useImperativeHandle, useMemo, useRef } from "react";
+import { memo, type Ref, useCallback, useImperativeHandle, useMemo, useRef } from "react";
 import { Platform } from "react-native";
-import { useKeptPosition } from "./keptPosition";
+import { useKeptPosition, useRowsInPlace } from "./keptPosition";
 import type { Edges, KeptPosition, MessageListHandle, MessageListProps } from "./messageListTypes";
 import { MovingRowList, type RowListRef } from "./RowList";
 import { useScrollDrags } from "./scrollDrags";
@@ -15,6 +15,17 @@ const VISIBLE = { itemVisiblePercentThreshold: 5, minimumViewTime: 0 };
 export const MessageList = memo(PlainMessageList) as typeof PlainMessageList;
 
 function PlainMessageList<Row>(props: MessageListProps<Row>) {
+  const kept = useRef<KeptPosition>(null);
+  return <DrawnList {...useRowsInPlace(props, kept)} place={kept} />;
+}
+
+interface DrawnListProps<Row> extends MessageListProps<Row> {
+  readonly place: Ref<KeptPosition>;
+}
+
+const DrawnList = memo(PlainDrawnList) as typeof PlainDrawnList;
+
+function PlainDrawnList<Row>(props: DrawnListProps<Row>) {
   const { handle, renderRow, initialTop, pinnedOffset } = props;
   const list = useRef<RowListRef<Row>>(null);
   const node = useCallback(() => list.current?.getScrollableNode(), []);
@@ -29,7 +40,9 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
     layout: (index) => list.current?.getLayout(index),
     firstItemOffset: () => list.current?.getFirstItemOffset() ?? 0,
     scroller: node,
+    keepViews: () => list.current?.prepareForLayoutAnimationRender(),
   });
+  useImperativeHandle(props.place, () => kept, [kept]);
   useImperativeHandle(handle, () => listHandle(() => list.current, kept), [kept]);
   const { onDragBegin, onDragEnd } = props;
   const drags = useScrollDrags(node, props.scrollEnabled, {
@@ -80,7 +93,9 @@ function PlainMessageList<Row>(props: MessageListProps<Row>) {
       overScrollMode="auto"
       keyboardShouldPersistTaps="handled"
       scrollEventThrottle={32}
-      onScroll={(event: ScrollEvent) => props.onScroll(scrollReport(event))}
+      onScroll={(event: ScrollEvent) => {
+        if (!kept.isAhead()) props.onScroll(scrollReport(event));
+      }}
       {...drags}
       onLayout={({ nativeEvent }) => props.onLayout(nativeEvent.layout.height)}
       onContentSizeChange={(_width, height) => props.onContentHeight(height)}

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { KeptPosition, KeptPositionSource } from "./messageListTypes";
+import type { KeptPosition, KeptPositionSource, MessageListProps } from "./messageListTypes";
 
 /**
  * The library measures from the last row and leaves out the space below it, which is what may lie under
@@ -20,6 +20,8 @@ export function useKeptPosition<Row>({ followWithin }: KeptPositionSource<Row>):
           animateAutoScrollToBottom: false,
         },
       },
+      expectAbove: ignore,
+      isAhead: leaveToList,
       commit: ignore,
       opened: ignore,
       drag: ignore,
@@ -31,3 +33,8 @@ export function useKeptPosition<Row>({ followWithin }: KeptPositionSource<Row>):
     [follows],
   );
 }
+
+export const useRowsInPlace = <Row>(
+  props: MessageListProps<Row>,
+  _kept: unknown,
+): MessageListProps<Row> => props;

@@ -1,11 +1,11 @@
-import { createElement, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { createElement, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
   ScrollView,
   type ScrollViewProps,
 } from "react-native";
-import type { KeptPosition, KeptPositionSource } from "./messageListTypes";
+import type { KeptPosition, KeptPositionSource, MessageListProps } from "./messageListTypes";
 
 /** What the list stands by: a row, or its end. */
 type Place = RowPlace | EndPlace;
@@ -59,6 +59,37 @@ export function useKeptPosition<Row>(source: KeptPositionSource<Row>): KeptPosit
   return keeper;
 }
 
+/**
+ * What the list draws with. Rows that come above the others move these down: the list is told so first. It would draw
+ * the rows that come to its old place, in the views of those that are being read, and then draw these once more.
+ */
+export function useRowsInPlace<Row>(
+  props: MessageListProps<Row>,
+  kept: RefObject<KeptPosition | null>,
+): MessageListProps<Row> {
+  const [drawn, setDrawn] = useState(props);
+  const added = drawn === props ? 0 : countAbove(drawn, props.rows);
+  useLayoutEffect(() => {
+    if (added === 0) return;
+    kept.current?.expectAbove(added);
+    setDrawn(props);
+  });
+  if (added > 0) return drawn;
+  if (drawn !== props) setDrawn(props);
+  return props;
+}
+
+/** How many rows more stand above the first one. */
+function countAbove<Row>(
+  { rows: before, canAnchor, keyOf }: MessageListProps<Row>,
+  rows: readonly Row[],
+): number {
+  const added = rows.length - before.length;
+  const first = added > 0 ? before.findIndex(canAnchor) : -1;
+  const [row, moved] = [before[first], rows[first + added]];
+  return row && moved && keyOf(row) === keyOf(moved) ? added : 0;
+}
+
 class PositionKeeper<Row> implements KeptPosition {
   readonly #source: () => KeptPositionSource<Row>;
   #place: Place | undefined;
@@ -72,6 +103,7 @@ class PositionKeeper<Row> implements KeptPosition {
   #arrival: ReturnType<typeof setTimeout> | undefined;
   #tellList: ScrollViewProps["onScroll"];
   #toldTop = 0;
+  #isAhead = false;
 
   constructor(source: () => KeptPositionSource<Row>) {
     this.#source = source;
@@ -83,6 +115,25 @@ class PositionKeeper<Row> implements KeptPosition {
       this.#tellList = props.onScroll;
       return createElement(ScrollView, props);
     },
+  };
+
+  readonly isAhead = (): boolean => this.#isAhead;
+
+  readonly expectAbove = (count: number): void => {
+    const { rows, layout, scroller, keepViews } = this.#source();
+    const element = scroller();
+    const last = layout(rows.length - 1);
+    if (!element || !last || !this.#hasOpened) return;
+    // Until rows are measured, the list takes those at the same places before for as tall.
+    const average = (last.y + last.height) / rows.length;
+    const first = this.#firstBelow(element.scrollTop);
+    const top = (index: number) =>
+      layout(index)?.y ?? last.y + last.height + (index - rows.length) * average;
+    keepViews();
+    this.#isAhead = true;
+    this.#toldTop = element.scrollTop + top(first + count) - top(first);
+    this.#tellList?.(scrollEvent(element, this.#toldTop));
+    this.#isAhead = false;
   };
 
   readonly commit = (): void => {
@@ -278,10 +329,10 @@ class PositionKeeper<Row> implements KeptPosition {
 
 type Scroller = NonNullable<ReturnType<KeptPositionSource<unknown>["scroller"]>>;
 
-const scrollEvent = (element: Scroller) =>
+const scrollEvent = (element: Scroller, scrollTop = element.scrollTop) =>
   ({
     nativeEvent: {
-      contentOffset: { x: 0, y: element.scrollTop },
+      contentOffset: { x: 0, y: scrollTop },
       contentSize: { width: element.scrollWidth, height: element.scrollHeight },
       layoutMeasurement: { width: element.clientWidth, height: element.clientHeight },
     },

@@ -93,6 +93,8 @@ export interface KeptPositionSource<Row>
   readonly layout: (index: number) => RowLayout | undefined;
   readonly firstItemOffset: () => number;
   readonly scroller: () => HTMLElement | undefined;
+  /** For the next drawing: each row that stays keeps its view. */
+  readonly keepViews: () => void;
 }
 
 export interface KeptPosition {
@@ -100,6 +102,10 @@ export interface KeptPosition {
     FlashListProps<unknown>,
     "maintainVisibleContentPosition" | "renderScrollComponent"
   >;
+  /** Before the list draws with so many rows more above the others. */
+  readonly expectAbove: (count: number) => void;
+  /** Whether the list is being told of a place that it does not have yet. */
+  readonly isAhead: () => boolean;
   /** After each layout, before it is painted. */
   readonly commit: () => void;
   /** The list has shown its first rows. */

@@ -228,7 +228,7 @@ export function ChatContent(props: ChatContentProps) {
                 blurTarget={blurTarget}
                 closedComposerBottom={closedComposerBottom}
                 onPanelHeight={changePanel}
-                busy={action.busy}
+                busy={rows.busy}
                 events={composer}
               />
               {active ? (

@@ -2,6 +2,8 @@ import { type RefObject, useCallback } from "react";
 import type { TextInput, View } from "react-native";
 import { isForwardableMessage } from "../../core/session/forwarding";
 import type { GroupDetails } from "../../core/social/groupRecords";
+import type { ChatViewValue } from "../ui/lists/VisibleKeyStore";
+import { useStore } from "../ui/page/useStore";
 import { isDeletable } from "./actions/deleteMessages";
 import { SelectionBar } from "./actions/SelectionBar";
 import type { ChatSelection } from "./actions/useSelection";
@@ -22,13 +24,14 @@ export interface ChatDockProps {
   readonly blurTarget: RefObject<View | null>;
   readonly closedComposerBottom: number;
   readonly onPanelHeight: (height: number) => void;
-  readonly busy: boolean;
+  readonly busy: ChatViewValue<boolean>;
   readonly events: ComposerEvents;
 }
 
 /** The composer, or the actions for the selected messages in its place. */
 export function ChatDock(props: ChatDockProps) {
-  const { page, state, rules, selection, busy } = props;
+  const { page, state, rules, selection } = props;
+  const busy = useStore(props.busy, props.busy.get);
   const setInput = useCallback(
     (input: TextInput | null) => {
       page.input = input;
@@ -56,7 +59,7 @@ export function ChatDock(props: ChatDockProps) {
       closedComposerBottom={props.closedComposerBottom}
       setComposerDockHeight={setHeight}
       onPanelHeight={props.onPanelHeight}
-      busy={busy}
+      busy={props.busy}
       events={props.events}
       showLatest={!state.atBottom || page.hasPinnedWindow}
       selectionActions={

@@ -13,7 +13,7 @@ import Animated, {
   withTiming,
 } from "react-native-reanimated";
 import { usePageFocus } from "../../platform/pageFocus";
-import { hiddenPage, shownPage } from "../../platform/pageVisibility";
+import { hiddenPage, movingPage, shownPage } from "../../platform/pageVisibility";
 import type { PageMotion } from "../ui/page/contracts";
 import { useLatest } from "../ui/page/useLatest";
 
@@ -109,6 +109,7 @@ export function NativePageSurface({
         style,
         { zIndex: isRoot ? 2 : 5, pointerEvents: visible ? "auto" : "none" },
         placed,
+        isMoving && movingPage,
       ]}
     >
       {children}

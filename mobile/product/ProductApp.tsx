@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { Keyboard, type LayoutChangeEvent, StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import { useSharedValue } from "react-native-reanimated";
@@ -125,10 +125,13 @@ function ProductShell({ props, account }: ProductShellProps) {
     width,
     tabBarSpace: tabBarHeight + tabBarBottom + 16,
   };
-  const selectTab = (tab: Tab) => {
-    Keyboard.dismiss();
-    navigation.dispatch({ type: "tab", tab });
-  };
+  const selectTab = useCallback(
+    (tab: Tab) => {
+      Keyboard.dismiss();
+      navigation.dispatch({ type: "tab", tab });
+    },
+    [navigation],
+  );
   const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => setWidth(layout.width);
   return (
     <View style={[styles.app, { backgroundColor: theme.background }]}>

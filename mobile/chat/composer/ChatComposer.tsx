@@ -8,13 +8,14 @@ import {
   useRef,
   useState,
 } from "react";
-import { Keyboard, StyleSheet, type TextInput, View } from "react-native";
+import { Dimensions, Keyboard, StyleSheet, type TextInput, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { draftGroupMentions } from "../../../core/messages/mentionSpans";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useHeight } from "../../../platform/useHeight";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
+import type { ChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import { useChatPage } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
@@ -62,7 +63,8 @@ export interface ChatComposerProps {
   readonly closedComposerBottom: number;
   readonly setComposerDockHeight: (height: number) => void;
   readonly onPanelHeight: (height: number) => void;
-  readonly busy: boolean;
+  /** Something else is being done with the chat. The dock looks the same then. */
+  readonly busy: ChatViewValue<boolean>;
   readonly events: ComposerEvents;
   /** The newest messages are out of sight. */
   readonly showLatest: boolean;
@@ -71,6 +73,7 @@ export interface ChatComposerProps {
 }
 
 const MOST_RECOVERIES = 20;
+const SIDE = 12;
 /** A narrower row has the field above its buttons: beside them one would not see what one types. */
 const ROOM_BESIDE_BUTTONS = 260;
 
@@ -83,7 +86,8 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const { session, user, active, preferences } = useChatPage();
   const { reduceMotion } = useReducedEffects();
   const mediaDraft = useStore(media, media.getTimelineSnapshot);
-  const [rowWidth, setRowWidth] = useState(0);
+  // Told a moment later, and hardly ever otherwise: the dock need not be drawn twice for it.
+  const [rowWidth, setRowWidth] = useState(() => Dimensions.get("window").width - 2 * SIDE);
   const field = useRef<TextInput>(null);
   const { input } = props;
   useLayoutEffect(() => {
@@ -112,13 +116,8 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
   const makeFieldReady = useReadyField(field, isFree);
   const hasText = !isBlank(draft);
-  const cannotSend =
-    !canSend ||
-    props.busy ||
-    draft.pending !== undefined ||
-    draft.recoveries.length >= MOST_RECOVERIES;
   const send = () => {
-    if (!hasText || cannotSend) return;
+    if (!hasText || !canSend || props.busy.get() || isHeldUp(drafts.getSnapshot())) return;
     events.current?.send();
     makeFieldReady();
   };
@@ -150,7 +149,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     events,
   });
 
-  const isNarrow = rowWidth > 0 && rowWidth < ROOM_BESIDE_BUTTONS;
+  const isNarrow = rowWidth < ROOM_BESIDE_BUTTONS;
   const attachmentsButton = (
     <AttachmentsButton disabled={!canSendMedia} onPress={panels.toggleAttachments} />
   );
@@ -234,7 +233,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   onRecorded={sendRecording}
                 />
               ) : (
-                <SendButton disabled={cannotSend} onPress={send} />
+                <DraftButton drafts={drafts} busy={props.busy} canSend={canSend} onPress={send} />
               )}
             </InputRow>
           </View>
@@ -244,7 +243,10 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   );
 });
 
-/** Stays the same while letters are added to a text: only the field follows them. Mentions need every letter. */
+/**
+ * Stays the same while letters are added to a text, and while one is on its way: only the field and the button follow
+ * these. Mentions need every letter.
+ */
 function selectDockDraft(drafts: NativeDraftStore, canMention: boolean): () => TextDraft {
   let shown = drafts.getSnapshot();
   return () => {
@@ -253,15 +255,28 @@ function selectDockDraft(drafts: NativeDraftStore, canMention: boolean): () => T
       !canMention &&
       isBlank(draft) === isBlank(shown) &&
       draft.reply === shown.reply &&
-      draft.mentionSpans === shown.mentionSpans &&
-      draft.pending === shown.pending &&
-      draft.recoveries === shown.recoveries;
+      draft.mentionSpans === shown.mentionSpans;
     if (!isSame) shown = draft;
     return shown;
   };
 }
 
 const isBlank = ({ text }: TextDraft) => text.trim() === "";
+
+/** A text is on its way, or too many wait that could not be sent. */
+const isHeldUp = ({ pending, recoveries }: TextDraft) =>
+  pending !== undefined || recoveries.length >= MOST_RECOVERIES;
+
+interface DraftButtonProps extends Pick<ChatComposerProps, "busy" | "canSend"> {
+  readonly drafts: NativeDraftStore;
+  readonly onPress: () => void;
+}
+
+function DraftButton({ drafts, busy, canSend, onPress }: DraftButtonProps) {
+  const isBusy = useStore(busy, busy.get);
+  const isWaiting = useStore(drafts, () => isHeldUp(drafts.getSnapshot()));
+  return <SendButton disabled={!canSend || isBusy || isWaiting} onPress={onPress} />;
+}
 
 const canNotifyAll = (group: GroupDetails | undefined) => {
   const role = group?.selfMember?.role;
@@ -288,7 +303,7 @@ function InputRow({ onWidth, wraps, children }: InputRowProps) {
 
 const styles = StyleSheet.create({
   body: { paddingTop: 6 },
-  writing: { paddingHorizontal: 12, gap: 8 },
+  writing: { paddingHorizontal: SIDE, gap: 8 },
   row: { alignItems: "flex-end", gap: 10 },
   wrapping: { flexWrap: "wrap", justifyContent: "space-between" },
 });

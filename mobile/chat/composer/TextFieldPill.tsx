@@ -29,7 +29,7 @@ export interface TextFieldPillProps {
 /** The field that messages are written in; it grows with its text. */
 export function TextFieldPill(props: TextFieldPillProps) {
   const { drafts, field, emojiOpen, fillsLine } = props;
-  const { text } = useStore(drafts);
+  const text = useStore(drafts, () => drafts.getSnapshot().text);
   const theme = useTheme();
   const { choose, t, rowDirection, textAlign, rtl } = useLocale();
   const { ready, preferences } = useChatPage();

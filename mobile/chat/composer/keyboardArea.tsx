@@ -46,7 +46,8 @@ export function ChatKeyboardArea({
   children,
 }: ChatKeyboardAreaProps) {
   const { width, height: toldHeight } = useWindowDimensions();
-  const windowHeight = keyboard.windowHeight(toldHeight);
+  // A browser has to lay out the page for it.
+  const windowHeight = useMemo(() => keyboard.windowHeight(toldHeight), [toldHeight]);
   const sizeKey = `chat.keyboard.${Math.round(width)}x${Math.round(windowHeight)}`;
   const [shown, setShown] = useState({ sizeKey, ...HIDDEN });
   const [, redraw] = useState(0);

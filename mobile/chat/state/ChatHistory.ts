@@ -244,7 +244,8 @@ export class ChatHistory {
   #accept({ nextCursor }: HistoryPage): void {
     this.#page.memory.initialized = true;
     this.#setCursor(nextCursor);
-    this.#page.change({ historyInitialized: true });
+    // The page is drawn once for the end of the load and for what it found.
+    this.#page.change({ historyInitialized: true, historyLoading: false });
   }
 
   #setCursor(cursor: string | undefined): void {

@@ -2,12 +2,13 @@ import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 import { useLocale } from "../../i18n/LocaleContext";
 import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeader, type MainHeaderProps } from "../../ui/MainHeader";
-import { useProduct } from "../../ui/page/productContext";
 import { PHASE_LABELS } from "../../ui/page/texts";
 import { useStore } from "../../ui/page/useStore";
 
 export interface ChatListHeaderProps
   extends Omit<MainHeaderProps, "updating" | "resetUpdating" | "status"> {
+  readonly active: boolean;
+  readonly phase: SessionPhase;
   /** Histories that are being prepared. */
   readonly history: ChatHistoryActivity;
   /** The screen itself reads. */
@@ -22,11 +23,15 @@ const BUSY_PHASES: readonly SessionPhase[] = [
 ];
 
 /** The title of the chats, or what the connection is doing. */
-export function ChatListHeader({ history, reading, ...header }: ChatListHeaderProps) {
-  const { active, snapshot } = useProduct();
+export function ChatListHeader({
+  active,
+  phase,
+  history,
+  reading,
+  ...header
+}: ChatListHeaderProps) {
   const { t } = useLocale();
   const isPreparing = useStore(history, history.isBusy);
-  const { phase } = snapshot;
   const isSyncing = phase === "syncing";
   const hasStatus = active && phase !== "ready" && !isSyncing;
   return (

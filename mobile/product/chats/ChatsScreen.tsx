@@ -47,7 +47,7 @@ const PAGE = 30;
 
 /** The chats of the account: the first thing that a signed-in person sees. */
 export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
-  const { session, snapshot, active, ready, openChat } = useProduct();
+  const { session, snapshot, active, ready, openChat, push } = useProduct();
   const locale = useLocale();
   const { generation, phase, recoveryRevision } = snapshot;
   const [state] = useState(() => new ChatsHomeState());
@@ -92,8 +92,8 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     selected,
   });
   const pressRow = (conversation: ConversationSummary) => {
-    const { openRow, selecting } = state.getSnapshot();
     if (!active) return;
+    const { openRow, selecting } = state.getSnapshot();
     if (openRow !== undefined) state.closeSwipe();
     else if (selecting) state.toggleSelected(conversation.id);
     else {
@@ -190,7 +190,11 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
       <GlassMaterial tone="ambient" />
       <HomeHeader
         state={state}
-        chats={chats}
+        filter={chats.filter}
+        openFolder={chats.openFolder}
+        active={active}
+        phase={phase}
+        push={push}
         selecting={selecting}
         menuOpen={home.menuTop !== undefined}
         busy={busy}

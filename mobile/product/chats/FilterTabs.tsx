@@ -1,4 +1,4 @@
-import { useRef } from "react";
+import { memo, useRef } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import {
   type BuiltinChatListFilter,
@@ -22,7 +22,7 @@ export interface FilterTabsProps {
   readonly onSelect: (filter: BuiltinChatListFilter) => void;
 }
 
-export function FilterTabs({ filter, onSelect }: FilterTabsProps) {
+export const FilterTabs = memo(function FilterTabs({ filter, onSelect }: FilterTabsProps) {
   const theme = useTheme();
   const { choose, rtl, rowDirection } = useLocale();
   const strip = useRef<ScrollView>(null);
@@ -70,7 +70,7 @@ export function FilterTabs({ filter, onSelect }: FilterTabsProps) {
       })}
     </ScrollView>
   );
-}
+});
 
 const styles = StyleSheet.create({
   strip: { flexGrow: 0, flexShrink: 0 },

@@ -1,11 +1,12 @@
-import { useRef } from "react";
+import { memo, useRef } from "react";
 import { View } from "react-native";
 import { isChatListFilter } from "../../../core/messages/chats/chatListFilter";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
 import { useLocale } from "../../i18n/LocaleContext";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import type { ChatHistoryActivity } from "../../ui/lists/ChatHistoryActivity";
 import { MainHeaderButton } from "../../ui/MainHeader";
-import { useProduct } from "../../ui/page/productContext";
+import type { ProductContextValue } from "../../ui/page/contracts";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { folderName } from "../folders/folderName";
 import { ChatListHeader } from "./ChatListHeader";
@@ -14,7 +15,11 @@ import type { ChatRows } from "./useChatRows";
 
 export interface HomeHeaderProps {
   readonly state: ChatsHomeState;
-  readonly chats: ChatRows;
+  readonly filter: ChatRows["filter"];
+  readonly openFolder: ChatRows["openFolder"];
+  readonly active: boolean;
+  readonly phase: SessionPhase;
+  readonly push: ProductContextValue["push"];
   readonly selecting: boolean;
   readonly menuOpen: boolean;
   readonly busy: boolean;
@@ -23,10 +28,14 @@ export interface HomeHeaderProps {
   readonly reading: boolean;
 }
 
-/** The title bar of the chats, or of the open folder. */
-export function HomeHeader({
+/** The title bar of the chats, or of the open folder. A message does not redraw it. */
+export const HomeHeader = memo(function HomeHeader({
   state,
-  chats,
+  filter,
+  openFolder,
+  active,
+  phase,
+  push,
   selecting,
   menuOpen,
   busy,
@@ -36,13 +45,11 @@ export function HomeHeader({
 }: HomeHeaderProps) {
   const theme = useTheme();
   const { t, choose, rtl } = useLocale();
-  const { push } = useProduct();
   const menuButton = useRef<View>(null);
   const openMenu = () =>
     menuButton.current?.measureInWindow((_x, y, _width, height) =>
       state.openMenu(Math.max(y + height + 4, topInset + 56)),
     );
-  const { filter, openFolder } = chats;
   const done = (
     <MainHeaderButton label={t("完成")} onPress={() => state.setSelecting(false)}>
       <NativeIcon name="check" size={20} color={theme.text} />
@@ -53,6 +60,8 @@ export function HomeHeader({
       <ChatListHeader
         title={openFolder ? folderName(openFolder, choose) : "聊天"}
         literalTitle={openFolder !== undefined}
+        active={active}
+        phase={phase}
         history={activity}
         reading={reading}
         left={
@@ -82,6 +91,8 @@ export function HomeHeader({
   return (
     <ChatListHeader
       title="聊天"
+      active={active}
+      phase={phase}
       history={activity}
       reading={reading}
       left={
@@ -107,4 +118,4 @@ export function HomeHeader({
       }
     />
   );
-}
+});

@@ -23,6 +23,7 @@ export class ChatHistoryActivity {
   #count(change: 1 | -1): void {
     const wasBusy = this.isBusy();
     this.pending += change;
-    if (this.isBusy() !== wasBusy) this.#listeners.notify();
+    // A moment later: most chats turn out to be prepared already, and nobody has to hear of these.
+    if (this.isBusy() !== wasBusy) setTimeout(() => this.#listeners.notify());
   }
 }

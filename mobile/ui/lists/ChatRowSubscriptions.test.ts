@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
 import { seededRandom } from "../../../lib/seededRandom";
 import { ChatHistoryActivity } from "./ChatHistoryActivity";
@@ -52,6 +53,22 @@ it("draws anew only the chat rows whose highlight changed", () => {
   }
 });
 
+it("has no row of a covered list in sight, and those that came meanwhile once it is in front again", () => {
+  const store = new VisibleKeyStore();
+  store.update(["a", "b"]);
+  const told: string[] = [];
+  const look = (key: string) => () => told.push(`${key} ${store.has(key)}`);
+  for (const key of ["a", "b", "c"]) store.subscribe(key, look(key));
+  store.cover(true);
+  expect(told.splice(0)).toEqual(["a false", "b false"]);
+  store.update(["b", "c"]);
+  expect(["a", "b", "c"].some((key) => store.has(key))).toBe(false);
+  told.length = 0;
+  store.cover(false);
+  store.cover(false);
+  expect(told).toEqual(["b true", "c true"]);
+});
+
 it("shows a selected row as selected before anything else", () => {
   const highlights = new ChatRowHighlights({ selected: new Set(["a"]), menu: "a", focus: "b" });
   expect(["a", "b", "c"].map((row) => highlights.get(row))).toEqual([
@@ -69,9 +86,10 @@ it("is busy from the first preparation to the end of the last, failed ones too",
   activity.subscribe(() => states.push(activity.isBusy()));
   const lost = new Error("lost");
   const failing = activity.track(() => Promise.reject(lost), "a");
-  const working = activity.track(async () => 1, "b");
+  const working = activity.track((ms) => setTimeout(ms), 5);
   await expect(failing).rejects.toBe(lost);
   await expect(working).resolves.toBeUndefined();
+  await setTimeout(1);
   expect(states).toEqual([true, false]);
 });
 

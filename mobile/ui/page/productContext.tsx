@@ -1,4 +1,4 @@
-import { createContext, useContext, useLayoutEffect, useMemo } from "react";
+import { createContext, use, useContext, useLayoutEffect, useMemo } from "react";
 import type { ChatPageValue, ProductContextValue } from "./contracts";
 
 export const ProductContext = createContext<ProductContextValue | undefined>(undefined);
@@ -12,9 +12,8 @@ export function useProduct(): ProductContextValue {
 
 /** The little that the parts of a chat follow; outside a chat the whole value of the page. */
 export function useChatPage(): ChatPageValue {
-  const chat = useContext(ChatPageContext);
-  const product = useContext(ProductContext);
-  const value = chat ?? product;
+  // The second is read outside a chat alone: whoever reads it is drawn anew with every message anywhere.
+  const value = use(ChatPageContext) ?? use(ProductContext);
   if (!value) throw new Error("Chat page or product context is required");
   return value;
 }
