@@ -280,6 +280,28 @@ test("who joins later reads as much as the group allows", async () => {
   expect(messageList.map(({ contentType }) => contentType)).toEqual([1509]);
 });
 
+test("who comes back to a group reads on, though its clock was a day ahead before", async () => {
+  const ahead = Date.now() + 86_400_000;
+  Object.assign(service.hub, { now: () => ahead });
+  const groupInfo = { groupID: "g", groupName: "g", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [], groupInfo });
+  const settings = await api.getGroupHistoryPolicy("g");
+  await api.setGroupHistoryPolicy({ ...settings, policy: { mode: "none" } });
+  const invite = () => ann.im.inviteUserToGroup({ groupID: "g", userIDList: [ben.id], reason: "" });
+  await invite();
+  Object.assign(service.hub, { now: Date.now });
+  await ben.im.quitGroup("g");
+  await invite();
+  await ann.send({ group: "g" }, "Welcome back");
+  const { messageList } = await ben.im.getAdvancedHistoryMessageList({
+    conversationID: "group_g",
+    startClientMsgID: "",
+    count: 20,
+    viewType: 0,
+  });
+  expect(messageList.map(({ contentType }) => contentType)).toEqual([1509, 101]);
+});
+
 test("pins show their message until it is gone", async () => {
   const sent = await ann.send({ user: ben.id }, "Remember this");
   const conversationId = `direct_${[ann.id, ben.id].sort().join("_")}`;

@@ -23,6 +23,8 @@ export class OpenImMessageState {
   readonly #known = new Map<string, ChatMessage>();
   readonly #revocations = new MessageRevocationRegistry();
   readonly #unavailableQuotes = new Set<string>();
+  /** The time of each chat's last message. */
+  readonly #latest = new Map<string, number>();
 
   key(conversationId: string, clientMsgId: string): string {
     return JSON.stringify([conversationId, clientMsgId]);
@@ -71,8 +73,15 @@ export class OpenImMessageState {
     return stored && this.#revocations.redactNormalized(stored);
   }
 
+  /** A new message follows all others, though the clock was ahead when they were written. */
+  timeOfNew(conversationId: string, now: number): number {
+    return Math.max(now, (this.#latest.get(conversationId) ?? 0) + 1);
+  }
+
   remember(message: ChatMessage): ChatMessage {
-    const key = this.key(message.conversationId, message.clientMsgId);
+    const { conversationId, sentAtMs } = message;
+    this.#latest.set(conversationId, Math.max(sentAtMs, this.#latest.get(conversationId) ?? 0));
+    const key = this.key(conversationId, message.clientMsgId);
     const earlier = this.#known.get(key);
     if (earlier?.kind === "revoked") this.#revocations.remember(earlier);
     const stored = this.#revocations.redact(message);

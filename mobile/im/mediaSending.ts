@@ -132,7 +132,7 @@ async function createMedia<Message extends MediaMessage, Media extends Reference
     }),
   );
   core.assertCurrent(generation);
-  const raw = createdRecord(created);
+  const raw = createdRecord(core, created, conversationId);
   const message = normalizeMessage(core, provisionalRecord(raw, recipient), conversationId, {
     remember: false,
   });

@@ -49,7 +49,7 @@ export async function createTextMessage(
 
   const created = await createLibraryText(core, input, quoted);
   core.assertCurrent(generation);
-  const raw = createdRecord(created);
+  const raw = createdRecord(core, created, conversationId);
   const message = normalizeMessage(core, provisionalRecord(raw, recipient), conversationId, {
     remember: false,
   });
@@ -86,9 +86,15 @@ function createLibraryText(
   return core.nativeCall(() => sdk.createTextMessage(text));
 }
 
-export function createdRecord(value: unknown): OpenImMessage {
+export function createdRecord(
+  core: AdapterCore,
+  value: unknown,
+  conversationId: string,
+): OpenImMessage {
   wireText(wireRecord(value).clientMsgID, "clientMsgID");
-  return value as OpenImMessage;
+  const raw = value as OpenImMessage;
+  const createTime = core.known.messageState.timeOfNew(conversationId, raw.createTime);
+  return { ...raw, createTime };
 }
 
 /** A new record as it will look on its way to the recipient. */

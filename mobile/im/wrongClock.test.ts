@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { isGroupMemberMuted } from "../../core/social/groupMembers";
 import { readSettled } from "../../core/social/groupReadRaces";
 import { createTestService, type TestService } from "../../e2e/testService";
-import { befriend, type Person, signUp } from "./peopleFixtures";
+import { befriend, type Person, signUp, start } from "./peopleFixtures";
 
 const SECOND = 1000;
 const DAY = 86_400 * SECOND;
@@ -23,14 +23,15 @@ async function meet(aheadMs: number): Promise<[Person, Person]> {
   return pair;
 }
 
+async function chatOf(person: Person, { id }: Person) {
+  const recipient = { kind: "user" as const, id };
+  return { conversationId: (await person.session.openConversation(recipient)).id, recipient };
+}
+
 it.each([5 * SECOND, -60 * SECOND, DAY, -DAY])(
   "an own text on its way stands where it will stay, with a server that is %i ms ahead",
   async (aheadMs) => {
     const [ann, ben] = await meet(aheadMs);
-    const chatOf = async (person: Person, { id }: Person) => {
-      const recipient = { kind: "user" as const, id };
-      return { conversationId: (await person.session.openConversation(recipient)).id, recipient };
-    };
     await ben.session.sendText({ ...(await chatOf(ben, ann)), text: "Where?" });
     await ann.until(() => ann.texts().includes("Where?"));
     const chat = await chatOf(ann, ben);
@@ -45,6 +46,25 @@ it.each([5 * SECOND, -60 * SECOND, DAY, -DAY])(
     expect(ann.texts().slice(-3)).toEqual(["Where?", "There", "Oh"]);
   },
 );
+
+it("own texts on their way stand last, also where others were written while the server was a day ahead", async () => {
+  const [ann, ben] = await meet(DAY);
+  const bensChat = await chatOf(ben, ann);
+  await ben.session.sendText({ ...bensChat, text: "Tomorrow" });
+  Object.assign(service.hub, { now: Date.now });
+  const phone = await start(service, ann.account);
+  people.push(phone);
+  await ben.session.sendText({ ...bensChat, text: "Today" });
+  await phone.until(() => phone.texts().includes("Today"));
+  const chat = await chatOf(phone, ben);
+  service.hub.switches.set({ on: "sendMessage", delayMs: 200 });
+  const texts = ["Today", "1", "2", "3", "4"];
+  const sending = texts.slice(1).map((text) => phone.session.sendText({ ...chat, text }));
+  await phone.until(() => phone.texts().includes("4"));
+  expect(phone.texts().slice(-5)).toEqual(texts);
+  await Promise.all(sending);
+  expect(phone.texts().slice(-5)).toEqual(texts);
+});
 
 it.each([DAY, -DAY])(
   "whoever was muted can write again when the mute ends, with a server that is %i ms ahead",

@@ -91,16 +91,17 @@ export function addMember(
 ): void {
   const { policy } = groupOf(hub, groupID).history;
   const earlier = hub.tables.member.get(groupID, userID);
-  const joinTime = Math.max(hub.now(), (earlier?.joinTime ?? 0) + 1);
+  const now = hub.now();
   const { id } = groupPlace(groupID);
   const { maxSeq } = hub.store.messages.chat(id);
   hub.store.put("member", groupID, userID, {
     nickname: givenNickname(hub, groupID, userID),
     roleLevel,
-    joinTime,
+    // Tells one membership from the next, also when the clock was ahead before.
+    joinTime: Math.max(now, (earlier?.joinTime ?? 0) + 1),
     // Leaving does not end a mute.
     muteEndTime: earlier?.muteEndTime ?? 0,
-    sinceMs: readableSince(policy, joinTime),
+    sinceMs: readableSince(policy, now),
     ...(policy.mode === "none" && { sinceSeq: maxSeq + 1 }),
     joined: hub.store.order + 1,
   });
@@ -110,9 +111,9 @@ export function addMember(
   hub.connections.tellRow(userID, id);
 }
 
-function readableSince(policy: GroupHistoryPolicy, joinTime: number): number {
-  if (policy.mode === "since") return Math.min(joinTime, Date.parse(policy.date));
-  return policy.mode === "all" ? 0 : joinTime;
+function readableSince(policy: GroupHistoryPolicy, now: number): number {
+  if (policy.mode === "since") return Math.min(now, Date.parse(policy.date));
+  return policy.mode === "all" ? 0 : now;
 }
 
 /** The conversation stays, readable up to the last message of the membership. */
