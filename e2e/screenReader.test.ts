@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, openChat, send } from "./chatSteps";
-import { enterServer, signIn, untilSignedIn } from "./steps";
+import { enterServer, fillRegistration, signIn, signOut, untilSignedIn } from "./steps";
 
 const app = withApp();
 
@@ -57,6 +57,20 @@ test("an open chat says what others write, each message once, and nothing of oth
   expect(await page.evaluate("said")).not.toContain("Bob: While she looks elsewhere");
   await bob.leave();
   await ada.leave();
+});
+
+test("before and after the sign-in, too, each page has the focus at its title", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await expect.poll(() => focused(page)).toBe("H1 Sign in");
+  await page.getByRole("button", { name: "Create an account on this server" }).click();
+  await expect.poll(() => focused(page)).toBe("H1 Create account");
+  await fillRegistration(phone, "Eve");
+  await page.getByRole("button", { name: "Register and sign in" }).click();
+  await untilSignedIn(phone);
+  await signOut(phone);
+  await expect.poll(() => focused(page)).toBe("H1 Pelio Chat");
 });
 
 test("a new page has the focus at its title, and the one before has it where it was", async () => {

@@ -1,9 +1,10 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { isExpiredOnArrival } from "../../core/api/signIn";
 import { productErrorMessage } from "../../core/i18n/failureTexts";
 import type { SessionPhase } from "../../core/session/state/SessionSnapshot";
 import { backButton } from "../../platform/backButton";
+import { usePageFocus } from "../../platform/pageFocus";
 import { useLocale, usePageLanguage } from "../i18n/LocaleContext";
 import { StartupStoreUpdate } from "../product/updates/StoreUpdate";
 import { Action } from "../ui/Action";
@@ -38,10 +39,24 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
   return (
     <View style={s.screen}>
       <StartupStoreUpdate />
-      <SignInHeader root={root} state={state} />
-      <ScrollView
+      <SignInPage
         // Each page begins at its top: what led to it stands below its first fields.
         key={String(selected && form.registering)}
+        {...{ root, state, allowInsecureHttp }}
+      />
+      <KeyboardSpace />
+    </View>
+  );
+}
+
+function SignInPage({ root, state, allowInsecureHttp }: ServerPickerProps) {
+  const { selected } = state;
+  const page = useRef<View>(null);
+  usePageFocus(page, true);
+  return (
+    <View ref={page} style={s.screen}>
+      <SignInHeader root={root} state={state} />
+      <ScrollView
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={s.form}
@@ -51,7 +66,6 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
         <ClientPrivacyLink serverOrigin={selected?.api.serverOrigin} />
         <RootFeedback state={state} />
       </ScrollView>
-      <KeyboardSpace />
     </View>
   );
 }
