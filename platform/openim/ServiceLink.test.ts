@@ -103,6 +103,17 @@ test("a line that died silently is found within a minute, but not by a phone tha
   expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
 });
 
+test("a dead line is found also in a hidden page, whose timers run once a minute", async () => {
+  const { setTimeout, setInterval } = globalThis;
+  vi.stubGlobal("setTimeout", (run: () => void) => setTimeout(run, 60_000));
+  vi.stubGlobal("setInterval", (run: () => void) => setInterval(run, 60_001));
+  const { link, told } = await openLink();
+  link.check();
+  await vi.advanceTimersByTimeAsync(180_000);
+  vi.unstubAllGlobals();
+  expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
+});
+
 test("out of sight it says that it rests, unless two connections died of it", async () => {
   const { link, sent, accept, tell } = await openLink();
   const pingsOf = async (seconds: number) => {
