@@ -9,7 +9,7 @@ let ben: Person;
 let others: Person[] = [];
 
 beforeEach(async () => {
-  service = createTestService();
+  service = createTestService({ now: () => Date.now() });
   [ann, ben] = await Promise.all([signUp(service, "Ann"), signUp(service, "Ben")]);
   await befriend(ann, ben);
 });

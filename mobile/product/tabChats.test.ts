@@ -115,3 +115,16 @@ it("nobody finds them after a sign-out in another window, nor in another account
   await load();
   expect(texts.size).toBe(0);
 });
+
+it("the page of an earlier version leaves them to the next one", async () => {
+  lastSignOut = "long ago";
+  const { memory, end } = await load();
+  memory.drafts.setText("Begun before the update");
+  await settled();
+  end();
+  texts.set(
+    TAB_CHATS,
+    JSON.stringify({ ...JSON.parse(texts.get(TAB_CHATS) ?? ""), lastSignOut: undefined }),
+  );
+  expect((await load()).memory.drafts.getSnapshot().text).toBe("Begun before the update");
+});

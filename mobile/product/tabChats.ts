@@ -24,7 +24,7 @@ const TextSchema = z.object({
 const DraftSchema = TextSchema.extend({ recoveries: z.array(TextSchema) });
 const TabChatsSchema = z.object({
   scopeKey: z.string(),
-  /** What this browser's last sign-out from the account was called then. */
+  /** What this browser's last sign-out from the account was called then, if there was one. Earlier versions don't say. */
   lastSignOut: z.string().optional(),
   openChat: ConversationIdSchema.optional(),
   drafts: z.array(z.tuple([ConversationIdSchema, DraftSchema])),
@@ -40,10 +40,11 @@ export function createTabChats(
   const start = navigation.getSnapshot();
   const hasMoved = () => navigation.getSnapshot() !== start;
 
-  async function read(scopeKey: string, lastSignOut: string | undefined) {
+  async function read(scopeKey: string, lastSignOut: string) {
     const text = await tab.read(TAB_CHATS).catch(() => undefined);
     const { data } = TabChatsSchema.safeParse(JSON.parse(text ?? "{}"));
-    if (data?.scopeKey === scopeKey && data.lastSignOut === lastSignOut) return data;
+    const isOwn = data?.scopeKey === scopeKey && (data.lastSignOut ?? lastSignOut) === lastSignOut;
+    if (isOwn) return data;
     // Another person's, or this one has signed out in another window.
     if (data) tab.remove(TAB_CHATS);
     return undefined;
@@ -58,7 +59,7 @@ export function createTabChats(
       let isEnded = false;
       let ends: (() => void)[] = [];
       const begin = async () => {
-        const lastSignOut = await signOuts.last(scopeKey).catch(() => undefined);
+        const lastSignOut = (await signOuts.last(scopeKey).catch(() => undefined)) ?? "";
         const left = await read(scopeKey, lastSignOut);
         if (isEnded) return;
         for (const [id, draft] of left?.drafts ?? []) memories.of(id).drafts.restore(draft);

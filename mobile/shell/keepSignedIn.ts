@@ -1,3 +1,4 @@
+import type { ApiClient } from "../../core/api/contract";
 import { isSameAccount } from "./account/nativeSessionResume";
 import type { RootCore } from "./RootCore";
 
@@ -9,14 +10,10 @@ export async function updateKeepSignedIn(core: RootCore, enabled: boolean): Prom
     return;
   }
   const { selected, user, snapshot } = core.state;
-  const { backgroundOnly, sessionResume } = core.device;
-  const isAllowed = backgroundOnly || core.state.relayView?.consent === true;
+  const isAllowed = core.device.backgroundOnly || core.state.relayView?.consent === true;
   if (!selected || !user || !isAllowed) throw new Error("请先同意当前账号的通知转发。");
   const { api, session } = selected;
-  await sessionResume.save(api.captureSessionResumeTicket(), {
-    ...(backgroundOnly ? { backgroundOnline: true } : { notificationRelay: true }),
-    keepSignedInForNotifications: true,
-  });
+  await saveSignIn(core, api);
   const latest = core.state;
   const isSameLogin =
     latest.selected?.api === api &&
@@ -29,6 +26,14 @@ export async function updateKeepSignedIn(core: RootCore, enabled: boolean): Prom
   core.savedLogin = { api, session };
   core.change({ keepSignedIn: true });
   core.device.otherWindows.tell({ kind: "kept-sign-in" });
+}
+
+/** For a person who has agreed to it. */
+export async function saveSignIn({ device }: RootCore, api: ApiClient): Promise<void> {
+  await device.sessionResume.save(api.captureSessionResumeTicket(), {
+    ...(device.backgroundOnly ? { backgroundOnline: true } : { notificationRelay: true }),
+    keepSignedInForNotifications: true,
+  });
 }
 
 /** The device keeps one sign-in, and any window of a browser may have changed it. */

@@ -12,7 +12,7 @@ import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nat
 import { TAB_SIGN_IN } from "./account/tabEntries";
 import { removeAbandonedPreviews, removeLastTraces } from "./accountTraces";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
-import { followKeptSignIn, updateKeepSignedIn } from "./keepSignedIn";
+import { followKeptSignIn, saveSignIn } from "./keepSignedIn";
 import { retryFailedNativeChat } from "./loginCleanup";
 import { type RootCore, type RootOperation, SAVED_LOGIN_MS } from "./RootCore";
 import { NO_MESSAGES } from "./RootState";
@@ -99,7 +99,7 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     void followKeptSignIn(core);
     if (isKept && auth.expiresAt > saved.ticket.expiresAt) {
       // The server lets it last longer by now. What can't be saved is tried with the next launch.
-      updateKeepSignedIn(core, true).catch(() => undefined);
+      saveSignIn(core, api).catch(() => undefined);
     }
     // The sign-in holds; a connection that fails is a matter of the signed-in app.
     await connected.catch((cause: unknown) => {

@@ -322,3 +322,18 @@ it("goes on with the same binding after a restart, and opens what was tapped to 
   expect(next.state.relayView?.phase).toBe("registered");
   expect([...relay.tokens.keys()]).toEqual(bound);
 });
+
+it("keeps a sign-in for ten years that was kept for one", async () => {
+  const { app } = await annWithRelay();
+  await app.root.updateKeepSignedIn(true);
+  close(app);
+  const kept = () => JSON.parse(device.secrets.get("ticket") ?? "");
+  const { expiresAt } = kept();
+  const earlier = expiresAt - 9 * 365 * DAY;
+  for (const [id, , session] of service.hub.tables.session.entries()) {
+    service.hub.store.put("session", id, "", { ...session, expiresAt: earlier });
+  }
+  device.secrets.set("ticket", JSON.stringify({ ...kept(), expiresAt: earlier }));
+  await isRegistered(await start());
+  await expect.poll(() => kept().expiresAt).toBe(expiresAt);
+});

@@ -19,6 +19,8 @@ export class ConnectionPulse {
   readonly #options: PulseOptions;
   readonly #rest: ConnectionRest;
   #hasAnswered = true;
+  /** The time for an answer was slept through, and none has been read since. */
+  #isAskedAgain = false;
   #pings: ReturnType<typeof setInterval> | undefined;
   #silence: ReturnType<typeof setTimeout> | undefined;
 
@@ -83,14 +85,16 @@ export class ConnectionPulse {
     this.#silence = setTimeout(() => {
       // A phone that slept meanwhile may have the answer, and comes to read it after this. It asks once more.
       const hasSlept = this.#options.now() - askedAt > 2 * answerMs;
-      if (hasSlept) this.look();
-      else this.#die();
+      if (!hasSlept || this.#isAskedAgain) return this.#die();
+      this.#isAskedAgain = true;
+      this.look();
     }, answerMs);
   }
 
   #stopWaiting(): void {
     clearTimeout(this.#silence);
     this.#silence = undefined;
+    this.#isAskedAgain = false;
   }
 
   #die(): void {

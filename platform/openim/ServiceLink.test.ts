@@ -29,9 +29,9 @@ async function openLink() {
     onPosition: (position) => positions.push(position),
     onServiceTime: () => undefined,
   });
-  const accept = () => {
+  const accept = (now?: number) => {
     service.onOpen();
-    service.onFrame({ type: "accepted" });
+    service.onFrame({ type: "accepted", ...(now !== undefined && { now }) });
     sent.length = 0;
   };
   const opened = link.open("ws://service", { userID: "ann", token: "token" }, undefined);
@@ -103,6 +103,17 @@ test("a line that died silently is found within a minute, but not by a phone tha
   expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
 });
 
+test("a dead line is found also in a hidden page, whose timers run once a minute", async () => {
+  const { setTimeout, setInterval } = globalThis;
+  vi.stubGlobal("setTimeout", (run: () => void) => setTimeout(run, 60_000));
+  vi.stubGlobal("setInterval", (run: () => void) => setInterval(run, 60_001));
+  const { link, told } = await openLink();
+  link.check();
+  await vi.advanceTimersByTimeAsync(180_000);
+  vi.unstubAllGlobals();
+  expect(told).toEqual([{ name: "OnConnecting", payload: undefined }]);
+});
+
 test("out of sight it says that it rests, unless two connections died of it", async () => {
   const { link, sent, accept, tell } = await openLink();
   const pingsOf = async (seconds: number) => {
@@ -133,6 +144,22 @@ test("out of sight it says that it rests, unless two connections died of it", as
     await vi.advanceTimersByTimeAsync(4000);
     accept();
   }
+});
+
+test("weeks have gone by when the service says so, whatever the device's clock does", async () => {
+  const { link, told, tell, accept } = await openLink();
+  const week = 7 * 86_400_000;
+  const comeBack = (now?: number) => {
+    told.length = 0;
+    vi.setSystemTime(Date.now() + 5 * week);
+    link.renew();
+    accept(now);
+    return told.map(({ name }) => name);
+  };
+  expect(comeBack()).toEqual(["OnConnecting"]);
+  tell({ type: "pong", now: 1 });
+  expect(comeBack(week)).toEqual(["OnConnecting"]);
+  expect(comeBack(2 * week + 1)).toEqual(["OnConnecting", "OnLongAbsence"]);
 });
 
 test("a refusal for a reason of tomorrow is told as one", async () => {

@@ -49,8 +49,8 @@ export class ServiceLink {
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
-  /** When the service was heard last. */
-  #heardAt = 0;
+  /** What the service's clock said last, where it tells: those of devices jump. */
+  #heardAt = Number.POSITIVE_INFINITY;
   /** Messages that a sync has brought which is not complete yet. */
   readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
@@ -84,7 +84,7 @@ export class ServiceLink {
     this.#address = address;
     this.#credentials = credentials;
     this.#position = position;
-    this.#heardAt = this.#options.now();
+    this.#heardAt = Number.POSITIVE_INFINITY;
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
     this.setInBackground(false);
@@ -171,12 +171,6 @@ export class ServiceLink {
     const connection = this.#options.transport.connect(this.#address, {
       onOpen: () => {
         if (!isCurrent()) return;
-        // Told only now, when the service can be reached: signing in again gives up sooner than this link.
-        if (!this.#login && wasLongAway(this.#heardAt, this.#options.now())) {
-          this.close();
-          this.#tell("OnLongAbsence");
-          return;
-        }
         const position = this.#position;
         const at = position === undefined ? undefined : { position };
         connection.send({ type: "login", ...credentials, ...at });
@@ -217,12 +211,18 @@ export class ServiceLink {
   }
 
   #receive(frame: OpenImServerFrame): void {
-    this.#heardAt = this.#options.now();
     this.#pulse.heard(frame.type === "pong");
-    if ("now" in frame && isCount(frame.now)) this.#options.onServiceTime(frame.now);
+    const heardAt = this.#heardAt;
+    if ("now" in frame && isCount(frame.now)) {
+      this.#heardAt = frame.now;
+      this.#options.onServiceTime(frame.now);
+    }
     switch (frame.type) {
       case "accepted":
-        this.#accepted();
+        if (wasLongAway(heardAt, this.#heardAt)) {
+          this.close();
+          this.#tell("OnLongAbsence");
+        } else this.#accepted();
         return;
       case "refused": {
         const wasLoggingIn = this.#login !== undefined;

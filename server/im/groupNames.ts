@@ -20,11 +20,10 @@ export function givenNickname(hub: Hub, groupID: string, own: string): string {
   return isNicknameTaken(hub, groupID, own, displayName) ? `@${username}` : "";
 }
 
-function isNicknameTaken(hub: Hub, groupID: string, own: string, name: string): boolean {
-  const looks = looksOf(name);
-  for (const [id, { nickname, leftSeq }] of hub.tables.member.of(groupID)) {
-    if (id === own || nickname === "" || leftSeq !== undefined) continue;
-    if (looksOf(nickname).some((look) => looks.includes(look))) return true;
-  }
-  return false;
+function isNicknameTaken({ tables }: Hub, groupID: string, own: string, name: string): boolean {
+  const alike = new Set(looksOf(name).flatMap((look) => tables.member.marked(look)));
+  if (alike.size === 0) return false;
+  return [...tables.member.of(groupID)].some(
+    ([id, member]) => id !== own && member.leftSeq === undefined && alike.has(member),
+  );
 }

@@ -45,7 +45,7 @@ export class Store {
       friendApplication: new Table(),
       view: new Table(),
       group: new Table(),
-      member: new Table(),
+      member: new Table(({ nickname }) => (nickname === "" ? [] : looksOf(nickname))),
       groupApplication: new Table(),
       organization: new Table(),
       pin: new Table(),

@@ -89,7 +89,8 @@ export class BackgroundConnectionRecovery {
 
   #schedule(delay = this.#backOff()): void {
     if (!this.eligible() || this.#timer !== undefined || this.#work) return;
-    const earliest = this.#lastAttempt + SPACING_MS - this.#now();
+    // Later only after the device's clock was put back, maybe by days.
+    const earliest = Math.min(SPACING_MS, this.#lastAttempt + SPACING_MS - this.#now());
     this.#timer = setTimeout(
       () => {
         this.#timer = undefined;

@@ -251,6 +251,23 @@ describe("a lost connection", () => {
     expect(attempts).toHaveLength(7);
   });
 
+  it("is asked for again soon, also after the device's clock was put back", async () => {
+    let attempts = 0;
+    let behind = 0;
+    const recovery = new BackgroundConnectionRecovery(
+      async () => (attempts += 1),
+      () => Date.now() - behind,
+    );
+    recovery.sync("ready", true);
+    recovery.sync("reconnecting", true);
+    await vi.advanceTimersByTimeAsync(35_000);
+    expect(attempts).toBe(1);
+    behind = 86_400_000;
+    recovery.foreground();
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(attempts).toBe(2);
+  });
+
   it("is asked for again in the background while the service runs and the network is there", async () => {
     const { phone, appState, session } = signedIn();
     await settled();
