@@ -23,10 +23,10 @@ export const accountRoutes: Route[] = [
     const { hub, account } = request;
     const { username, displayName } = await readBody(request, ProfileInputSchema);
     if (username !== account.username) throw new HomeError(409, "USERNAME_IMMUTABLE");
+    const current = hub.account(account.userID) ?? account;
     // Older servers took names that are too much alike now; their owners keep them.
-    if (displayName !== hub.account(account.userID)?.displayName) {
-      assertNameFree(hub, displayName, account.userID);
-    }
+    if (displayName === current.displayName) return userRecord(current);
+    assertNameFree(hub, displayName, account.userID);
     const changed = changeAccount(hub, account.userID, { displayName });
     tellFriends(hub, account.userID);
     tellGroupsOfName(hub, account.userID);
