@@ -46,7 +46,9 @@ test("the page answers at once, whatever letters fill a message or an announceme
   await ann.im.setGroupInfo({ groupID, notification });
   await page.getByRole("button", { name: "Back" }).click();
   await openGroupProfile(page, "Choir");
-  await page.getByText("「「「").first().waitFor();
+  const announcement = page.getByText("「「「").first();
+  // A held finger selects it, as a short one.
+  expect(await announcement.evaluate((text) => getComputedStyle(text).userSelect)).toBe("text");
   await page.getByRole("button", { name: "Manage" }).click();
   await page.getByRole("button", { name: /^Edit Group Info/ }).click();
   expect(await page.getByLabel("Announcement").inputValue()).toBe(notification);

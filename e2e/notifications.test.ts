@@ -199,5 +199,7 @@ test("a browser that has no notifications says so, and does not speak of later",
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await page.getByRole("button", { name: /^Notifications/ }).click();
   await page.getByText("This browser offers no notifications for this page.").waitFor();
-  expect(await page.getByRole("button", { name: "Reload" }).count()).toBe(0);
+  for (const name of ["Reload", /^System Permission/]) {
+    expect(await page.getByRole("button", { name }).count()).toBe(0);
+  }
 });

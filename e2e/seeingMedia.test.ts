@@ -1,4 +1,4 @@
-import { Mp4OutputFormat } from "mediabunny";
+import { Mp4OutputFormat, WebMOutputFormat } from "mediabunny";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -8,6 +8,7 @@ import { Correspondent } from "./Correspondent";
 import { bubble, openChat } from "./chatSteps";
 import { moveFingers } from "./fingers";
 import { countAddresses, heldAddresses } from "./heldAddresses";
+import { addIphoneRules } from "./iphone";
 import { sendFile, sendPicture } from "./mediaMessages";
 import { settled } from "./settled";
 import { enterServer, signIn, signOut, untilSignedIn } from "./steps";
@@ -24,8 +25,12 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([ann, ben].map((person) => person?.leave())));
 
-async function openAnn(): Promise<Phone> {
+async function openAnn(prepare?: (page: Page) => Promise<unknown>): Promise<Phone> {
   const phone = await app.openPhone();
+  if (prepare) {
+    await prepare(phone.page);
+    await phone.page.reload();
+  }
   await phone.page.evaluate(countAddresses);
   await enterServer(phone);
   await signIn(phone, ann.name);
@@ -159,6 +164,23 @@ it("films play, and files go where the person wants them", async () => {
   await bubble(page, "Plan.pdf").getByRole("button").click();
   const [file] = await Promise.all([page.waitForEvent("download"), press(page, "Export File")]);
   expect(file.suggestedFilename()).toBe("Plan.pdf");
+  await press(page, "Back");
+  await closed(page);
+});
+
+it("an iPhone plays a film after one press, however slowly it comes, and one of a type that it doesn't know", async () => {
+  const film = { codec: "vp8", width: 320, height: 180 } as const;
+  const bytes = await record(new WebMOutputFormat(), 3, { film, sound: "opus" });
+  await sendFile(ben, ann, { kind: "video", contentType: "video/webm", fileName: "c.webm", bytes });
+  const { page } = await openAnn(addIphoneRules);
+  await page.route(/media-files|video-playback/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.continue();
+  });
+  const copy = page.waitForRequest(/video-playback/);
+  await bubble(page, "Video").last().getByRole("button").tap();
+  await copy;
+  await page.waitForFunction(() => (document.querySelector("video")?.currentTime ?? 0) > 0.5);
   await press(page, "Back");
   await closed(page);
 });

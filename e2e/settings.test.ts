@@ -1,3 +1,4 @@
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { enterServer, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
@@ -33,4 +34,17 @@ test("the look that a person has chosen stays, also for who signs in next", asyn
   await untilSignedIn(phone);
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await page.getByText("Dark · Ocean Blue · 19 pt").waitFor();
+});
+
+test("where the system chooses the colours, a switch still shows what it says", async () => {
+  const phone = await app.openPhone({ forcedColors: "active", colorScheme: "dark" });
+  const { page } = phone;
+  await registerAccount(phone, "Ben");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  const contrast = async () => {
+    const { channels } = await sharp(await page.getByRole("switch").first().screenshot()).stats();
+    return Math.max(...channels.map(({ stdev }) => stdev));
+  };
+  await expect.poll(contrast).toBeGreaterThan(20);
 });

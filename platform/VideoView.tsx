@@ -16,7 +16,11 @@ interface PlayerEvents {
 const PlayerView = ExpoVideoView as unknown as ComponentType<ExpoVideoViewProps>;
 
 /** A film with the controls of the system. */
-export function VideoView({ uri, order, onFailed, style }: VideoViewProps) {
+export function VideoView({ uri, ...view }: VideoViewProps) {
+  return uri === undefined ? null : <Film uri={uri} {...view} />;
+}
+
+function Film({ uri, order, onFailed, style }: VideoViewProps & { readonly uri: string }) {
   const player = useVideoPlayer({ uri, useCaching: false }, (made) => {
     made.loop = false;
     made.timeUpdateEventInterval = 0;

@@ -11,9 +11,8 @@ export function VideoView({ uri, order, onFailed, style }: VideoViewProps) {
     else if (order === "play") player.current?.play().catch(() => undefined);
   }, [uri, order]);
   return (
-    <View style={[{ backgroundColor: "#000000" }, style]}>
+    <View style={uri === undefined ? { display: "none" } : [{ backgroundColor: "#000000" }, style]}>
       <video
-        key={uri}
         ref={player}
         src={uri}
         controls

@@ -27,8 +27,8 @@ interface NewFile {
   write(bytes: Uint8Array): void;
 }
 
-/** Keeps a picture in the cache and returns its address. */
-export async function writePicture(name: string, bytes: Uint8Array): Promise<string> {
+/** Keeps a picture or film in the cache and returns its address. A phone knows the type by the name. */
+export async function writeMedia(name: string, bytes: Uint8Array, _type: string): Promise<string> {
   const file = new File(Paths.cache, name) as unknown as NewFile;
   file.create({ overwrite: true });
   file.write(bytes);

@@ -13,6 +13,6 @@ export async function readFileBase64(uri: string): Promise<string> {
 
 export const removeFile = async (uri: string): Promise<void> => URL.revokeObjectURL(uri);
 
-export async function writePicture(name: string, bytes: Uint8Array): Promise<string> {
-  return URL.createObjectURL(new File([new Uint8Array(bytes)], name));
+export async function writeMedia(name: string, bytes: Uint8Array, type: string): Promise<string> {
+  return URL.createObjectURL(new File([new Uint8Array(bytes)], name, { type }));
 }

@@ -24,5 +24,5 @@ export type OpenSound = (uri: string, report: (status: SoundStatus) => void) => 
 /** Called while the person presses; what it gives opens one sound, which may only be fetched then. */
 export type PrepareSound = () => OpenSound;
 
-/** Whether it plays sounds of such a content type. */
+/** Whether it plays sounds, or films, of such a content type. */
 export type PlaysType = (contentType: string) => boolean;

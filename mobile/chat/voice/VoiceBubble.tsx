@@ -158,8 +158,8 @@ export function VoiceBubble(props: VoiceBubbleProps) {
 
 const PauseSign = ({ color }: { readonly color: string }) => (
   <View style={styles.pause}>
-    <View style={[styles.pauseBar, { backgroundColor: color }]} />
-    <View style={[styles.pauseBar, { backgroundColor: color }]} />
+    <View style={[styles.pauseBar, { borderColor: color }]} />
+    <View style={[styles.pauseBar, { borderColor: color }]} />
   </View>
 );
 
@@ -195,7 +195,8 @@ const styles = StyleSheet.create({
     justifyContent: "center",
   },
   pause: { flexDirection: "row", gap: 5 },
-  pauseBar: { width: 5, height: 18, borderRadius: 1.5 },
+  // Not a background: where the system chooses the colours, that has the one of the page.
+  pauseBar: { borderLeftWidth: 5, height: 18, borderRadius: 1.5 },
   retry: { minHeight: 44, alignItems: "center", justifyContent: "center" },
   retryText: { fontSize: 14, lineHeight: 20, fontWeight: "600" },
 });

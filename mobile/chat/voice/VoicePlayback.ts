@@ -3,9 +3,9 @@ import type { AttachmentMessage, ChatMessage } from "../../../core/messages/chat
 import { Subscribable } from "../../../lib/subscribable";
 import type { OpenSound, PrepareSound } from "../../../platform/soundPlayerDoor";
 import type { PrivateDownload, PrivateFile } from "../media/privateDownloads";
+import type { VoiceAccess } from "../media/voiceAccess";
 import { RecentVoiceFile, releaseVoiceFile } from "./RecentVoiceFile";
 import { type ProgressBar, VoiceEngine } from "./VoiceEngine";
-import type { VoiceAccess } from "./voiceAccess";
 import { createVoiceClock, IDLE_TIME } from "./voiceClock";
 
 export interface VoicePlaybackIo {

@@ -14,9 +14,9 @@ import { useChatPage } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { downloadPrivateToCache } from "../media/privateFiles";
+import { voiceAccess } from "../media/voiceAccess";
 import type { ProgressBar } from "./VoiceEngine";
 import { VoicePlayback } from "./VoicePlayback";
-import { voiceAccess } from "./voiceAccess";
 
 export interface VoicePlaybackProviderProps {
   readonly conversationId: string;

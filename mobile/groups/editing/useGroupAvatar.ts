@@ -3,7 +3,7 @@ import type { GroupDetails } from "../../../core/social/groupRecords";
 import { GroupAvatarWorkflow } from "../../../core/social/workflows/GroupAvatarWorkflow";
 import type { GroupAvatarEditorState } from "../../../core/social/workflows/groupAvatarState";
 import { digest } from "../../../platform/digest";
-import { removeFile, writePicture } from "../../../platform/fileBytes";
+import { removeFile, writeMedia } from "../../../platform/fileBytes";
 import { groupKey } from "../../ui/AccountAvatarCache";
 import { usePrivateAvatar } from "../../ui/AvatarProvider";
 import { useProduct } from "../../ui/page/productContext";
@@ -71,7 +71,7 @@ export function useAvatarPreview(
     if (!image || selectionId === undefined || isChangeShown) return undefined;
     const ending = ENDINGS[image.contentType] ?? "jpg";
     const name = `velmar-avatar-preview-${digest.randomUuid()}.${ending}`;
-    const written = writePicture(name, image.bytes);
+    const written = writeMedia(name, image.bytes, image.contentType);
     let isShown = true;
     written.then(
       (uri) => {

@@ -125,13 +125,15 @@ export function NotificationsScreen() {
               />
             </>
           ) : null}
-          <Row
-            title="系统通知权限"
-            value={renderLocalizedText(permissionValue(permission, nextStep), language)}
-            leading={<IconBadge name="settings" glass />}
-            disabled={!isIdle}
-            onPress={pressPermission}
-          />
+          {isFinal ? null : (
+            <Row
+              title="系统通知权限"
+              value={renderLocalizedText(permissionValue(permission, nextStep), language)}
+              leading={<IconBadge name="settings" glass />}
+              disabled={!isIdle}
+              onPress={pressPermission}
+            />
+          )}
           {notifications ? (
             <AndroidMessageAlertSettings
               identity={JSON.stringify([instance.instanceId, user.id, generation])}

@@ -17,7 +17,7 @@ export function NavigationGlyph({ name, size, color }: NavigationGlyphProps) {
       {...decoration}
       style={{ width: size, height: size, pointerEvents: "none", direction: "ltr" }}
     >
-      {pieces(name, size / 24, drawn).map(({ key, ...piece }) => (
+      {pieces(name, size / 24).map(({ key, ...piece }) => (
         <View key={key} style={[{ position: "absolute", borderColor: drawn }, piece]} />
       ))}
     </View>
@@ -26,7 +26,7 @@ export function NavigationGlyph({ name, size, color }: NavigationGlyphProps) {
 
 type Piece = ViewStyle & { readonly key: string };
 
-function pieces(name: NavigationGlyphProps["name"], u: number, color: string): Piece[] {
+function pieces(name: NavigationGlyphProps["name"], u: number): Piece[] {
   const s = 1.6 * u;
   const at = (key: string, x: number, y: number, width: number, height: number): Piece => ({
     key,
@@ -35,7 +35,11 @@ function pieces(name: NavigationGlyphProps["name"], u: number, color: string): P
     width: width * u,
     height: height * u,
   });
-  const bar = (piece: Piece): Piece => ({ ...piece, backgroundColor: color });
+  // Of borders too: where the system chooses the colours, a background has that of the page.
+  const bar = (key: string, x: number, y: number, length: number): Piece => ({
+    ...at(key, x, y, length, 0),
+    borderTopWidth: s,
+  });
   const corner = (key: string, x: number, y: number, turn: number): Piece => ({
     ...at(key, x, y, 5, 5),
     borderLeftWidth: s,
@@ -53,7 +57,7 @@ function pieces(name: NavigationGlyphProps["name"], u: number, color: string): P
     return [
       { ...at("ring", 2.5, 2.5, 15.5, 15.5), borderWidth: s, borderRadius: 8 * u },
       {
-        ...bar(at("handle", 15, 17.5, 7, 1.6)),
+        ...bar("handle", 15, 17.5, 7),
         borderRadius: s,
         transform: [{ rotate: "45deg" }],
       },
@@ -65,7 +69,7 @@ function pieces(name: NavigationGlyphProps["name"], u: number, color: string): P
       corner("top-right", 16, 3, 90),
       corner("bottom-left", 3, 16, -90),
       corner("bottom-right", 16, 16, 180),
-      bar(at("beam", 7, 11.2, 10, 1.6)),
+      bar("beam", 7, 11.2, 10),
     ];
   }
   if (name === "qr") {
@@ -74,9 +78,9 @@ function pieces(name: NavigationGlyphProps["name"], u: number, color: string): P
       square("top-right", 15, 2.5),
       square("bottom-left", 2.5, 15),
       corner("bracket", 15, 15, 0),
-      { ...bar(at("dot", 19.5, 19.5, 2, 2)), borderRadius: s },
-      bar(at("flat", 10, 10, 3, 1.6)),
-      bar(at("tall", 12, 11, 1.6, 3)),
+      { ...at("dot", 19.5, 19.5, 2, 2), borderWidth: u, borderRadius: s },
+      bar("flat", 10, 10, 3),
+      { ...at("tall", 12, 11, 0, 3), borderLeftWidth: s },
     ];
   }
   return [

@@ -11,8 +11,12 @@ export function LongText({ children, ...text }: LongTextProps) {
   return (
     <Text {...text}>
       {pieces.length > 1
-        ? // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never move
-          pieces.map((piece, index) => <Text key={index}>{piece}</Text>)
+        ? pieces.map((piece, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never move
+            <Text key={index} selectable={text.selectable}>
+              {piece}
+            </Text>
+          ))
         : children}
     </Text>
   );

@@ -36,7 +36,7 @@ export function AudioControls({ uri, active, durationMs }: AudioControlsProps) {
   const isKnown = Number.isFinite(status.duration) && status.duration > 0;
   const duration = isKnown ? status.duration : durationMs / 1000;
   const percent = duration > 0 ? Math.min(100, (position / duration) * 100) : 0;
-  const bar = [styles.bar, { backgroundColor: theme.onAccent }];
+  const bar = [styles.bar, { borderColor: theme.onAccent }];
   return (
     <View style={styles.player}>
       <Feedback error={action.error} />
@@ -89,7 +89,8 @@ const styles = StyleSheet.create({
     justifyContent: "center",
   },
   bars: { flexDirection: "row", gap: 8 },
-  bar: { width: 7, height: 26, borderRadius: 2 },
+  // Not a background: where the system chooses the colours, that has the one of the page.
+  bar: { borderLeftWidth: 7, height: 26, borderRadius: 2 },
   track: { width: "100%", maxWidth: 320, height: 4, borderRadius: 2, overflow: "hidden" },
   time: { fontSize: 14, lineHeight: 20, fontVariant: ["tabular-nums"] },
 });

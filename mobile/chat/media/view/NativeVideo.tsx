@@ -3,7 +3,8 @@ import { StyleSheet } from "react-native";
 import { VideoView } from "../../../../platform/VideoView";
 
 export interface NativeVideoProps {
-  readonly uri: string;
+  /** None while it is fetched. */
+  readonly uri: string | undefined;
   /** Plays only while true. */
   readonly active: boolean;
   /** Starts whenever it becomes active. */

@@ -30,8 +30,23 @@ export function ViewerContent(props: ViewerContentProps) {
   const { message, media, active, offset, onDismiss } = props;
   const { choose } = useLocale();
   const { uri, fail } = media;
-  if (uri === undefined) return props.isWaiting ? <Waiting /> : null;
   const attachment = message.kind === "attachment" ? message.attachment : undefined;
+  if (uri === undefined && !props.isWaiting) return null;
+  if (attachment?.kind === "video") {
+    return (
+      <>
+        {uri === undefined ? <Waiting /> : null}
+        <NativeVideo
+          uri={uri}
+          active={active}
+          autoPlay
+          expanded
+          onError={() => fail(choose("加载失败，点击重试", "Unable to load. Tap to retry"))}
+        />
+      </>
+    );
+  }
+  if (uri === undefined) return <Waiting />;
   const picture =
     message.kind === "image"
       ? message.image.full
@@ -55,23 +70,10 @@ export function ViewerContent(props: ViewerContentProps) {
       />
     );
   }
-  switch (attachment?.kind) {
-    case "video":
-      return (
-        <NativeVideo
-          key={uri}
-          uri={uri}
-          active={active}
-          autoPlay
-          expanded
-          onError={() => fail(choose("加载失败，点击重试", "Unable to load. Tap to retry"))}
-        />
-      );
-    case "voice":
-      return <AudioControls uri={uri} active={active} durationMs={attachment.durationMs} />;
-    default:
-      return attachment ? <FileDetails {...props} attachment={attachment} /> : null;
+  if (attachment?.kind === "voice") {
+    return <AudioControls uri={uri} active={active} durationMs={attachment.durationMs} />;
   }
+  return attachment ? <FileDetails {...props} attachment={attachment} /> : null;
 }
 
 function Waiting() {

@@ -1,9 +1,12 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
+import { playsType } from "../../../../platform/soundPlayer";
 import { useChatPage } from "../../../ui/page/productContext";
 import type { useAction } from "../../../ui/page/useAction";
 import type { PrivateFile } from "../privateDownloads";
 import { downloadPrivateToCache } from "../privateFiles";
+import { voiceAccess } from "../voiceAccess";
+import { playableFilm } from "./playableFilm";
 
 export interface ViewedMedia {
   /** The fetched copy on this device; of a file that is only named, its address. */
@@ -33,9 +36,17 @@ export function useViewedMedia(
       const { url } = await api.getPrivateImageAccess(mediaId, "full", signal);
       return download(url, "image.webp", full.byteLength, signal, scopeKey);
     }
-    const { mediaId, kind, fileName, byteLength } = message.attachment;
+    const { attachment } = message;
+    const { mediaId, kind, fileName } = attachment;
+    if (kind === "video" && !playsType(attachment.contentType)) {
+      return unlessAborted(await playableFilm(api, attachment, signal), signal);
+    }
+    if (kind === "voice") {
+      const { url, byteLength } = await voiceAccess(api, attachment, signal);
+      return download(url, fileName, byteLength, signal, scopeKey);
+    }
     const { url } = await api.getPrivateAttachmentAccess(mediaId, "original", signal);
-    return kind === "file" ? url : download(url, fileName, byteLength, signal, scopeKey);
+    return kind === "file" ? url : download(url, fileName, attachment.byteLength, signal, scopeKey);
   };
   const load = useEffectEvent((keep: (file: PrivateFile) => void) => {
     void runRead(fetchMedia, (media) => {
@@ -78,8 +89,11 @@ export function useViewedMedia(
 async function download(
   ...request: Parameters<typeof downloadPrivateToCache>
 ): Promise<PrivateFile | undefined> {
-  const file = await downloadPrivateToCache(...request);
   const [, , , signal] = request;
+  return unlessAborted(await downloadPrivateToCache(...request), signal);
+}
+
+function unlessAborted(file: PrivateFile, signal: AbortSignal): PrivateFile | undefined {
   if (!signal.aborted) return file;
   discard(file);
   return undefined;
