@@ -131,8 +131,9 @@ async function startWorker(): Promise<OpenWorker> {
 }
 
 async function shownNotifications(tag?: string): Promise<readonly Notification[]> {
-  if (!isAllowed()) return [];
-  const registration = await navigator.serviceWorker.getRegistration("/");
+  if (!isSupported) return [];
+  // Not the permission, which this would wait for at every change of the chats. Some browsers forbid the worker.
+  const registration = await navigator.serviceWorker.getRegistration("/").catch(() => undefined);
   if (!registration) return [];
   return exclusively(LOCK, () => registration.getNotifications(tag === undefined ? {} : { tag }));
 }

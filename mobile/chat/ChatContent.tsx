@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from "react";
+import { memo, useCallback, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { ChatMessage } from "../../core/messages/chatMessage";
@@ -41,6 +41,7 @@ import { ChatMediaPreviews } from "./media/view/ChatMediaPreviews";
 import { MessagePins } from "./pins/MessagePins";
 import { useMessagePins } from "./pins/useMessagePins";
 import { usePinnedMessages } from "./pins/usePinnedMessages";
+import { ReadMark, useReadQueue } from "./ReadMark";
 import type { ChatMemory } from "./state/ChatMemory";
 import { useChatDates } from "./useChatDates";
 import { useChatHistory } from "./useChatHistory";
@@ -48,7 +49,6 @@ import { useChatMedia } from "./useChatMedia";
 import { useChatPageState } from "./useChatPageState";
 import { useChatSubtitle } from "./useChatSubtitle";
 import { useGroupDetails } from "./useGroupDetails";
-import { useMarkRead } from "./useMarkRead";
 import { usePeerDetails } from "./usePeerDetails";
 import { usePreviewPrefetch } from "./usePreviewPrefetch";
 import { useToast } from "./useToast";
@@ -60,15 +60,13 @@ export interface ChatContentProps extends ChatFocusRoute {
   /** The chat's loaded messages, oldest first. */
   readonly cachedMessages: readonly ChatMessage[];
   readonly sourceTitle: string;
-  readonly unreadCount: number | undefined;
-  readonly latestConversationMessage: string | undefined;
   readonly clearedThrough: number;
   /** Takes the id of the text that was sent last. */
   readonly justSent: { current: string | undefined };
 }
 
-/** The page of an open chat: puts its parts together and holds none of their logic. */
-export function ChatContent(props: ChatContentProps) {
+/** The page of an open chat: puts its parts together and holds none of their logic. Other chats do not redraw it. */
+export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
   const { conversation, memory, cachedMessages, sourceTitle, entering = false } = props;
   const { recipient } = conversation;
   const value = useChatPage();
@@ -85,11 +83,7 @@ export function ChatContent(props: ChatContentProps) {
   const rows = useChatList(page, state, shown, cachedMessages, action.busy);
   const scroll = useChatScroll(page, history, state, rows, active, props);
   const sending = useChatSend(page, scroll, state, rows.timeline.rows, cachedMessages, active);
-  const retryRead = useMarkRead(page, value, state, {
-    newestLoadedId: cachedMessages.at(-1)?.clientMsgId,
-    unreadCount: props.unreadCount,
-    latestConversationMessage: props.latestConversationMessage,
-  });
+  const readQueue = useReadQueue(page);
 
   const readPeerDetails = !entering && isLive && state.appActive;
   const peer = usePeerDetails(value, recipient, sourceTitle, readPeerDetails);
@@ -154,6 +148,12 @@ export function ChatContent(props: ChatContentProps) {
           <ChatInputFeedback inset={panelInset} active={active}>
             <View ref={setSurface} nativeID="pelio-chat-surface" style={styles.fill}>
               <Feedback {...action} />
+              <ReadMark
+                page={page}
+                state={state}
+                queue={readQueue}
+                newestLoadedId={cachedMessages.at(-1)?.clientMsgId}
+              />
               <ChatHeader
                 recipient={recipient}
                 originalTitle={peer.originalTitle}
@@ -185,7 +185,7 @@ export function ChatContent(props: ChatContentProps) {
                   />
                 }
                 nameFailed={peer.nameFailed}
-                onRetryRead={retryRead}
+                onRetryRead={() => readQueue.request(true)}
               />
               <ComposerBlurTarget targetRef={blurTarget}>
                 <ChatBackground />
@@ -271,7 +271,7 @@ export function ChatContent(props: ChatContentProps) {
       </ChatKeyboardArea>
     </VoicePlaybackProvider>
   );
-}
+});
 
 function retryMessage(session: SessionController, message: ChatMessage): Promise<ChatMessage> {
   switch (message.kind) {

@@ -36,7 +36,6 @@ export interface ChatHeaderProps {
 export const ChatHeader = memo(function ChatHeader(props: ChatHeaderProps) {
   const { top } = useSafeAreaInsets();
   const { rowDirection } = useLocale();
-  const chatSubtitle = useKeptWhileAway(props.chatSubtitle || undefined, props.readPeerDetails);
   return (
     <View style={styles.header}>
       <HeaderShade height={top + 30} />
@@ -47,7 +46,7 @@ export const ChatHeader = memo(function ChatHeader(props: ChatHeaderProps) {
         ]}
       >
         {props.selectedCount === undefined ? (
-          <ChatControls {...props} chatSubtitle={chatSubtitle ?? ""} />
+          <ChatControls {...props} />
         ) : (
           <SelectionControls count={props.selectedCount} onCancel={props.onCancel} />
         )}
@@ -130,11 +129,7 @@ function ChatControls({
             <Text numberOfLines={1} style={[styles.name, { color: theme.text }]}>
               {chatTitle}
             </Text>
-            {chatSubtitle ? (
-              <FittedText smallest={0.75} style={[styles.status, { color: theme.secondary }]}>
-                {chatSubtitle}
-              </FittedText>
-            ) : null}
+            <ChatStatus text={chatSubtitle} isHere={readPeerDetails} />
           </ChatGlassPill>
         </Control>
       </View>
@@ -145,6 +140,22 @@ function ChatControls({
         </Control>
       )}
     </>
+  );
+}
+
+interface ChatStatusProps {
+  readonly text: string;
+  readonly isHere: boolean;
+}
+
+function ChatStatus({ text, isHere }: ChatStatusProps) {
+  const theme = useTheme();
+  const shown = useKeptWhileAway(text || undefined, isHere);
+  if (!shown) return null;
+  return (
+    <FittedText smallest={0.75} style={[styles.status, { color: theme.secondary }]}>
+      {shown}
+    </FittedText>
   );
 }
 

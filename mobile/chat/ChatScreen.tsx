@@ -11,6 +11,7 @@ import { ChatPageContext, useChatPageValue, useProduct } from "../ui/page/produc
 import { useStore } from "../ui/page/useStore";
 import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
+import { ChatRowContext } from "./ReadMark";
 import type { ChatMemory } from "./state/ChatMemory";
 import { nativeReplySources } from "./state/NativeDraftStore";
 import { useSpokenArrivals } from "./useSpokenArrivals";
@@ -82,20 +83,20 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   return (
     <ChatPageContext value={page}>
       <ChatUnreadContext value={unreadElsewhere}>
-        <ChatContent
-          // A new login starts with an empty session: nothing that this page remembers holds for it.
-          key={`${generation}:${scopeKey}:${id}`}
-          {...route}
-          handledFocus={handledFocus}
-          justSent={justSent}
-          conversation={conversation}
-          memory={memory}
-          cachedMessages={messages}
-          sourceTitle={sourceTitle}
-          unreadCount={row?.unreadCount}
-          latestConversationMessage={row?.latestMessage?.clientMsgId}
-          clearedThrough={row?.clearedThroughSequence ?? 0}
-        />
+        <ChatRowContext value={row}>
+          <ChatContent
+            // A new login starts with an empty session: nothing that this page remembers holds for it.
+            key={`${generation}:${scopeKey}:${id}`}
+            {...route}
+            handledFocus={handledFocus}
+            justSent={justSent}
+            conversation={conversation}
+            memory={memory}
+            cachedMessages={messages}
+            sourceTitle={sourceTitle}
+            clearedThrough={row?.clearedThroughSequence ?? 0}
+          />
+        </ChatRowContext>
       </ChatUnreadContext>
     </ChatPageContext>
   );

@@ -6,13 +6,9 @@ import {
   type ViewProps,
   type ViewStyle,
 } from "react-native";
-import Animated, {
-  Easing,
-  type SharedValue,
-  useAnimatedStyle,
-  withTiming,
-} from "react-native-reanimated";
+import Animated, { type SharedValue, useAnimatedStyle } from "react-native-reanimated";
 import { usePageFocus } from "../../platform/pageFocus";
+import { placedPage, SLIDE_MS, slidePages, slidingPage } from "../../platform/pageSlide";
 import { hiddenPage, movingPage, shownPage } from "../../platform/pageVisibility";
 import type { PageMotion } from "../ui/page/contracts";
 import { useLatest } from "../ui/page/useLatest";
@@ -40,10 +36,8 @@ export interface NativePageSurfaceProps {
   readonly children?: ReactNode;
 }
 
-const MOTION_MS = 280;
 /** How long the drawing of a new page may take before it comes in without a motion. */
 const PATIENCE_MS = 500;
-const EASE = Easing.out(Easing.cubic);
 /** How far a page moves aside for the one above it, as a share of the width. */
 const DEPTH = 0.28;
 
@@ -96,6 +90,7 @@ export function NativePageSurface({
     return {
       transform: [{ translateX: reduceMotion ? 0 : share * away }],
       ...(isSeen ? shownPage : hiddenPage),
+      ...(isMoving && progress === 1 ? slidingPage : placedPage),
     };
   });
   return (
@@ -130,14 +125,14 @@ function usePageMotion(
     const finish = () => latest.current.onFinish(motion);
     // A page that was swiped out has no way left to go.
     const rest = latest.current.reduceMotion ? 0 : 1 - progress.value;
-    const duration = Math.round(MOTION_MS * rest);
+    const duration = Math.round(SLIDE_MS * rest);
     if (duration === 0) progress.value = 1;
     // A timer, not the end of the animation: browsers stop animations in a hidden tab.
     let timer = setTimeout(finish, duration && duration + PATIENCE_MS);
     const start = () => {
       clearTimeout(timer);
       timer = setTimeout(finish, duration);
-      progress.value = withTiming(1, { duration, easing: EASE });
+      slidePages(progress);
     };
     // Not before the new page was drawn once, which takes longer than a frame.
     let frame =

@@ -41,7 +41,7 @@ export const GlassTabBar = memo(function GlassTabBar({
   onHeightChange,
 }: GlassTabBarProps) {
   const theme = useTheme();
-  const { t, rtl, rowDirection } = useLocale();
+  const { rtl, rowDirection } = useLocale();
   const place = Math.max(
     0,
     tabs.findIndex(({ key }) => key === selected),
@@ -91,30 +91,46 @@ export const GlassTabBar = memo(function GlassTabBar({
               onPress={() => onSelect(key)}
               style={styles.tab}
             >
-              <View>
-                <TabIcon kind={key} selected={isSelected} />
-                {count > 0 ? (
-                  <View {...decoration} style={styles.badge}>
-                    <UnreadBadge count={count} compact />
-                  </View>
-                ) : null}
-              </View>
-              <FittedText
-                smallest={0.6}
-                style={[
-                  styles.title,
-                  isSelected
-                    ? { color: theme.onAccent, fontWeight: "600" }
-                    : { color: theme.secondary },
-                ]}
-              >
-                {t(title)}
-              </FittedText>
+              <TabFace kind={key} title={title} selected={isSelected} count={count} />
             </Pressable>
           );
         })}
       </View>
     </View>
+  );
+});
+
+interface TabFaceProps {
+  readonly kind: Tab;
+  readonly title: string;
+  readonly selected: boolean;
+  readonly count: number;
+}
+
+/** Stays as it is while pages cover and uncover the bar. */
+const TabFace = memo(function TabFace({ kind, title, selected, count }: TabFaceProps) {
+  const theme = useTheme();
+  const { t } = useLocale();
+  return (
+    <>
+      <View>
+        <TabIcon kind={kind} selected={selected} />
+        {count > 0 ? (
+          <View {...decoration} style={styles.badge}>
+            <UnreadBadge count={count} compact />
+          </View>
+        ) : null}
+      </View>
+      <FittedText
+        smallest={0.6}
+        style={[
+          styles.title,
+          selected ? { color: theme.onAccent, fontWeight: "600" } : { color: theme.secondary },
+        ]}
+      >
+        {t(title)}
+      </FittedText>
+    </>
   );
 });
 

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { Keyboard, type TextInput, useWindowDimensions } from "react-native";
 import { insertEmoji } from "../../../core/session/chat/insertEmoji";
 import { keyboard } from "../../../platform/keyboard";
@@ -47,7 +47,9 @@ export function useComposerPanels(
     leaveMediaMode();
   };
   const latestGiving = useLatest(giveKeyboardItsPlace);
-  const windowHeight = keyboard.windowHeight(useWindowDimensions().height);
+  const { height: toldHeight } = useWindowDimensions();
+  // A browser has to lay out the page for it.
+  const windowHeight = useMemo(() => keyboard.windowHeight(toldHeight), [toldHeight]);
   // Some browsers make the page smaller for the keyboard: it never covers the panel then.
   useLayoutEffect(() => {
     latestGiving.current();

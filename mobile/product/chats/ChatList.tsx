@@ -1,5 +1,5 @@
 import type { ListRenderItemInfo } from "@shopify/flash-list";
-import { type ReactElement, useCallback, useLayoutEffect, useMemo, useRef } from "react";
+import { memo, type ReactElement, useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import { type RefreshControlProps, StyleSheet, View } from "react-native";
 import { RowList, type RowListRef } from "../../../platform/RowList";
 import { useScrollDrags } from "../../../platform/scrollDrags";
@@ -24,7 +24,7 @@ export interface ChatListProps {
 const DRAW_DISTANCE = 480;
 const STAY = { disabled: true };
 
-export function ChatList({
+export const ChatList = memo(function ChatList({
   rows,
   filter,
   view,
@@ -76,7 +76,7 @@ export function ChatList({
       />
     </View>
   );
-}
+});
 
 const typeOf = ({ kind }: ChatListRow): string => kind;
 const ignore = () => undefined;

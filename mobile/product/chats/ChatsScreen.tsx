@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { Keyboard, ScrollView, View } from "react-native";
 import { selectMessageTime } from "../../../core/i18n/messageTime";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
@@ -161,6 +161,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     ],
   );
 
+  const closeSwipe = useCallback(() => state.closeSwipe(), [state]);
   const visibility = useRowVisibility(!isSearching);
   const searchVisibility = useRowVisibility(isSearching);
   const refresh = async () => {
@@ -168,22 +169,31 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     setRefreshes((count) => count + 1);
     await Promise.all([pager.refresh(), directory.store?.refresh(true)]);
   };
-  const refreshControl = (
-    <PullToRefresh onRefresh={refresh} disabled={!ready || !active || pager.busy} />
+  const reading = useLatest({ refresh, retry: hydration.retry, more: pager.more });
+  // The same elements until they look otherwise: the list would be drawn and measured again.
+  const cannotPull = !ready || pager.busy;
+  const refreshControl = useMemo(
+    () => <PullToRefresh onRefresh={() => reading.current.refresh()} disabled={cannotPull} />,
+    [reading, cannotPull],
   );
-  const footer = (
-    <ListFooter
-      failed={hydration.failed.length}
-      canRetry={ready && !hydration.busy}
-      onRetry={hydration.retry}
-      hasMore={chats.filter !== "folders" && pager.cursor !== undefined}
-      canLoad={ready && !pager.busy}
-      onLoad={() => void pager.more()}
-    />
+  const failed = hydration.failed.length;
+  const canRetry = ready && !hydration.busy;
+  const hasMore = chats.filter !== "folders" && pager.cursor !== undefined;
+  const canLoad = ready && !pager.busy;
+  const footer = useMemo(
+    () => (
+      <ListFooter
+        {...{ failed, canRetry, hasMore, canLoad }}
+        onRetry={() => reading.current.retry()}
+        onLoad={() => void reading.current.more()}
+      />
+    ),
+    [reading, failed, canRetry, hasMore, canLoad],
   );
   // Chats that have just come in are drawn a moment later: until then nothing is said to be missing.
   const isDrawn = session.snapshot.conversations === snapshot.conversations;
-  const empty = isDrawn ? emptyChatList(chats, pager, locale) : undefined;
+  const isEmpty = isDrawn && chats.shown.length === 0;
+  const empty = isEmpty ? emptyChatList(chats, pager, locale) : undefined;
   const isReading = pager.busy || hydration.busy || snapshot.backgroundReadError !== undefined;
   return (
     <View style={s.screen}>
@@ -251,7 +261,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
             refreshControl={refreshControl}
             footer={footer}
             empty={empty ? <Empty {...empty} /> : null}
-            onDrag={() => state.closeSwipe()}
+            onDrag={closeSwipe}
           />
         )}
       />

@@ -1,4 +1,4 @@
-import { useContext, useLayoutEffect, useMemo, useState } from "react";
+import { use, useLayoutEffect, useMemo, useState } from "react";
 import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { useLocale } from "../../i18n/LocaleContext";
 import { ActionRunner } from "./ActionRunner";
@@ -13,9 +13,8 @@ import { useStore } from "./useStore";
  */
 export function useAction(resetKey?: unknown) {
   const { language } = useLocale();
-  const chat = useContext(ChatPageContext);
-  const product = useContext(ProductContext);
-  const page = chat ?? product;
+  // Inside a chat not the second: messages anywhere would draw the chat anew.
+  const page = use(ChatPageContext) ?? use(ProductContext);
   const active = page?.active ?? true;
   const generation = page?.snapshot.generation;
 

@@ -1,23 +1,34 @@
-import { useEffect, useMemo } from "react";
+import { createContext, useContext, useEffect, useMemo } from "react";
+import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import { VisibleConversationReadQueue } from "../../core/session/chat/VisibleConversationReadQueue";
-import type { ChatPageValue } from "../ui/page/contracts";
+import { useChatPage } from "../ui/page/productContext";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";
 
-export interface ReadPosition {
-  readonly newestLoadedId: string | undefined;
-  readonly latestConversationMessage: string | undefined;
-  readonly unreadCount: number | undefined;
+/** The chat as the list of chats has it, which changes with every message. */
+export const ChatRowContext = createContext<ConversationSummary | undefined>(undefined);
+
+export function useReadQueue(page: ChatPage): VisibleConversationReadQueue {
+  return useMemo(() => createVisibleReadQueue(page), [page]);
 }
 
-/** Marks the chat read while its newest messages are on the screen; returns the retry of a failed mark. */
-export function useMarkRead(
-  page: ChatPage,
-  { active, ready, snapshot }: ChatPageValue,
-  state: ChatState,
-  { newestLoadedId, latestConversationMessage, unreadCount }: ReadPosition,
-): () => void {
+export interface ReadMarkProps {
+  readonly page: ChatPage;
+  readonly state: ChatState;
+  readonly queue: VisibleConversationReadQueue;
+  readonly newestLoadedId: string | undefined;
+}
+
+/**
+ * Marks the chat read while its newest messages are on the screen. It draws nothing: the page need not be drawn anew
+ * for what it follows.
+ */
+export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps): null {
+  const { active, ready, snapshot } = useChatPage();
+  const row = useContext(ChatRowContext);
+  const unreadCount = row?.unreadCount;
+  const latestConversationMessage = row?.latestMessage?.clientMsgId;
   const { recoveryRevision } = snapshot;
   const { appActive, atBottom, historyInitialized, bridging, historyLoading, olderCursor } = state;
   const isEmptyWithMore = newestLoadedId === undefined && olderCursor !== undefined;
@@ -33,7 +44,6 @@ export function useMarkRead(
     !bridging &&
     !historyLoading;
 
-  const queue = useMemo(() => createVisibleReadQueue(page), [page]);
   // After any of them a failed mark may be tried again.
   useEffect(() => {
     page.change({ markReadFailed: false });
@@ -43,7 +53,7 @@ export function useMarkRead(
   useEffect(() => {
     if (canMark) queue.request();
   }, [queue, canMark, newestLoadedId, unreadCount, latestConversationMessage, recoveryRevision]);
-  return () => queue.request(true);
+  return null;
 }
 
 function createVisibleReadQueue(page: ChatPage): VisibleConversationReadQueue {
