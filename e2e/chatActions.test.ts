@@ -262,7 +262,11 @@ it("the calendar of a chat closes in every way, and leads to a day", async () =>
     await calendar.waitFor();
     await leave();
     await calendar.waitFor({ state: "detached" });
-    await bubble(page, "A text of today").waitFor();
+    const isDayChosen = leave === ways.at(-1);
+    const shown = isDayChosen
+      ? page.getByText(/^You are now contacts/)
+      : bubble(page, "A text of today");
+    await shown.waitFor();
   }
   expect(faults).toEqual([]);
 });

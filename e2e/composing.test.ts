@@ -136,7 +136,7 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
 
 it("who sends by keys on a touch screen goes on writing, and a finger opens no keyboard", async () => {
   const page = await enter();
-  await openChat(page, "Carla");
+  await openChat(page, "Ben");
   const isWriting = () =>
     composer(page).evaluate((field) => field === field.ownerDocument.activeElement);
   await composer(page).fill("By keys");
