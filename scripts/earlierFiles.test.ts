@@ -6,7 +6,7 @@ import { keepEarlierFiles } from "./earlierFiles";
 
 const DAY_MS = 24 * 3_600_000;
 
-test("a page finds the parts that it was built with until 30 days after they were replaced", async () => {
+test("a page finds the parts that it was built with until 60 days after they were replaced", async () => {
   const folder = await mkdtemp(join(tmpdir(), "pelio-"));
   const web = join(folder, "web");
   const kept = `${web}.earlier`;
@@ -25,11 +25,11 @@ test("a page finds the parts that it was built with until 30 days after they wer
   };
 
   expect(await build("a-1.js", "b-1.js")).toEqual([]);
-  await setDaysAgo(join(web, "js/a-1.js"), 60);
+  await setDaysAgo(join(web, "js/a-1.js"), 90);
   expect(await build("a-2.js", "b-1.js")).toEqual(["a-1.js"]);
-  await setDaysAgo(join(kept, "js/a-1.js"), 29);
+  await setDaysAgo(join(kept, "js/a-1.js"), 59);
   expect(await build("a-3.js", "b-1.js")).toEqual(["a-1.js", "a-2.js"]);
-  await setDaysAgo(join(kept, "js/a-1.js"), 31);
+  await setDaysAgo(join(kept, "js/a-1.js"), 61);
   expect(await build("a-3.js", "b-2.js")).toEqual(["a-2.js", "b-1.js"]);
   await rm(folder, { recursive: true });
 });

@@ -4,7 +4,8 @@ import { dirname, join, relative } from "node:path";
 import { earlierFolder } from "../server/static";
 import { filesOf } from "./sourceFingerprint";
 
-const KEPT_MS = 30 * 24 * 3_600_000;
+/** Longer than a sign-in of a browser lasts: whoever signs in again on such a page needs parts that it has not fetched. */
+const KEPT_MS = 60 * 24 * 3_600_000;
 /** Whoever changes the app builds it many times a day, each time with 8 MB that are new. */
 const MOST_BYTES = 200 * 1024 * 1024;
 
