@@ -48,10 +48,11 @@ test("an open chat says what others write, each message once, and nothing of oth
   await expect.poll(() => page.evaluate("said")).toEqual(["Bob: The boat is dry"]);
 
   await page.getByRole("button", { name: "Chat Info" }).click();
-  await page.getByRole("button", { name: "Back" }).last().waitFor();
+  // Once a page has come to rest it has the focus.
+  await expect.poll(() => focused(page)).toMatch(/^H/);
   await bob.write(ada, "While she looks elsewhere");
   await page.getByRole("button", { name: "Back" }).last().click();
-  await bubble(page, "While she looks elsewhere").waitFor();
+  await expect.poll(() => focused(page)).toBe("BUTTON Chat Info");
   for (let count = 1; count <= 5; count += 1) await bob.write(ada, `Stroke ${count}`);
   await expect.poll(() => page.evaluate("said.at(-1)")).toBe("Bob: Stroke 5");
   expect(await page.evaluate("said")).not.toContain("Bob: While she looks elsewhere");

@@ -136,7 +136,7 @@ it("the bar moves evenly and with the finger, and a film pauses the sound", asyn
   await finger.lift();
 
   await bubble(page, "Video").getByRole("button").click();
-  await page.locator("video").waitFor();
+  await page.getByRole("dialog").locator("video").waitFor();
   await page.keyboard.press("Escape");
   await button(page, "Resume voice").waitFor();
 });
