@@ -1,3 +1,5 @@
+import { shownTime, type TimedMessage } from "../messages/chatMessage";
+
 /** Local midnight before an instant and the next one; a day of a clock change is not 24 hours long. */
 export interface DayBounds {
   readonly start: number;
@@ -22,17 +24,13 @@ export function timeText(
   return (atMs >= start && atMs < end ? time : date).format(atMs);
 }
 
-interface TimedMessage {
-  readonly sentAtMs?: number | undefined;
-}
-
 /** A formatter that writes a message's time once a day; keep it while the language stays the same. */
 export function selectMessageTime(
   locale: string,
 ): (message: TimedMessage | undefined, now?: number) => string {
   const written = new WeakMap<TimedMessage, { at: number; day: number; text: string }>();
   return (message, now = Date.now()) => {
-    const at = message?.sentAtMs;
+    const at = message && shownTime(message);
     if (!message || !at) return "";
     const day = todayBounds(now).start;
     const known = written.get(message);

@@ -26,7 +26,9 @@ const commonFields = {
   senderId: idText,
   senderName: senderNameText.optional(),
   recipient: ImRecipientSchema,
+  /** Sorts the messages; people see the `shownTime`. */
   sentAtMs: timeMs,
+  arrivedAtMs: positiveTimeMs.optional(),
   sequence: sequenceNumber.optional(),
   status: z.enum(["pending", "sending", "server-confirmed", "failed"]),
   isRead: z.boolean().optional(),
@@ -110,6 +112,15 @@ export type RevokedMessage = z.infer<typeof RevokedMessageSchema>;
 export type ChatMessage = z.infer<typeof ChatMessageSchema>;
 export type ChatMessageKind = ChatMessage["kind"];
 
+export interface TimedMessage {
+  readonly sentAtMs: number;
+  readonly arrivedAtMs?: number | undefined;
+}
+
+/** The time that people see. It differs from the one that sorts where a wrong clock was put right in between. */
+export const shownTime = ({ sentAtMs, arrivedAtMs = sentAtMs }: TimedMessage): number =>
+  arrivedAtMs;
+
 type MessageSchema = z.ZodType<ChatMessage, z.ZodTypeDef, unknown>;
 const schemas: Readonly<Record<ChatMessageKind, MessageSchema>> = {
   text: TextMessageSchema,
@@ -174,7 +185,7 @@ function mediaFitsMessage(
 }
 
 export type RevokedMessageOverrides = Partial<
-  Pick<RevokedMessage, "revokerId" | "revokedAtMs" | "sequence" | "serverMsgId">
+  Pick<RevokedMessage, "revokerId" | "revokedAtMs" | "sequence" | "serverMsgId" | "arrivedAtMs">
 >;
 
 /** What remains of a message once it is revoked: who sent it, where and when, never what it said. */

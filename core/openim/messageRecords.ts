@@ -145,6 +145,9 @@ function readCommonFields(raw: WireRecord, { scope, ownUserId, conversationId }:
     ...(senderName !== "" && { senderName }),
     recipient,
     sentAtMs,
+    ...(raw.arrivalTime !== undefined && {
+      arrivedAtMs: wireCount(raw.arrivalTime, "arrivalTime"),
+    }),
     sequence,
     status,
     ...(isReadByPeer && { isRead: true }),

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { localDayBounds } from "../../core/i18n/messageTime";
+import type { TimedMessage } from "../../core/messages/chatMessage";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { DialogWindow } from "../ui/feedback/DialogWindow";
@@ -16,7 +17,7 @@ export interface ChatDatePickerProps {
   /** Local midnight of the day that opened it. */
   readonly initial: number;
   /** The timeline with its day rows, or plain messages without `dateHeaders`. */
-  readonly messages: readonly { readonly sentAtMs: number }[];
+  readonly messages: readonly TimedMessage[];
   readonly dateHeaders?: readonly number[] | undefined;
   readonly hasEarlierHistory: boolean;
   readonly busy: boolean;

@@ -94,7 +94,7 @@ export function createdRecord(
   wireText(wireRecord(value).clientMsgID, "clientMsgID");
   const raw = value as OpenImMessage;
   const createTime = core.known.messageState.timeOfNew(conversationId, raw.createTime);
-  return { ...raw, createTime };
+  return createTime === raw.createTime ? raw : { ...raw, createTime, arrivalTime: raw.createTime };
 }
 
 /** A new record as it will look on its way to the recipient. */

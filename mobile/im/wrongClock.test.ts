@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { type ChatMessage, shownTime } from "../../core/messages/chatMessage";
 import { isGroupMemberMuted } from "../../core/social/groupMembers";
 import { readSettled } from "../../core/social/groupReadRaces";
 import { createTestService, type TestService } from "../../e2e/testService";
@@ -64,6 +65,33 @@ it("own texts on their way stand last, also where others were written while the 
   expect(phone.texts().slice(-5)).toEqual(texts);
   await Promise.all(sending);
   expect(phone.texts().slice(-5)).toEqual(texts);
+});
+
+it("what is written after the server's clock was put right shows the true time, and the order stays", async () => {
+  const [ann, ben] = await meet(DAY);
+  const bensChat = await chatOf(ben, ann);
+  await ben.session.sendText({ ...bensChat, text: "Tomorrow" });
+  Object.assign(service.hub, { now: Date.now });
+  await ben.session.sendText({ ...bensChat, text: "Today" });
+  const phone = await start(service, ann.account);
+  people.push(phone);
+  const chat = await chatOf(phone, ben);
+  await phone.session.loadHistory({ conversationId: chat.conversationId, limit: 20 });
+  service.hub.switches.set({ on: "sendMessage", delayMs: 200 });
+  const sending = phone.session.sendText({ ...chat, text: "Now" });
+  await phone.until(() => phone.texts().includes("Now"));
+  const isAhead = (message: ChatMessage) => shownTime(message) > Date.now() + DAY / 2;
+  const shown = ({ session, texts }: Person) => [
+    texts().slice(-3),
+    session.snapshot.messages.slice(-3).map(isAhead),
+  ];
+  const expected = [
+    ["Tomorrow", "Today", "Now"],
+    [true, false, false],
+  ];
+  expect(shown(phone)).toEqual(expected);
+  await sending;
+  for (const person of [phone, ann, ben]) await expect.poll(() => shown(person)).toEqual(expected);
 });
 
 it.each([DAY, -DAY])(

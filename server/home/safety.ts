@@ -94,8 +94,8 @@ function evidenceOf(request: AccountRequest, target: SafetyTarget): string {
   if (target.kind !== "message") return "";
   const message = namedMessage(request, target.conversation, target.message);
   if (!message) throw new HomeError(404, "SAFETY_NOT_FOUND");
-  const { senderNickname, sendID, sendTime } = message;
-  const sent = `${senderNickname.slice(0, 64)} (${sendID}), ${new Date(sendTime).toISOString()}`;
+  const { senderNickname, sendID, sendTime, arrivalTime = sendTime } = message;
+  const sent = `${senderNickname.slice(0, 64)} (${sendID}), ${new Date(arrivalTime).toISOString()}`;
   return `${sent}: ${preview(message)}`;
 }
 

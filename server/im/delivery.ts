@@ -16,16 +16,21 @@ export interface NewMessage {
   from?: ServiceConnection | undefined;
 }
 
+/** Clocks are put back by so much all the time, and nobody should read 10:04 below 10:05. */
+const SMALL_STEP_MS = 60_000;
+
 /** Adds a message to a conversation and tells everyone who has a part in it. */
 export function addMessage(hub: Hub, place: Place, message: NewMessage): MessageRow {
   const { maxSeq, lastTime } = hub.store.messages.chat(place.id);
-  // Time never runs backwards inside a conversation, whatever the clock does.
-  const sendTime = Math.max(hub.now(), lastTime);
+  const now = hub.now();
+  // Messages stand in the order of their times, whatever the clock does.
+  const sendTime = Math.max(now, lastTime);
   const row: MessageRow = {
     clientMsgID: message.clientMsgID ?? randomUUID(),
     sendID: message.sendID,
     senderNickname: nickname(hub, place, message.sendID),
     sendTime,
+    ...(sendTime - now > SMALL_STEP_MS && { arrivalTime: now }),
     createTime: message.createTime ?? sendTime,
     seq: maxSeq + 1,
     contentType: message.contentType,

@@ -17,6 +17,7 @@ export function messageRecord(hub: Hub, own: string, place: Place, row: MessageR
     senderNickname: row.senderNickname,
     senderFaceUrl: "",
     sendTime: row.sendTime,
+    arrivalTime: row.arrivalTime,
     createTime: row.createTime,
     seq: row.seq,
     status: MessageStatus.Succeed,

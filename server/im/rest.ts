@@ -258,6 +258,7 @@ function pulledRow(hub: Hub, own: string, place: Place, row: MessageRow, isDelet
     contentType: row.contentType,
     seq: row.seq,
     sendTime: row.sendTime,
+    arrivalTime: row.arrivalTime,
     createTime: row.createTime,
     status: isDeleted ? MessageStatus.Deleted : MessageStatus.Succeed,
     isRead: isRead(hub, own, place, row),

@@ -138,6 +138,10 @@ export class Messages {
       row.edit ? JSON.stringify(row.edit) : null,
       element,
     );
+    if (row.arrivalTime !== undefined) {
+      const sql = "INSERT INTO arrival (chat, seq, at) VALUES (?, ?, ?)";
+      this.#write(conversationID, sql, chat.id, row.seq, row.arrivalTime);
+    }
     chat.lastOrder = order;
     if (row.seq < chat.maxSeq) return;
     chat.maxSeq = row.seq;

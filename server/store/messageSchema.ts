@@ -30,7 +30,9 @@ export const MESSAGE_SCHEMA = `
 export const SELECT_MESSAGE = `SELECT *, (
     SELECT at FROM reading WHERE reading.chat = message.chat AND writer = sender AND through >= seq
     ORDER BY through LIMIT 1
-  ) AS readAt FROM message`;
+  ) AS readAt, (
+    SELECT at FROM arrival WHERE arrival.chat = message.chat AND arrival.seq = message.seq
+  ) AS arrivedAt FROM message`;
 /** What a sight shows; the first six values are those of the sight. */
 export const SEEN = `chat = ?1 AND seq >= ?2 AND seq <= ?3 AND sent >= ?4 AND changed <= ?5 AND NOT EXISTS (
     SELECT * FROM hidden WHERE hidden.chat = ?1 AND account = ?6 AND hidden.seq = message.seq
@@ -49,6 +51,7 @@ export interface FoundMessage {
   edit: string | null;
   element: string;
   readAt: number | null;
+  arrivedAt: number | null;
 }
 
 export function messageRow(found: FoundMessage): Stored<MessageRow> {
@@ -65,5 +68,6 @@ export function messageRow(found: FoundMessage): Stored<MessageRow> {
     order: found.changed,
     ...(found.edit ? { edit: JSON.parse(found.edit) } : undefined),
     ...(found.readAt === null ? undefined : { readAt: found.readAt }),
+    ...(found.arrivedAt === null ? undefined : { arrivalTime: found.arrivedAt }),
   };
 }

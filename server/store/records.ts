@@ -100,7 +100,10 @@ export interface MessageRow {
   clientMsgID: string;
   sendID: string;
   senderNickname: string;
+  /** Never before that of the message before it. */
   sendTime: number;
+  /** When it came, if the clock has been put back since an earlier message. */
+  arrivalTime?: number;
   createTime: number;
   seq: number;
   contentType: number;

@@ -63,4 +63,10 @@ export const VERSIONS: string[] = [
 
   // Servers from before it don't see that a later one holds the folder, and must not read the data beside it.
   "",
+
+  `-- When messages came, by a clock that was put back: those before them bear a later time.
+  CREATE TABLE IF NOT EXISTS arrival (
+    chat INTEGER NOT NULL, seq INTEGER NOT NULL, at INTEGER NOT NULL,
+    PRIMARY KEY (chat, seq)
+  ) WITHOUT ROWID`,
 ];

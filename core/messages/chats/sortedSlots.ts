@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../chatMessage";
+import { type ChatMessage, shownTime } from "../chatMessage";
 import type { ConversationSummary } from "./ConversationSummary";
 import type { ChatRowMove } from "./chatRowChanges";
 
@@ -28,7 +28,7 @@ function pinnedRank({ item }: AnySlot): number {
 }
 
 function latestTime({ latest }: AnySlot): number {
-  return latest?.sentAtMs ?? 0;
+  return latest ? shownTime(latest) : 0;
 }
 
 /** The visible slots in the order of the chat list. */

@@ -19,6 +19,8 @@ export function mergeMessage(existing: ChatMessage, incoming: ChatMessage): Chat
   const ids = {
     serverMsgId: incoming.serverMsgId ?? existing.serverMsgId,
     sequence: incoming.sequence || (existing.sequence ?? incoming.sequence),
+    // Until the service has the message, this is the device's guess.
+    arrivedAtMs: incoming.arrivedAtMs ?? (existing.arrivedAtMs && incoming.sentAtMs),
   };
   if (revoked) {
     const notice = incoming.kind === "revoked" ? incoming : existing;

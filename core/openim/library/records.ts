@@ -44,7 +44,10 @@ export interface OpenImMessage {
   sessionType: OpenImSessionType;
   senderNickname: string;
   senderFaceUrl?: string;
+  /** Never before that of the message before it. */
   sendTime: number;
+  /** When the service got it, if its clock had been ahead before: people see this time. */
+  arrivalTime?: number;
   createTime: number;
   /** Place in the conversation, from 1; 0 while unknown. */
   seq: number;

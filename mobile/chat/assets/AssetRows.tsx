@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { AttachmentMessage } from "../../../core/messages/chatMessage";
+import { type AttachmentMessage, shownTime } from "../../../core/messages/chatMessage";
 import {
   fileTypeBadgeMeta,
   formatFileSize,
@@ -55,7 +55,7 @@ export const FileRow = memo(function FileRow({ message, disabled, onOpen }: File
   const { byteLength } = message.attachment;
   const fileName = shownFileName(message.attachment.fileName);
   const date = new Intl.DateTimeFormat(language, { dateStyle: "medium" });
-  const details = [formatFileSize(byteLength, language), date.format(message.sentAtMs)];
+  const details = [formatFileSize(byteLength, language), date.format(shownTime(message))];
   return (
     <Pressable
       role="button"

@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
+import { shownTime } from "../../../core/messages/chatMessage";
 import type { ReplyReference } from "../../../core/messages/replyReference";
 import { GroupInvitationMessage } from "../../contacts/sharing/GroupInvitationMessage";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -131,7 +132,7 @@ function Footer({
     >
       {isEdited ? <Text style={[styles.time, { color }]}>{choose("已编辑", "edited")}</Text> : null}
       <Text style={[styles.time, { color }]}>
-        {chatCalendar(language).time.format(message.sentAtMs)}
+        {chatCalendar(language).time.format(shownTime(message))}
       </Text>
       {own ? (
         <NativeMessageReceipt

@@ -24,6 +24,17 @@ it("finds the first message of a day by its sequence, sorted or not", () => {
   expect(firstMessageOnDay(unordered, at(2, 0), true)?.clientMsgId).toBe("x");
 });
 
+it("finds the first message of a day that was written after a clock was put back", () => {
+  const list = [
+    { ...message("a", at(3)), arrivedAtMs: at(2) },
+    { ...message("b", at(3)), arrivedAtMs: at(2, 13) },
+    message("c", at(3, 13)),
+  ];
+  expect(firstMessageOnDay(list, at(2, 0), true)?.clientMsgId).toBe("a");
+  expect(firstMessageOnDay(list, at(3, 0), true)?.clientMsgId).toBe("c");
+  expect(loadedChatDays(list).activeDays).toEqual(new Set([at(2, 0), at(3, 0)]));
+});
+
 it("knows the loaded days from messages and from day rows", () => {
   const rows = [at(2, 0), at(2), at(2, 15), at(5, 0), at(5)].map((sentAtMs) => ({ sentAtMs }));
   const expected = { activeDays: new Set([at(2, 0), at(5, 0)]), minLoadedDay: at(2, 0) };

@@ -1,5 +1,5 @@
 import { localDayBounds } from "../../../core/i18n/messageTime";
-import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { type ChatMessage, shownTime, type TimedMessage } from "../../../core/messages/chatMessage";
 import { historyInsertionIndex } from "../../../core/messages/history/historyOrder";
 
 export interface ChatCalendar {
@@ -37,7 +37,7 @@ export interface LoadedChatDays {
 
 /** The days that have loaded messages. `dayRows` tells where the day rows of a timeline are. */
 export function loadedChatDays(
-  rows: readonly { readonly sentAtMs: number }[],
+  rows: readonly TimedMessage[],
   dayRows?: readonly number[],
 ): LoadedChatDays {
   const activeDays = new Set<number>();
@@ -48,9 +48,10 @@ export function loadedChatDays(
       if (row) activeDays.add(row.sentAtMs);
     }
   } else {
-    for (const { sentAtMs } of rows) {
-      if (sentAtMs >= day.start && sentAtMs < day.end) continue;
-      day = localDayBounds(sentAtMs);
+    for (const row of rows) {
+      const time = shownTime(row);
+      if (time >= day.start && time < day.end) continue;
+      day = localDayBounds(time);
       activeDays.add(day.start);
     }
   }
@@ -94,7 +95,7 @@ export function stickyDateCoversNotice(
   return false;
 }
 
-/** The day's message with the lowest sequence. `sorted` messages are in the order of their times. */
+/** The day's message with the lowest sequence. `sorted` messages are in the order of their days. */
 export function firstMessageOnDay(
   messages: readonly ChatMessage[],
   dayStart: number,
@@ -103,14 +104,15 @@ export function firstMessageOnDay(
   const { end } = localDayBounds(dayStart);
   const place = (message: ChatMessage) => message.sequence ?? Number.POSITIVE_INFINITY;
   let first: ChatMessage | undefined;
+  // No message shows a later time than the one that sorts it.
   const start = sorted ? historyInsertionIndex(messages, dayStart) : 0;
   for (let index = start; index < messages.length; index += 1) {
     const message = messages[index] as ChatMessage;
-    if (message.sentAtMs >= end) {
+    if (shownTime(message) >= end) {
       if (sorted) break;
       continue;
     }
-    if (message.sentAtMs < dayStart) continue;
+    if (shownTime(message) < dayStart) continue;
     if (!first || place(message) < place(first)) first = message;
   }
   return first;

@@ -1,4 +1,5 @@
 import { localDayBounds } from "../../../core/i18n/messageTime";
+import { shownTime } from "../../../core/messages/chatMessage";
 import { type ChatItem, type ChatTimelineRow, isFriendNotice } from "./rowKinds";
 
 export interface ChatDays {
@@ -20,9 +21,10 @@ export function groupChatDays(items: readonly ChatItem[]): ChatDays {
   let chronologicalDays = true;
   let day = { start: 0, end: 0 };
   for (const item of items) {
-    if (item.sentAtMs < day.start || item.sentAtMs >= day.end) {
-      if (rows.length > 0 && item.sentAtMs < day.start) chronologicalDays = false;
-      day = localDayBounds(item.sentAtMs);
+    const time = shownTime(item);
+    if (time < day.start || time >= day.end) {
+      if (rows.length > 0 && time < day.start) chronologicalDays = false;
+      day = localDayBounds(time);
       const run = runs.get(day.start) ?? 0;
       runs.set(day.start, run + 1);
       stickyHeaderIndices.push(rows.length);

@@ -1,5 +1,5 @@
 import { localDayBounds } from "../../../core/i18n/messageTime";
-import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { type ChatMessage, shownTime } from "../../../core/messages/chatMessage";
 import {
   type ChatMessageChangeRange,
   chatMessageChangeRange,
@@ -29,7 +29,7 @@ export function createChatTimeline(
   let lastDay = { start: 0, end: 0 };
   const followLastDay = (messages: readonly ChatItem[]) => {
     const last = messages.at(-1);
-    if (last) lastDay = localDayBounds(last.sentAtMs);
+    if (last) lastDay = localDayBounds(shownTime(last));
   };
   return (messages) => {
     if (messages === timeline.messages) return timeline;
@@ -37,8 +37,8 @@ export function createChatTimeline(
     if (change.start === messages.length && change.start === timeline.messages.length) {
       return timeline;
     }
-    const isInLastDay = ({ sentAtMs }: ChatItem) =>
-      sentAtMs >= lastDay.start && sentAtMs < lastDay.end;
+    const isInLastDay = (item: ChatItem) =>
+      shownTime(item) >= lastDay.start && shownTime(item) < lastDay.end;
     if (canPatch(timeline, messages, change, isInLastDay)) {
       timeline = patch(timeline, messages, change, sameLayout);
       return timeline;
@@ -90,7 +90,7 @@ function canPatch(
     if (old === next) continue;
     const staysAtEnd = index >= before.length - 1 && isInLastDay(next);
     if (old) {
-      if (old.sentAtMs !== next.sentAtMs && !staysAtEnd) return false;
+      if (shownTime(old) !== shownTime(next) && !staysAtEnd) return false;
       if (isFriendNotice(old) !== isFriendNotice(next)) return false;
     } else if (!staysAtEnd || isFriendNotice(next)) {
       return false;
