@@ -10,6 +10,7 @@ import { type RunningServer, startServer } from "../server/listen";
 import { PASSWORD } from "./crowdedServer";
 import type { Measurement } from "./Measurement";
 import { fillPictureChat } from "./pictureChat";
+import { median } from "./timing";
 
 const MESSAGES = 2000;
 const ROUNDS = 6;
@@ -128,8 +129,4 @@ async function scroll(page: Page, round: number): Promise<{ ms: number; jumps: n
 async function heapBytes(page: Page): Promise<number> {
   await page.evaluate("gc()");
   return page.evaluate<number>("performance.memory.usedJSHeapSize");
-}
-
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
 }

@@ -1,54 +1,33 @@
-import { mkdtemp, readFile, rm, stat } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import { type Browser, chromium } from "playwright-core";
-import { findChromium } from "../e2e/chromium";
-import { root } from "../scripts/command";
-import { buildWebApp } from "../scripts/webBuild";
-import { type RunningServer, startServer } from "../server/listen";
-import { buildPage } from "./buildPage";
+import { readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser } from "playwright-core";
+import { besideToolkit } from "./besideToolkit";
 import type { Measurement } from "./Measurement";
+import { median } from "./timing";
 
 const ROUNDS = 15;
 
 /** From opening the page to a first screen that can be used, against an empty app of the same toolkit. */
-export async function run(): Promise<Measurement[]> {
-  const folder = await mkdtemp(join(tmpdir(), "pelio-chat-start-"));
-  const servers: RunningServer[] = [];
-  let browser: Browser | undefined;
-  try {
-    const serve = async (name: string, webDir: string) => {
-      const dataDir = join(folder, `${name}-data`);
-      const server = await startServer({ port: 0, host: "localhost", dataDir, webDir });
-      servers.push(server);
-      return server.origin;
-    };
-    await buildWebApp();
-    const webDir = resolve(root, process.env.WEB_DIR || "dist/web");
-    const emptyDir = await buildPage("bench/emptyApp.tsx", webDir, join(folder, "empty"));
-    const app = await serve("app", webDir);
-    const empty = await serve("empty", emptyDir);
-
-    browser = await chromium.launch({ executablePath: findChromium() });
+export function run(): Promise<Measurement[]> {
+  return besideToolkit("bench/emptyApp.tsx", undefined, async (browser, app, empty) => {
     const times: { app: number; empty: number }[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {
-      times.push({ app: await startMs(browser, app), empty: await startMs(browser, empty) });
+      times.push({
+        app: await startMs(browser, app.origin),
+        empty: await startMs(browser, empty.origin),
+      });
     }
     const ratio = median(times.map((time) => time.app)) / median(times.map((time) => time.empty));
     return [
       { name: "opening the app to a usable first screen, against an empty app", ratio, aim: 1 },
       {
         name: "scripts of the first screen, compressed, against an empty app",
-        ratio: (await scriptBytes(webDir)) / (await scriptBytes(emptyDir)),
+        ratio: (await scriptBytes(app.webDir)) / (await scriptBytes(empty.webDir)),
         aim: 0.8,
         isExact: true,
       },
     ];
-  } finally {
-    await browser?.close();
-    for (const server of servers) await server.close();
-    await rm(folder, { recursive: true, force: true });
-  }
+  });
 }
 
 /** Of the scripts that a page loads at once, as a browser gets them. */
@@ -82,8 +61,4 @@ async function startMs(browser: Browser, origin: string): Promise<number> {
   const milliseconds = Number((await usable).text());
   await page.close();
   return milliseconds;
-}
-
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
 }

@@ -1,15 +1,8 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import { type Browser, type CDPSession, chromium, type Locator, type Page } from "playwright-core";
-import { findChromium } from "../e2e/chromium";
-import { root } from "../scripts/command";
-import { buildWebApp } from "../scripts/webBuild";
-import { type RunningServer, startServer } from "../server/listen";
-import { buildPage } from "./buildPage";
-import { fillServer } from "./crowdedServer";
+import type { Browser, CDPSession, Locator, Page } from "playwright-core";
+import { besideToolkit } from "./besideToolkit";
 import type { Measurement } from "./Measurement";
 import { PHONE, signIn } from "./signIn";
+import { median } from "./timing";
 
 const CHATS = 30;
 /** Each opens another chat: one that was open before has its messages already. */
@@ -25,31 +18,13 @@ const AIMS = {
 type Step = keyof typeof AIMS;
 
 /** The processor time of what people do most, against the least that the toolkit needs for the same. */
-export async function run(): Promise<Measurement[]> {
-  const folder = await mkdtemp(join(tmpdir(), "pelio-chat-taps-"));
-  const servers: RunningServer[] = [];
-  let browser: Browser | undefined;
-  try {
-    const serve = async (dataDir: string, webDir: string) => {
-      const server = await startServer({ port: 0, host: "localhost", dataDir, webDir });
-      servers.push(server);
-      return server.origin;
-    };
-    await buildWebApp();
-    const webDir = resolve(root, process.env.WEB_DIR || "dist/web");
-    const data = join(folder, "data");
-    await fillServer(data, { conversations: CHATS, messagesEach: 40, unread: false });
-    const origin = await serve(data, webDir);
-    const bareOrigin = await serve(
-      join(folder, "bare data"),
-      await buildPage("bench/bareChat.tsx", webDir, join(folder, "bare")),
-    );
-
-    browser = await chromium.launch({ executablePath: findChromium() });
+export function run(): Promise<Measurement[]> {
+  const crowd = { conversations: CHATS, messagesEach: 40, unread: false };
+  return besideToolkit("bench/bareChat.tsx", crowd, async (browser, served, servedBare) => {
     const app = await openPhone(browser);
-    await signIn(app.page, origin);
+    await signIn(app.page, served.origin);
     const bare = await openPhone(browser);
-    await bare.page.goto(bareOrigin);
+    await bare.page.goto(servedBare.origin);
     // What signing in still does would count.
     await app.page.waitForTimeout(3000);
     for (let round = 0; round < ROUNDS; round += 1) {
@@ -62,11 +37,7 @@ export async function run(): Promise<Measurement[]> {
       ratio: median(app.times[name as Step]) / median(bare.times[name as Step]),
       aim,
     }));
-  } finally {
-    await browser?.close();
-    for (const server of servers) await server.close();
-    await rm(folder, { recursive: true, force: true });
-  }
+  });
 }
 
 interface Phone {
@@ -126,8 +97,4 @@ async function measure(
 async function processorTime(devtools: CDPSession): Promise<number> {
   const { metrics } = await devtools.send("Performance.getMetrics");
   return metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN;
-}
-
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
 }

@@ -28,8 +28,8 @@ function timeOf(step: (round: number) => unknown, round: number): number {
   return performance.now() - start;
 }
 
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+export function median(times: number[]): number {
+  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
 }
 
 setFlagsFromString("--expose-gc");

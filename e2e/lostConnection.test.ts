@@ -188,21 +188,45 @@ test("pages first opened without a network say so, and pictures come with it", a
   await rose.locator("img").waitFor();
 });
 
+/** Signed in; `refuse` ends the connection so that another login begins, and waits until that knows its chats. */
+async function enterRefusable(person: Correspondent) {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  let send = (_message: string) => {};
+  await page.routeWebSocket(/./, (socket) => {
+    socket.connectToServer();
+    send = (message) => socket.send(message);
+  });
+  await enter(phone, person);
+  const refuse = async () => {
+    const read = page.waitForResponse(/get_conversations/);
+    send(JSON.stringify({ type: "refused", reason: "busy" }));
+    await read;
+  };
+  return { page, refuse };
+}
+
 test("after a connection that the service refused, the chats are there again", async () => {
   const [ada, bob] = pairs[0] as Pair;
   await bob.write(ada, "Still here");
-  const phone = await app.openPhone();
-  const { page } = phone;
-  let refuse = () => {};
-  await page.routeWebSocket(/./, (socket) => {
-    socket.connectToServer();
-    refuse = () => socket.send(JSON.stringify({ type: "refused", reason: "busy" }));
-  });
-  await enter(phone, ada);
+  const { page, refuse } = await enterRefusable(ada);
   const chat = page.getByRole("button", { name: /^Bob,/ });
   await chat.waitFor();
-  const read = page.waitForResponse(/get_conversations/);
-  refuse();
-  await read;
+  await refuse();
   await chat.waitFor();
+});
+
+test("after such a connection an open chat goes on, with the reply that was being written", async () => {
+  const [cara, dan] = pairs[1] as Pair;
+  await dan.write(cara, "Soup or salad?");
+  const { page, refuse } = await enterRefusable(cara);
+  await openChat(page, "Dan");
+  await choose(page, "Soup or salad?", "Reply");
+  await refuse();
+  await bubble(page, "Soup or salad?").waitFor();
+  await page.getByText("Reply to Dan").waitFor();
+  await choose(page, "Soup or salad?", "Delete");
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await bubble(page, "Soup or salad?").waitFor({ state: "detached" });
+  await page.getByText("Reply to Dan").waitFor({ state: "detached" });
 });

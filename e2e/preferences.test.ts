@@ -41,6 +41,8 @@ test("what an account prefers holds at once, and after a change without an answe
   await page.getByRole("heading", { name: "اللغة" }).waitFor();
   await button("Deutsch").click();
   await page.getByRole("heading", { name: "Sprache" }).waitFor();
+  const hint = page.getByPlaceholder("Chats durchsuchen");
+  expect(await hint.evaluate((field) => getComputedStyle(field).direction)).toBe("ltr");
 });
 
 /** From 0 for black to 255 for white, once the page has come to rest. Of the three colours one is enough. */

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { record } from "../server/recordingFixtures";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, openChat } from "./chatSteps";
+import { bubble, composer, openChat } from "./chatSteps";
 import { moveFingers } from "./fingers";
 import { countAddresses, heldAddresses } from "./heldAddresses";
 import { addIphoneRules } from "./iphone";
@@ -143,6 +143,19 @@ it("a chat stays where it is while a picture is looked at, also one that lies ha
   await press(page, "Back");
   await closed(page);
   expect(await top()).toBe(before);
+});
+
+it("Escape leaves the chat open behind a picture that still fades in", async () => {
+  await sendPicture(ben, ann, await photo(900, 700));
+  const { page } = await openAnn();
+  await page.addStyleTag({ content: "* { animation-duration: 1s !important }" });
+  await bubble(page, "Photo").getByRole("button").click();
+  await page.locator("[aria-modal]:not([role])").waitFor();
+  await page.keyboard.press("Escape");
+  await viewer(page).waitFor();
+  await page.keyboard.press("Escape");
+  await closed(page);
+  expect(await composer(page).count()).toBe(1);
 });
 
 it("films play, and files go where the person wants them", async () => {

@@ -61,8 +61,8 @@ addEventListener(
   true,
 );
 
-/** A dialog in a window of its own takes Escape itself, when the key is released. */
-const isDialogOpen = () => document.querySelector('body > :not(#root) [role="dialog"]') !== null;
+/** A dialog in a window of its own takes Escape itself, when the key is released. It has no role while it fades in. */
+const isDialogOpen = () => document.querySelector("body > :not(#root) [aria-modal]") !== null;
 
 function guard(): void {
   if (!isAtGuard()) addGuard();

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useRef } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import type { ChatMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import {
@@ -13,7 +13,6 @@ import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
 import { ChatRowContext } from "./ReadMark";
 import type { ChatMemory } from "./state/ChatMemory";
-import { nativeReplySources } from "./state/NativeDraftStore";
 import { useSpokenArrivals } from "./useSpokenArrivals";
 
 /** So many messages at most come between a send and the shell's next look. */
@@ -34,9 +33,9 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const product = useProduct();
   const page = useChatPageValue(product);
   const { session, snapshot, user } = product;
-  const { generation, scope, conversations, messageDeletionRevision } = snapshot;
+  const { generation, phase, scope, conversations } = snapshot;
   const { id } = conversation;
-  const { drafts, media } = memory;
+  const { media } = memory;
 
   // The shell's messages lag a little. What was just sent may not: its field or upload is gone already.
   const changes = useMemo(
@@ -62,6 +61,11 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const messages = select(history);
 
   const row = useMemo(() => findSnapshotConversation(conversations, id), [conversations, id]);
+  // Another login begins without it, and the list that reads all chats rests behind this page.
+  const isMissing = row === undefined && phase === "ready";
+  useEffect(() => {
+    if (isMissing) session.loadConversationById(id).catch(() => undefined);
+  }, [isMissing, session, generation, id]);
   const unreadElsewhere = useMemo(
     () => snapshotUnreadCount(conversations, row, 100),
     [conversations, row],
@@ -70,15 +74,6 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const sourceTitle = row?.title ?? conversation.title;
   useSpokenArrivals(product, id, sourceTitle);
 
-  const scopeKey = scope?.scopeKey;
-  const dropLostReplies = useEffectEvent(() => {
-    if (scopeKey) drafts.clearUnavailableReplies(nativeReplySources(snapshot.messages, scopeKey));
-  });
-  // Only a deletion can take a quoted message away.
-  useEffect(() => {
-    dropLostReplies();
-  }, [drafts, scopeKey, generation, messageDeletionRevision]);
-
   const handledFocus = useRef<number>(undefined);
   return (
     <ChatPageContext value={page}>
@@ -86,7 +81,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
         <ChatRowContext value={row}>
           <ChatContent
             // A new login starts with an empty session: nothing that this page remembers holds for it.
-            key={`${generation}:${scopeKey}:${id}`}
+            key={`${generation}:${scope?.scopeKey}:${id}`}
             {...route}
             handledFocus={handledFocus}
             justSent={justSent}

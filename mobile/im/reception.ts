@@ -71,17 +71,17 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
     core.liveReception.rememberNonLive(keys);
     release = core.liveReception.suppressWhileDecoding(keys);
   }
-  let hasQuotes = false;
+  let areQuotesReady = false;
   let unreadable: unknown;
   try {
     for (const [index, raw] of records.entries()) {
       core.assertCurrent(generation);
       try {
-        if (!hasQuotes && isQuoting(raw)) {
+        if (!areQuotesReady && isQuoting(raw)) {
           // What is decoded already must not wait for these lookups.
           core.incoming.flush();
           await prepareAnswers(core, delivery);
-          hasQuotes = true;
+          areQuotesReady = true;
         }
         const decoding = decode(core, raw, generation);
         const message = decoding instanceof Promise ? await decoding : decoding;

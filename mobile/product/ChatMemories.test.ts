@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createReplyReference } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
-import { createTestService, type TestService } from "../../e2e/testService";
+import { createTestService, TEST_ORIGIN, type TestService } from "../../e2e/testService";
 import type { MediaSelection } from "../chat/media/MediaSelection";
 import { befriend, type Person, signUp } from "../im/peopleFixtures";
 import { ChatMemories } from "./ChatMemories";
@@ -78,12 +78,20 @@ it("does not trust a first page that arrives after the app was left", async () =
   expect(memories.of(chat.id).initialized).toBe(false);
 });
 
-it("drops the quotation of a message that is deleted", async () => {
+it("keeps the quotation of a message until that is deleted, also over a new login", async () => {
   await memories.prepare(ann.session, chat.id);
   const hello = ann.session.snapshot.messages.find(({ kind }) => kind === "text");
   if (hello?.kind !== "text") throw new Error("No text");
   const { drafts } = memories.of(chat.id);
-  drafts.setReply(createReplyReference(hello));
+  const reply = createReplyReference(hello);
+  drafts.setReply(reply);
+  await ann.session.connect({ serverOrigin: TEST_ORIGIN, ...ann.account });
+  await ann.until(({ phase }) => phase === "ready");
+  expect(ann.texts()).toEqual([]);
+  expect(drafts.getSnapshot().reply).toBe(reply);
+
+  await ann.session.loadConversationById(chat.id);
+  await memories.prepare(ann.session, chat.id);
   await ann.session.deleteMessage(hello);
   expect(drafts.getSnapshot().reply).toBeUndefined();
 });

@@ -171,10 +171,14 @@ export class ChatMemories {
     }
     if (before.phase === "ready" && after.phase !== "ready") this.#interrupt(before);
     if (before.phase !== "ready" && after.phase === "ready") this.#sendMedia();
-    const isOtherAccount = before.scope?.scopeKey !== after.scope?.scopeKey;
-    if (isOtherAccount || changed("generation", "messageDeletionRevision")) {
-      const hasSource = nativeReplySources(after.messages, after.scope?.scopeKey ?? "");
-      for (const { drafts } of this.#memories.values()) drafts.clearUnavailableReplies(hasSource);
+    // A new login begins with no messages: none of them is gone.
+    if (!changed("generation") && changed("messageDeletionRevision")) {
+      const sources = ({ messages, scope }: SessionSnapshot) =>
+        nativeReplySources(messages, scope?.scopeKey ?? "");
+      const [wasThere, isThere] = [sources(before), sources(after)];
+      for (const { drafts } of this.#memories.values()) {
+        drafts.clearUnavailableReplies((reply) => !wasThere(reply) || isThere(reply));
+      }
     }
   }
 

@@ -78,7 +78,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
           styles.field,
           { fontSize: messageSize, lineHeight: messageSize + 4, color: theme.text },
           // The hint has no letter before its dots to tell its direction by.
-          { textAlign, writingDirection: rtl ? "rtl" : "auto" },
+          { textAlign, writingDirection: rtl ? "rtl" : undefined },
         ]}
       />
       <Pressable

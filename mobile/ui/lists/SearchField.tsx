@@ -67,7 +67,7 @@ export function SearchField({
           })}
           style={[
             styles.input,
-            { color: theme.text, textAlign, writingDirection: rtl ? "rtl" : "auto" },
+            { color: theme.text, textAlign, writingDirection: rtl ? "rtl" : undefined },
           ]}
         />
         {value && editable ? (
