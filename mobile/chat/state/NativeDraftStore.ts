@@ -43,8 +43,6 @@ export class NativeDraftStore {
   #sequence = 0;
   /** Stays the same object while `pending` may lose its reply. */
   #pendingReceipt: DraftReceipt | undefined;
-  /** Their messages may not be loaded yet. */
-  readonly #restoredReplies = new WeakSet<ReplyReference>();
 
   readonly getSnapshot = this.#draft.getSnapshot;
   readonly subscribe = this.#draft.subscribe;
@@ -52,11 +50,7 @@ export class NativeDraftStore {
   /** Takes up what an earlier page has left, unless something else is being written already. */
   readonly restore = (kept: KeptDraft): void => {
     const draft = this.getSnapshot();
-    if (!isUntouched(draft)) return;
-    for (const { reply } of [kept, ...kept.recoveries]) {
-      if (reply) this.#restoredReplies.add(reply);
-    }
-    this.#draft.publish({ ...draft, ...kept });
+    if (isUntouched(draft)) this.#draft.publish({ ...draft, ...kept });
   };
 
   readonly setText = (text: string): void => {
@@ -88,9 +82,7 @@ export class NativeDraftStore {
   readonly clearUnavailableReplies = (hasSource: (reply: ReplyReference) => boolean): void => {
     const draft = this.getSnapshot();
     const keep = <T extends DraftRecovery>(item: T): T =>
-      item.reply?.state === "available" &&
-      !this.#restoredReplies.has(item.reply) &&
-      !hasSource(item.reply)
+      item.reply?.state === "available" && !hasSource(item.reply)
         ? { ...item, reply: undefined }
         : item;
     const pending = draft.pending && keep(draft.pending);
