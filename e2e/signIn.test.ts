@@ -214,7 +214,7 @@ test("the page for a new account begins at its top, and says what is still missi
   await enterServer(phone);
   await page.getByLabel("Display name or username").fill("Ann Lee");
   await page.getByRole("button", { name: "Create an account on this server" }).click();
-  const rule = page.getByText("3–32 letters, numbers or underscores");
+  const rule = page.locator("#root").getByText("3–32 letters, numbers or underscores");
   await rule.waitFor();
   const username = page.getByLabel("Username", { exact: true });
   const heading = page.getByRole("heading", { name: "Create account" });
@@ -223,7 +223,8 @@ test("the page for a new account begins at its top, and says what is still missi
   await username.fill("ann_lee");
   await rule.waitFor({ state: "detached" });
   await password(page).fill("horse");
-  await page.getByText("8–128 characters").waitFor();
+  // A screen reader says it.
+  await page.locator("body > [aria-live]").getByText("8–128 characters").waitFor();
 });
 
 test("everything works by keyboard", async () => {

@@ -53,7 +53,9 @@ describe("text bounds", () => {
   it.each([
     ["Burmese", "မန္တလေးမြို့သည်မြန်မာနိုင်ငံ၏ဒုတိယအကြီးဆုံးမြို့ဖြစ်သည်။"],
     ["Khmer", "ប្រទេសកម្ពុជាស្ថិតនៅភាគខាងត្បូងនៃឧបទ្វីបឥណ្ឌូចិន។"],
-    ["Thai", "กรุงเทพมหานครอมรรัตนโกสินทร์มหินทรายุธยามหาดิลกภพ"],
+    ["Thai", "น้ำแข็งและน้ำตาลทำให้ประชาชนจำนวนมากมีความสุขในเวลาเช้า"],
+    ["Lao", "ນ້ຳກ້ອນແລະນ້ຳຕານເຮັດໃຫ້ປະຊາຊົນຈຳນວນຫຼາຍມີຄວາມສຸກ"],
+    ["Hindi", "विद्यार्थी प्रत्यक्ष संस्कृत कक्षा में उपस्थित था।"],
     ["Chinese", "他说：“今天下雨，我们明天再去吧！”大家都同意了……"],
     ["Arabic", "فأسقيناكموه وما أنتم له بخازنين."],
     ["Kannada", "ಅವನು ಬೆಂಗಳೂರಿನಲ್ಲಿ ಕೆಲಸ ಮಾಡುತ್ತಿದ್ದಾನೆ."],
@@ -62,12 +64,15 @@ describe("text bounds", () => {
     expect(textPieces(text)).toEqual([text]);
 
     const row = text.replace(/\s/g, "").repeat(40);
-    const pieces = textPieces(row);
-    expect(pieces.join("").replaceAll("\u200b", "")).toBe(row);
-    for (const piece of pieces.slice(1))
-      expect(piece).not.toMatch(/^(\p{M}|\u200d|\p{Emoji_Modifier})/u);
-    for (const piece of pieces.slice(0, -1))
-      expect(piece).not.toMatch(/[\u1039\u17d2\u200d]\u200b?$/);
+    // Wherever in a word the 256th letter falls.
+    for (let start = 0; start < text.length; start += 1) {
+      const pieces = textPieces(row.slice(start));
+      expect(pieces.join("").replaceAll("\u200b", "")).toBe(row.slice(start));
+      for (const piece of pieces.slice(1))
+        expect(piece).not.toMatch(/^(\p{M}|\u200d|\p{Emoji_Modifier}|[ะาำະາຳ])/u);
+      for (const piece of pieces.slice(0, -1))
+        expect(piece).not.toMatch(/(\u200d|[\u094d\u0ccd\u1039\u17d2เแโใไເແໂໃໄ])\u200b?$/);
+    }
   });
 
   it("adds nothing to long links and sentences", () => {

@@ -61,11 +61,12 @@ export function boundedUnicodePreview(text: string, maxCodePoints: number): Unic
 export const withoutPiledMarks = (text: string): string => text.replace(/(\p{M}{8})\p{M}+/gu, "$1");
 
 /**
- * At most 256 characters: to the end, to a blank, or else to a letter or emoji that is not joined to the one before, as
- * two consonants are in Burmese and Khmer.
+ * At most 256 characters: to the end, to a blank, or else to a letter or emoji that is not joined to the one before. In
+ * India, Burma and Cambodia a sign joins two consonants; in Thai and Lao some vowels are letters that belong to the next
+ * one, or to the one before.
  */
 const PIECE =
-  /.{1,256}$|.{0,255}\s|.{127,254}[^\p{Ps}\p{Pi}\u1039\u17d2\u200d](?=[\p{L}\p{Extended_Pictographic}])|.{1,256}/gsu;
+  /.{1,256}$|.{0,255}\s|.{127,254}[^\p{Ps}\p{Pi}\u094d\u09cd\u0a4d\u0acd\u0b4d\u0bcd\u0c4d\u0ccd\u0d4d\u0dca\u0e40-\u0e44\u0ec0-\u0ec4\u1039\u17d2\u200d](?![\u0e30-\u0e33\u0eb0-\u0eb3\u0ebd])(?=[\p{L}\p{Extended_Pictographic}])|.{1,256}/gsu;
 
 /** Scripts from right to left or from Southern Asia, and marks alone: where no line can end, these take longest. */
 const NEEDS_LINE_END = /[\u0590-\u1cff\ua800-\uabff]|^[^\p{L}\p{N}]+$/u;

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { StyleSheet, Text } from "react-native";
 import type { z } from "zod";
+import { announce } from "../../../platform/announcing";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useTheme } from "../theme/ThemeContext";
 
@@ -26,12 +27,14 @@ export function FieldRule({ rule, schema, text }: FieldRuleProps) {
     return () => clearTimeout(timer);
   }, [text]);
   const isBroken = (typed: string) => typed !== "" && !schema.safeParse(typed).success;
-  if (!isBroken(text) || !isBroken(pausedAt)) return null;
-  return (
-    <Text aria-live="polite" style={[styles.rule, { color: theme.danger, textAlign }]}>
-      {t(rule)}
-    </Text>
-  );
+  const isShown = isBroken(text) && isBroken(pausedAt);
+  const line = t(rule);
+  // A live region that comes together with its text stays unread.
+  useEffect(() => {
+    if (isShown) announce(line);
+  }, [isShown, line]);
+  if (!isShown) return null;
+  return <Text style={[styles.rule, { color: theme.danger, textAlign }]}>{line}</Text>;
 }
 
 const styles = StyleSheet.create({
