@@ -11,6 +11,7 @@ import {
 import { bilingual } from "../../core/i18n/localizedText";
 import { useLocale } from "../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../shell/account/accountAccess";
+import { FieldRule } from "../ui/feedback/FieldRule";
 import { Header } from "../ui/Header";
 import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
 import { SearchField } from "../ui/lists/SearchField";
@@ -23,7 +24,7 @@ import { useSideBySide } from "../ui/theme/narrowWindow";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { findContact } from "./kit/findContact";
-import { typedUsername } from "./typedUsername";
+import { TypedUsernameSchema, USERNAME_RULE } from "./typedUsername";
 
 export interface AddContactScreenProps {
   readonly route: Extract<ProductRoute, { kind: "add-contact" }>;
@@ -36,7 +37,7 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
   const { api, instance, user, snapshot, active, push, back } = useProduct();
   const { busy, readError, runRead, setReadError } = useAction();
   const [text, setText] = useState(route.username ?? "");
-  const username = typedUsername(text);
+  const { data: username } = TypedUsernameSchema.safeParse(text);
   const canSearch = active && !busy && canAccessAccountSettings(snapshot);
 
   const edit = (next: string) => {
@@ -63,24 +64,27 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
       <GlassMaterial tone="ambient" />
       <Header title="添加朋友" subtitle={instance.name} literalSubtitle back={back} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.listContent}>
-        <View style={[styles.line, sideBySide]}>
-          <View style={s.grow}>
-            <SearchField
-              inCard
-              value={text}
-              onChangeText={edit}
-              placeholder="完整账号名"
-              editable={!busy}
-              onSearch={search}
+        <View style={styles.search}>
+          <View style={[styles.line, sideBySide]}>
+            <View style={s.grow}>
+              <SearchField
+                inCard
+                value={text}
+                onChangeText={edit}
+                placeholder="完整账号名"
+                editable={!busy}
+                onSearch={search}
+              />
+            </View>
+            <SearchButton
+              label={t("查找账号")}
+              title={t("搜索")}
+              busy={busy}
+              disabled={!canSearch || username === undefined}
+              onPress={search}
             />
           </View>
-          <SearchButton
-            label={t("查找账号")}
-            title={t("搜索")}
-            busy={busy}
-            disabled={!canSearch || username === undefined}
-            onPress={search}
-          />
+          <FieldRule rule={USERNAME_RULE} schema={TypedUsernameSchema} text={text} />
         </View>
         {readError ? (
           <Text aria-live="polite" style={[styles.error, { color: theme.secondary, textAlign }]}>
@@ -145,7 +149,8 @@ function SearchButton({ label, title, busy, disabled, onPress }: SearchButtonPro
 }
 
 const styles = StyleSheet.create({
-  line: { paddingHorizontal: 20, paddingTop: 16, gap: 10, alignItems: "center" },
+  search: { paddingHorizontal: 20, paddingTop: 16, gap: 6 },
+  line: { gap: 10, alignItems: "center" },
   error: { paddingHorizontal: 24, paddingTop: 12, fontSize: 14, lineHeight: 20 },
   more: { marginTop: 20, borderTopWidth: StyleSheet.hairlineWidth },
   button: {

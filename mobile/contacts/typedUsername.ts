@@ -1,7 +1,10 @@
+import { z } from "zod";
 import { UsernameSchema } from "../../core/kernel/signInRecords";
 
-/** The username that a typed text names, or undefined. People also write it the way it is shown, with an "@". */
-export function typedUsername(text: string): string | undefined {
-  const name = UsernameSchema.safeParse(text.trim().replace(/^@/, ""));
-  return name.success ? name.data : undefined;
-}
+export const USERNAME_RULE = "3–32 位字母、数字或下划线";
+
+/** People also write a username the way it is shown, with an "@". */
+export const TypedUsernameSchema = z
+  .string()
+  .transform((text) => text.trim().replace(/^@/, ""))
+  .pipe(UsernameSchema);

@@ -54,6 +54,16 @@ it("keeps a creation without an answer, and checks it in place of sending it aga
   expect(session.reconcileGroupCreation).toHaveBeenCalledTimes(1);
 });
 
+it("makes a group whose creation never arrived when it is checked", async () => {
+  session.reconcileGroupCreation.mockRejectedValueOnce(
+    new CoreError("INVALID_GROUP", "尚未确认。"),
+  );
+  receipt = { generation: 3, input };
+  expect(await resolve({ check: receipt })).toBe(group);
+  expect(session.createGroup).toHaveBeenCalledWith(input);
+  expect(receipt.created).toBe(group);
+});
+
 it("lets the name be changed when the server refuses it", async () => {
   const refusal = new CoreError("HTTP_ERROR", "内容未通过。", {
     serverCode: "CONTENT_FILTERED",

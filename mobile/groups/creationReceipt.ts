@@ -8,8 +8,8 @@ export type GroupCreationRequest =
   { readonly submit: CreateGroupInput } | { readonly check: GroupCreationReceipt };
 
 /**
- * Creates a group, or asks how an earlier creation ended. The receipt is kept before anything is sent and only
- * goes when the server refused the content: an unconfirmed creation is never sent twice.
+ * Creates a group, or finds out how an earlier creation ended. The receipt is kept before anything is sent and only
+ * goes when the server refused the content.
  */
 export async function resolveNativeGroupCreation(
   session: Pick<SessionController, "snapshot" | "createGroup" | "reconcileGroupCreation">,
@@ -25,14 +25,16 @@ export async function resolveNativeGroupCreation(
   if (receipt.created) return receipt.created;
   if (isSubmit) setReceipt(receipt);
   const { input } = receipt;
+  // What never arrived is sent again. The input fixes the group's id, so there is one group at most.
+  const create = () => session.createGroup(input);
   try {
-    const created = isSubmit
-      ? await session.createGroup(input)
-      : await session.reconcileGroupCreation(input);
+    const created = await (isSubmit
+      ? create()
+      : session.reconcileGroupCreation(input).catch(create));
     setReceipt((held) => (isSameCreation(held, receipt) ? { ...held, created } : held));
     return created;
   } catch (failure) {
-    if (isSubmit && isContentPublicationRefusal(failure)) {
+    if (isContentPublicationRefusal(failure)) {
       setReceipt((held) => (isSameCreation(held, receipt) ? undefined : held));
     }
     throw failure;

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { PasswordSchema, UsernameSchema } from "../../core/kernel/signInRecords";
 import { links } from "../../platform/links";
+import { USERNAME_RULE } from "../contacts/typedUsername";
 import { useLocale } from "../i18n/LocaleContext";
 import { PASSWORD_RULE } from "../settings/account/passwordChange";
 import { PublicPolicyEntry, RegistrationPolicyReview } from "../settings/safety/SafetyConsent";
@@ -86,8 +87,6 @@ export function SignInForm({ root, state, selected }: FormProps) {
 interface NameFieldProps extends FormProps {
   readonly rules: SignInRules;
 }
-
-const USERNAME_RULE = "3–32 位字母、数字或下划线";
 
 function UsernameField({ root, state, selected, rules }: NameFieldProps) {
   const { registering, username } = state.form;

@@ -25,5 +25,8 @@ function presence(hub: Hub, own: string, userId: string): UserPresence | undefin
   if (!account || hub.tables.block.get(userId, own)) return undefined;
   if (account.preferences.privacy.sharePresence === false) return { userId, status: "recently" };
   if (hub.connections.isOnline(userId)) return { userId, status: "online" };
-  return { userId, status: "offline", lastSeenAtMs: account.lastSeenAt ?? null };
+  const { lastSeenAt = null } = account;
+  // The clock was ahead then.
+  const isKnown = lastSeenAt !== null && lastSeenAt <= hub.now();
+  return { userId, status: "offline", lastSeenAtMs: isKnown ? lastSeenAt : null };
 }

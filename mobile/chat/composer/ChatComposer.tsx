@@ -138,7 +138,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     [latestPanels],
   );
 
-  const { openPanel, renderPanel, sendRecording } = useComposerMedia({
+  const { openPanel, renderPanel, sendRecording, isSending } = useComposerMedia({
     conversation,
     media,
     group,
@@ -151,7 +151,11 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
 
   const isNarrow = rowWidth < ROOM_BESIDE_BUTTONS;
   const attachmentsButton = (
-    <AttachmentsButton disabled={!canSendMedia} onPress={panels.toggleAttachments} />
+    <AttachmentsButton
+      working={isSending}
+      disabled={!canSendMedia}
+      onPress={panels.toggleAttachments}
+    />
   );
 
   // What is held up is told of, whatever panel is open.

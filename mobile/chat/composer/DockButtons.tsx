@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet } from "react-native";
+import { ActivityIndicator, Pressable, StyleSheet } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import type { GlyphName } from "../../ui/icons/glyphs";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
@@ -9,6 +9,8 @@ import { ChatGlassPill } from "./GlassPill";
 
 interface DockButtonProps {
   readonly disabled?: boolean;
+  /** What it is for is under way. */
+  readonly working?: boolean;
   readonly onPress: () => void;
 }
 
@@ -47,19 +49,24 @@ interface RoundButtonProps extends DockButtonProps {
 }
 
 function RoundButton(props: RoundButtonProps) {
-  const { label, icon, color, tint, style, disabled = false, onPress } = props;
+  const { label, icon, color, tint, style, disabled = false, working = false, onPress } = props;
   const theme = useTheme();
   const { active } = useChatPage();
   return (
     <Pressable
       role="button"
       aria-label={label}
+      aria-busy={working}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [style, disabled && active && styles.disabled, pressed && s.dim]}
     >
       <ChatGlassPill radius={22} interactive tintColor={tint} style={styles.round}>
-        <NativeIcon name={icon} size={21} color={color ?? theme.text} />
+        {working ? (
+          <ActivityIndicator size="small" color={theme.secondary} />
+        ) : (
+          <NativeIcon name={icon} size={21} color={color ?? theme.text} />
+        )}
       </ChatGlassPill>
     </Pressable>
   );

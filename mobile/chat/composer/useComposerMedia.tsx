@@ -59,6 +59,8 @@ export function useComposerMedia(input: ComposerMediaInput) {
   // What goes well by itself takes no room, nor does a connection that breaks for a moment.
   const isWaiting = useDelayedBusy(active && !canSend, 1000, 0);
   const isQuiet = draft !== undefined && isGoingWell(draft, run, !isWaiting);
+  // A photo has no row of its own before it is sent.
+  const isSending = useDelayedBusy(isQuiet);
   const openPanel: ComposerPanel | undefined = !draft ? input.mode : isQuiet ? undefined : "draft";
   const preparesMedia = !draft && active && canSend && !revoked;
   const renderPanel = useCallback(
@@ -93,5 +95,5 @@ export function useComposerMedia(input: ComposerMediaInput) {
       },
     ]);
   };
-  return { openPanel, renderPanel, sendRecording };
+  return { openPanel, renderPanel, sendRecording, isSending };
 }

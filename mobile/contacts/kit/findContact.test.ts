@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import type { User } from "../../../core/kernel/signInRecords";
 import type { ProductRoute } from "../../ui/page/contracts";
-import { typedUsername } from "../typedUsername";
+import { TypedUsernameSchema } from "../typedUsername";
 import { findContact } from "./findContact";
 
 it.each([
@@ -13,7 +13,7 @@ it.each([
   ["ann lee", undefined],
   ["ann-lee", undefined],
 ])("reads the username in %j", (text, username) => {
-  expect(typedUsername(text)).toBe(username);
+  expect(TypedUsernameSchema.safeParse(text).data).toBe(username);
 });
 
 const user = (name: string): User => ({
