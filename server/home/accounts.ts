@@ -67,6 +67,11 @@ export function changeAccount(hub: Hub, userID: string, change: Partial<AccountR
   return changed;
 }
 
+/** For what an account has the server keep, or tell others. */
+export function takeShare(hub: Hub, userID: string, bytes = 0): void {
+  if (!hub.allowance.take(userID, "texts", bytes)) throw new HomeError(429, "RATE_LIMITED");
+}
+
 export function createAccount(
   hub: Hub,
   input: Pick<AccountRow, "displayName" | "password" | "acceptedRevision" | "requestId"> & {

@@ -8,6 +8,7 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { keepReceipt } from "../receipts";
 import { sha256 } from "../secrets";
+import { takeShare } from "./accounts";
 import { accountRoute, type Route, readBody } from "./route";
 
 const EMPTY: ChatOrganization = { revision: 0, folders: [], notes: [] };
@@ -39,10 +40,7 @@ export const organizationRoutes: Route[] = [
     if (current.revision !== expectedRevision) {
       throw new HomeError(409, "CHAT_ORGANIZATION_CONFLICT");
     }
-    const { length } = JSON.stringify(change);
-    if (!hub.allowance.take(account.userID, "texts", length)) {
-      throw new HomeError(429, "RATE_LIMITED");
-    }
+    takeShare(hub, account.userID, JSON.stringify(change).length);
     const organization = changed(current, change);
     const appliedRevision = organization.revision;
     const answer: Receipt = { appliedRevision, changeHash };

@@ -26,7 +26,7 @@ import {
 import { messageRecord } from "./messageRecords";
 
 /** Clients take 500,000 characters of base64; an edit may still add to this. */
-const MAX_ELEMENT_BYTES = 240_000;
+export const MAX_ELEMENT_BYTES = 240_000;
 const MENTION_ALL_PAUSE_MS = 60_000;
 const EVERYONE = "AtAllTag";
 
