@@ -385,6 +385,21 @@ test("folders change from the revision they were read at, each request once", as
     serverCode: "CHAT_ORGANIZATION_CONFLICT",
   });
   expect((await api.getChatOrganization()).folders).toMatchObject([{ name: "Family" }]);
+
+  // Icons that no picture needs.
+  const large = (name: string) => ({
+    id: randomUUID(),
+    name,
+    targets: [],
+    icon: `/9j/${"A".repeat(87_000)}`,
+  });
+  const folders = Array.from({ length: 57 }, (_, at) => large(`${at}`));
+  service.hub.store.put("organization", ann.id, "", { revision: 2, folders, notes: [] });
+  const next = { requestId: randomUUID(), expectedRevision: 2 };
+  await expect(
+    update({ ...next, change: { type: "save-folder", folder: large("One more") } }),
+  ).rejects.toMatchObject({ serverCode: "CHAT_ORGANIZATION_LIMIT_EXCEEDED" });
+  await update({ ...next, change: { type: "delete-folder", folderId: folders[0]?.id } });
 });
 
 test("a device registers for notifications and takes it back", async () => {

@@ -13,6 +13,9 @@ import { accountRoute, type Route, readBody } from "./route";
 
 const EMPTY: ChatOrganization = { revision: 0, folders: [], notes: [] };
 
+/** A hundred full folders with icons. Each change reads and writes all of it, and nobody else is served meanwhile. */
+const MAX_LENGTH = 5_000_000;
+
 interface Receipt {
   appliedRevision: number;
   changeHash: string;
@@ -42,6 +45,10 @@ export const organizationRoutes: Route[] = [
     }
     takeShare(hub, account.userID, JSON.stringify(change).length);
     const organization = changed(current, change);
+    const isFull = JSON.stringify(organization).length > MAX_LENGTH;
+    if (isFull && change.type !== "delete-folder") {
+      throw new HomeError(409, "CHAT_ORGANIZATION_LIMIT_EXCEEDED");
+    }
     const appliedRevision = organization.revision;
     const answer: Receipt = { appliedRevision, changeHash };
     hub.store.put("organization", account.userID, "", organization);
