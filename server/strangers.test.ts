@@ -154,3 +154,22 @@ test("two who have alike names from before sign in, each with the own", async ()
     expect((await service.fetch(`${TEST_ORIGIN}/v1/account/profile`, init)).status).toBe(200);
   }
 });
+
+test("requests that never end don't fill the memory, and whoever signs in meanwhile gets in", async () => {
+  await register("Ann");
+  const part = new Uint8Array(64_000);
+  let refused = 0;
+  for (let sent = 0; sent < 1200; sent += 1) {
+    const body = new ReadableStream({ start: (controller) => controller.enqueue(part) });
+    const init = { method: "POST", body, duplex: "half" } as RequestInit;
+    const request = new Request(`${TEST_ORIGIN}/v1/auth/login`, init);
+    void answer(service.hub, request, "192.0.2.1").then(({ status }) => {
+      if (status === 503) refused += 1;
+    });
+  }
+  const login = { username: "Ann", password: TEST_PASSWORD };
+  expect((await post("/v1/auth/login", login, "192.0.2.2")).status).toBe(200);
+  // 64 MB have room for about 1050 of them.
+  await vi.waitFor(() => expect(refused).toBeGreaterThan(100), 10_000);
+  expect(refused).toBeLessThan(200);
+});
