@@ -135,7 +135,14 @@ test("nobody gets a name that looks like another person's", async () => {
     expect([name, (await register(name)).status]).toEqual([name, status]);
   }
   const { requestId: _, ...chosen } = registration("Another");
-  expect((await post("/v1/auth/register", { ...chosen, username: "emma" })).status).toBe(409);
+  for (const [username, status] of [
+    ["emma", 409],
+    ["emil_o", 200],
+    ["emi1_0", 409],
+  ] as const) {
+    const input = { ...chosen, displayName: `Another ${status}`, username };
+    expect([username, (await post("/v1/auth/register", input)).status]).toEqual([username, status]);
+  }
 });
 
 test("two who have alike names from before sign in, each with the own", async () => {

@@ -33,6 +33,7 @@ export class Store {
       instance: new Table(),
       account: new Table(({ username, displayName, requestId, avatarVersion }) => [
         `username ${username}`,
+        ...looksOf(username).map((look) => `shown ${look}`),
         ...looksOf(displayName).map((look) => `name ${look}`),
         `request ${requestId}`,
         `avatar ${avatarVersion}`,
