@@ -141,6 +141,13 @@ test("a change that says little is little to hear for each of the members", asyn
   // It would come with every message.
   const faceURL = "x".repeat(8000);
   await expect(ann.im.setGroupInfo({ groupID: GROUP, faceURL })).rejects.toThrow();
+  // Each takes the announcement along.
+  const renameOnAndOn = async () => {
+    for (let at = 0; at < 250; at += 1) {
+      await ann.im.setGroupInfo({ groupID: GROUP, groupName: `Garden ${at}` });
+    }
+  };
+  await expect(renameOnAndOn()).rejects.toMatchObject({ code: 17005 });
 });
 
 test("who is invited while away, or comes back, hears of what was written since", async () => {
