@@ -7,6 +7,7 @@ import { sessionOfAccessToken, sessionOfImToken } from "./home/sessions";
 import { answerRest } from "./im/rest";
 import { networkOf } from "./network";
 import type { SessionRow } from "./store/records";
+import { forgetUntaken, noteUntaken, type Untaken } from "./untaken";
 
 const ALLOWED_HEADERS =
   "authorization, content-type, x-velmar-platform, token, operationid, cache-control";
@@ -58,8 +59,8 @@ export async function answer(hub: Hub, request: Request, address = ""): Promise<
       const isSmall = Number(headers.get("content-length") ?? limit) <= SMALL_TEXT;
       const text =
         isSmall || !account
-          ? await readText(request, Math.min(limit, SMALL_TEXT))
-          : await largeTexts.run(account, () => readText(request, limit));
+          ? await readText(request, Math.min(limit, SMALL_TEXT), account)
+          : await largeTexts.run(account, () => readText(request, limit, account));
       await turn();
       if (hub.isClosed) throw new HomeError(503, "SERVICE_UNAVAILABLE");
       return text;
@@ -114,9 +115,25 @@ async function* bodyParts(
   }
 }
 
-async function readText(request: Request, limit: number): Promise<string> {
+/** Memory holds what has come of it until all is there, which may never be. */
+async function readText(request: Request, limit: number, account: string): Promise<string> {
   const chunks: Uint8Array[] = [];
-  for await (const chunk of bodyParts(request, limit)) chunks.push(chunk);
+  let size = 0;
+  const stop = new AbortController();
+  const unfinished: Untaken = {
+    account,
+    bytes: () => size,
+    end: () => stop.abort(new HomeError(503, "SERVICE_UNAVAILABLE")),
+  };
+  try {
+    for await (const chunk of bodyParts(request, limit, stop.signal)) {
+      chunks.push(chunk);
+      size += chunk.length;
+      noteUntaken(unfinished);
+    }
+  } finally {
+    forgetUntaken(unfinished);
+  }
   return new TextDecoder().decode(Buffer.concat(chunks));
 }
 

@@ -1,13 +1,15 @@
 /** The last ones are no such code points, but leave no trace either. */
 const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\ufff9-\ufffc\u{1d159}]/gu;
-/** Not among the blanks of Unicode, but drawn as such. */
-const BLANK_LETTERS = /[\u1160\u2800]/g;
+/** Not among the blanks of Unicode, but drawn as such; the last ones by a font that many Linux systems have. */
+const BLANK_LETTERS = /[\u1160\u2800\ufb37\ufb3d\ufb3f\ufb42\ufb45]/g;
+/** On a Latin letter, marks of another script all but vanish. */
+const LOST_MARKS = /(?<=\p{Script=Latin}\p{M}*)(?!\p{Script=Inherited})\p{M}/gu;
 /** Marks that turn the direction of what follows, control characters and halves of characters. */
 const UNFIT = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/u;
 
-/** Cyrillic letters, then Greek ones, and the Latin letters that are drawn like them. */
-const TWINS = "АВЕКМНОРСТУХЅІЈаеорсухѕіјΑΒΕΖΗΙΚΜΝΟΡΤΥΧανορυ";
-const LATIN = "ABEKMHOPCTYXSIJaeopcyxsijABEZHIKMNOPTYXavopu";
+/** Cyrillic letters, then Greek, Armenian and others, and the Latin ones that are drawn like them. */
+const TWINS = "АВЕКМНОРСТУХЅІЈаеорсухѕіјҮһӀӏԁԚԛԜԝΑΒΕΖΗΙΚΜΝΟΡΤΥΧανορυͿΣςϳօոսհցɡ0";
+const LATIN = "ABEKMHOPCTYXSIJaeopcyxsijYhIldQqWwABEZHIKMNOPTYXavopuJCcjonuhggO";
 
 /** Case, blanks and marks that nobody sees make no other name. Joined emoji and some scripts need such marks. */
 export function folded(name: string): string {
@@ -17,7 +19,10 @@ export function folded(name: string): string {
 /** What a name can be taken for: two that share one of these look alike. */
 export function looksOf(name: string): string[] {
   const letters = Array.from(name.normalize("NFKD"));
-  const latin = letters.map((letter) => LATIN[TWINS.indexOf(letter)] ?? letter).join("");
+  const latin = letters
+    .map((letter) => LATIN[TWINS.indexOf(letter)] ?? letter)
+    .join("")
+    .replace(LOST_MARKS, "");
   // A large i, a small L and a one are the same line.
   return [...new Set([name, latin, latin.replace(/[Il|]/g, "1")])].map(folded);
 }

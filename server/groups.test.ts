@@ -126,6 +126,30 @@ test("anyone joins an open group at once, and has nothing unread there yet", asy
   expect((await ben.next("OnGroupMemberAdded")).payload).toMatchObject({ userID: cleo.id });
 });
 
+test("a change that says little is little to hear for each of the members", async () => {
+  const dora = await service.user("Dora");
+  await service.befriend(ann, dora);
+  const some = { groupID: GROUP, userIDList: [cleo.id, dora.id], reason: "" };
+  ben.events.length = 0;
+  await ann.im.inviteUserToGroup(some);
+  await ann.im.kickGroupMember(some);
+  await ann.im.setGroupInfo({ groupID: GROUP, notification: "x".repeat(10_000) });
+  await ben.im.isJoinGroup("other");
+  const ofMembers = ben.names().filter((name) => name.startsWith("OnGroupMember"));
+  expect(ofMembers).toEqual(["OnGroupMemberAdded", "OnGroupMemberDeleted"]);
+  expect(JSON.stringify(ben.events).length).toBeLessThan(20_000);
+  // It would come with every message.
+  const faceURL = "x".repeat(8000);
+  await expect(ann.im.setGroupInfo({ groupID: GROUP, faceURL })).rejects.toThrow();
+  // Each takes the announcement along.
+  const renameOnAndOn = async () => {
+    for (let at = 0; at < 250; at += 1) {
+      await ann.im.setGroupInfo({ groupID: GROUP, groupName: `Garden ${at}` });
+    }
+  };
+  await expect(renameOnAndOn()).rejects.toMatchObject({ code: 17005 });
+});
+
 test("who is invited while away, or comes back, hears of what was written since", async () => {
   const row = async () => (await ben.im.getMultipleConversation([CHAT]))[0];
   await ann.send({ group: GROUP }, "Unread");

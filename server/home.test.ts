@@ -158,6 +158,17 @@ test("no call of the messaging service passes for a change of the password", asy
   });
 });
 
+test("friends hear of nothing where nothing changes, and not without end", async () => {
+  ben.events.length = 0;
+  const { username } = await api.removeAvatar();
+  while (service.hub.allowance.take(ann.id, "texts", 100_000));
+  await expect(api.updateProfile({ username, displayName: "Anne" })).rejects.toMatchObject({
+    serverCode: "RATE_LIMITED",
+  });
+  await ben.im.isJoinGroup("other");
+  expect(ben.names()).toEqual([]);
+});
+
 test("profile, settings and devices are kept and shown", async () => {
   const { user } = await api.getAccountProfile();
   await api.updateProfile({ username: user.username, displayName: "Anna" });
@@ -374,6 +385,21 @@ test("folders change from the revision they were read at, each request once", as
     serverCode: "CHAT_ORGANIZATION_CONFLICT",
   });
   expect((await api.getChatOrganization()).folders).toMatchObject([{ name: "Family" }]);
+
+  // Icons that no picture needs.
+  const large = (name: string) => ({
+    id: randomUUID(),
+    name,
+    targets: [],
+    icon: `/9j/${"A".repeat(87_000)}`,
+  });
+  const folders = Array.from({ length: 57 }, (_, at) => large(`${at}`));
+  service.hub.store.put("organization", ann.id, "", { revision: 2, folders, notes: [] });
+  const next = { requestId: randomUUID(), expectedRevision: 2 };
+  await expect(
+    update({ ...next, change: { type: "save-folder", folder: large("One more") } }),
+  ).rejects.toMatchObject({ serverCode: "CHAT_ORGANIZATION_LIMIT_EXCEEDED" });
+  await update({ ...next, change: { type: "delete-folder", folderId: folders[0]?.id } });
 });
 
 test("a device registers for notifications and takes it back", async () => {
@@ -400,6 +426,13 @@ test("a device registers for notifications and takes it back", async () => {
   await ended();
   const revocation = { ...request, requestId: randomUUID(), expectedRevision: 1 };
   expect((await api.revokePushDevice(revocation)).binding.state).toBe("revoked");
+  await ended();
+  // Each change is remembered for a day.
+  while (service.hub.allowance.take(ann.id, "texts", 0));
+  const another = { ...registration, requestId: randomUUID(), expectedRevision: 2 };
+  await expect(api.registerPushDevice(another)).rejects.toMatchObject({
+    serverCode: "RATE_LIMITED",
+  });
 });
 
 test.each([

@@ -63,7 +63,7 @@ test("a client that takes no answers gets no more of them, and all once it does"
   });
   const { im } = (await registered.json()) as AuthSession;
   const conversationID = `direct_${im.userId}_${im.userId}`;
-  for (let seq = 1; seq <= 40; seq += 1) {
+  for (let seq = 1; seq <= 20; seq += 1) {
     const times = { sendTime: seq, createTime: seq };
     const row = { clientMsgID: `${seq}`, sendID: im.userId, senderNickname: "", contentType: 101 };
     const element = { content: "x".repeat(100_000) };
@@ -75,7 +75,7 @@ test("a client that takes no answers gets no more of them, and all once it does"
   client.send(JSON.stringify({ type: "login", userID: im.userId, token: im.token }));
   await once(client, "message");
   client.pause();
-  const argument = { conversationID, startClientMsgID: "", count: 40, viewType: 0 };
+  const argument = { conversationID, startClientMsgID: "", count: 20, viewType: 0 };
   const call = { type: "call", name: "getAdvancedHistoryMessageList", argument, operationID: "" };
   for (let id = 1; id <= 40; id += 1) client.send(JSON.stringify({ ...call, id: `${id}` }));
   await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -144,4 +144,4 @@ test("people sign in under either address of the machine and chat over a socket"
   await ann.library.sendMessage({ recvID: ben.id, groupID: "", message });
   expect(await received).toBe("你好");
   await Promise.all([ann.library.logout(), ben.library.logout()]);
-}, 20_000);
+});

@@ -56,6 +56,18 @@ describe("between friends", () => {
     });
   });
 
+  test("what all members of a group get is not longer than apps read", async () => {
+    const said = await ann.send({ user: ben.id }, "x".repeat(20_000));
+    const message = await ben.im.createQuoteMessage({ text: "Sure?", message: said });
+    const sent = await ben.im.sendMessage({ recvID: ann.id, groupID: "", message });
+    expect(sent.quoteElem?.quoteMessage.textElem?.content).toBe("x".repeat(512));
+    const element = { data: "x".repeat(10_000), extension: "", description: "" };
+    const custom = await ben.im.createCustomMessage(element);
+    await expect(
+      ben.im.sendMessage({ recvID: ann.id, groupID: "", message: custom }),
+    ).rejects.toMatchObject({ code: 1001 });
+  });
+
   test("an edit needs the revision it starts from, and shows in the meta at once", async () => {
     const sent = await ann.send({ user: ben.id }, "Helo");
     const edit = (operationId: string, expectedRevision: number, text: string) =>
@@ -156,11 +168,9 @@ describe("between friends", () => {
   });
 
   test("an answer has an end, however much is asked for", async () => {
-    const data = "x".repeat(90_000);
-    for (let index = 0; index < 60; index += 1) {
-      const message = await ann.im.createCustomMessage({ data, extension: "", description: "" });
-      await ann.im.sendMessage({ recvID: ben.id, groupID: "", message });
-    }
+    // Each letter takes six.
+    const text = "\u0001".repeat(15_000);
+    for (let index = 0; index < 60; index += 1) await ann.send({ user: ben.id }, text);
     const pull = async (ranges: [begin: number, end: number][]) => {
       const seqRanges = ranges.map(([begin, end]) => ({
         conversationID: chat,

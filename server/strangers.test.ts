@@ -120,6 +120,11 @@ test("nobody gets a name that looks like another person's", async () => {
     ["\u0410nna", 409],
     ["\u0391nna", 409],
     ["Анн\u0061", 409],
+    ["An\u0578a", 409],
+    ["Ann\u0740a", 409],
+    ["Anna\ufb37", 409],
+    ["\u0531նի", 200],
+    ["Ann\u1ea1", 200],
     ["Anna   .", 400],
     ["Neil", 200],
     ["NeiI", 409],
@@ -130,7 +135,14 @@ test("nobody gets a name that looks like another person's", async () => {
     expect([name, (await register(name)).status]).toEqual([name, status]);
   }
   const { requestId: _, ...chosen } = registration("Another");
-  expect((await post("/v1/auth/register", { ...chosen, username: "emma" })).status).toBe(409);
+  for (const [username, status] of [
+    ["emma", 409],
+    ["emil_o", 200],
+    ["emi1_0", 409],
+  ] as const) {
+    const input = { ...chosen, displayName: `Another ${status}`, username };
+    expect([username, (await post("/v1/auth/register", input)).status]).toEqual([username, status]);
+  }
 });
 
 test("two who have alike names from before sign in, each with the own", async () => {
@@ -148,4 +160,23 @@ test("two who have alike names from before sign in, each with the own", async ()
     const init = { method: "POST", headers, body: JSON.stringify(profile) };
     expect((await service.fetch(`${TEST_ORIGIN}/v1/account/profile`, init)).status).toBe(200);
   }
+});
+
+test("requests that never end don't fill the memory, and whoever signs in meanwhile gets in", async () => {
+  await register("Ann");
+  const part = new Uint8Array(64_000);
+  let refused = 0;
+  for (let sent = 0; sent < 1200; sent += 1) {
+    const body = new ReadableStream({ start: (controller) => controller.enqueue(part) });
+    const init = { method: "POST", body, duplex: "half" } as RequestInit;
+    const request = new Request(`${TEST_ORIGIN}/v1/auth/login`, init);
+    void answer(service.hub, request, "192.0.2.1").then(({ status }) => {
+      if (status === 503) refused += 1;
+    });
+  }
+  const login = { username: "Ann", password: TEST_PASSWORD };
+  expect((await post("/v1/auth/login", login, "192.0.2.2")).status).toBe(200);
+  // 64 MB have room for about 1050 of them.
+  await vi.waitFor(() => expect(refused).toBeGreaterThan(100), 10_000);
+  expect(refused).toBeLessThan(200);
 });

@@ -11,6 +11,25 @@ test("whoever asks for much lets others go first", async () => {
   expect(log).toHaveLength(52);
 });
 
+test("those who have held up the others for long let a newcomer go first", async () => {
+  const turns = new Turns();
+  const log: string[] = [];
+  const work = async (who: string, milliseconds: number) => {
+    await turns.next(who);
+    log.push(who);
+    const end = performance.now() + milliseconds;
+    while (performance.now() < end);
+  };
+  const all = ["Eve", "Eva", "Evi", "Evy"].flatMap((who) =>
+    [60, 60, 60].map((ms) => work(who, ms)),
+  );
+  while (log.length < 8) await new Promise((resolve) => setImmediate(resolve));
+  const earlier = log.length;
+  await work("Ann", 0);
+  expect(log.length - earlier).toBeLessThan(4);
+  await Promise.all(all);
+});
+
 test("nobody's tasks take all the room, and a failed one makes room too", async () => {
   const queue = new FairQueue({ width: 2, each: 1 });
   const running: string[] = [];

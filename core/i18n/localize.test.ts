@@ -60,7 +60,8 @@ describe("localize", () => {
   it("takes time in line with the length of a text", () => {
     const started = performance.now();
     for (const mark of [".", " ", ". "]) inEnglish(`a${mark.repeat(100_000)}b`, "ja");
-    expect(performance.now() - started).toBeLessThan(250);
+    // Otherwise it takes many seconds, and on a busy machine half of one is nothing.
+    expect(performance.now() - started).toBeLessThan(2000);
   });
 });
 

@@ -146,6 +146,8 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
     await finish(Promise.all(crowd.devices.map(({ person }) => person.session.logout())));
     await service.close();
   },
+  // It takes seconds, and on a busy machine far more.
+  180_000,
 );
 
 const secondDevices = (...people: Person[]) =>

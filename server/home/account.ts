@@ -10,9 +10,10 @@ import type { Hub } from "../Hub";
 import { directPlace } from "../im/conversations";
 import { tellOfContact } from "../im/friends";
 import { tellGroupsOfName } from "../im/groupChanges";
+import { MAX_ELEMENT_BYTES } from "../im/sending";
 import { keepReceipt } from "../receipts";
 import { hashPassword } from "../secrets";
-import { assertNameFree, changeAccount, userRecord } from "./accounts";
+import { assertNameFree, changeAccount, takeShare, userRecord } from "./accounts";
 import { inTurn, isPasswordOf } from "./passwords";
 import { accountRoute, cutPage, type Route, readBody, readLimit } from "./route";
 import { revokeSession, sessionsOf } from "./sessions";
@@ -27,8 +28,12 @@ export const accountRoutes: Route[] = [
     // Older servers took names that are too much alike now; their owners keep them.
     if (displayName === current.displayName) return userRecord(current);
     assertNameFree(hub, displayName, account.userID);
+    payForTelling(hub, account.userID);
     const changed = changeAccount(hub, account.userID, { displayName });
     tellFriends(hub, account.userID);
+    for (const friend of hub.tables.friend.firstsOf(account.userID)) {
+      hub.connections.tellRow(friend, directPlace(friend, account.userID).id);
+    }
     tellGroupsOfName(hub, account.userID);
     return userRecord(changed);
   }),
@@ -93,10 +98,14 @@ export const accountRoutes: Route[] = [
   }),
 ];
 
+/** All friends' apps read their contacts anew, and get a chat's row with its latest message, which may be long. */
+export function payForTelling(hub: Hub, own: string): void {
+  takeShare(hub, own, MAX_ELEMENT_BYTES);
+}
+
 /** Friends see the new name or photo at once. */
 export function tellFriends(hub: Hub, own: string): void {
   for (const friend of hub.tables.friend.firstsOf(own)) {
     tellOfContact(hub, friend, own, "OnFriendInfoChanged");
-    hub.connections.tellRow(friend, directPlace(friend, own).id);
   }
 }

@@ -44,7 +44,7 @@ export function isNameTaken({ tables: { account } }: Hub, name: string, own?: st
     .flatMap((look) => [
       ...account.marked(`name ${look}`),
       // Usernames are shown with an "@" before them.
-      ...account.marked(`username ${look.replace(/^@/, "")}`),
+      ...account.marked(`shown ${look.replace(/^@/, "")}`),
     ])
     .some(({ userID }) => userID !== own);
 }
@@ -53,9 +53,8 @@ export function assertUsernameFree(hub: Hub, username: string): void {
   if (!isUsernameFree(hub, username)) throw new HomeError(409, "USERNAME_TAKEN");
 }
 
-function isUsernameFree({ tables: { account } }: Hub, username: string): boolean {
-  const marks = [`username ${username}`, `name ${username}`, `name @${username}`];
-  return marks.every((mark) => account.marked(mark).length === 0);
+function isUsernameFree(hub: Hub, username: string): boolean {
+  return !isNameTaken(hub, username) && !isNameTaken(hub, `@${username}`);
 }
 
 export function changeAccount(hub: Hub, userID: string, change: Partial<AccountRow>): AccountRow {
@@ -65,6 +64,11 @@ export function changeAccount(hub: Hub, userID: string, change: Partial<AccountR
   const changed = { ...account, ...change };
   hub.store.put("account", userID, "", changed);
   return changed;
+}
+
+/** For what an account has the server keep, or tell others. */
+export function takeShare(hub: Hub, userID: string, bytes = 0): void {
+  if (!hub.allowance.take(userID, "texts", bytes)) throw new HomeError(429, "RATE_LIMITED");
 }
 
 export function createAccount(

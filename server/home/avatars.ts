@@ -6,7 +6,7 @@ import { SerialQueue } from "../../lib/serialQueue";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { sha256 } from "../secrets";
-import { tellFriends } from "./account";
+import { payForTelling, tellFriends } from "./account";
 import { changeAccount, userRecord } from "./accounts";
 import { mediaReader, UnreadableMedia } from "./MediaReader";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
@@ -18,15 +18,16 @@ const BLOB_ENDING = ".avatar";
 const changes = new SerialQueue();
 
 export const avatarRoutes: Route[] = [
-  accountRoute("POST", "/v1/account/avatar", (request) =>
-    withPicture(request, "profilePhoto", async (path) => {
+  accountRoute("POST", "/v1/account/avatar", (request) => {
+    payForTelling(request.hub, request.account.userID);
+    return withPicture(request, "profilePhoto", async (path) => {
       const avatarVersion = sha256(await readFile(path));
       return changes.run(async () => {
         await request.hub.blobs.keep(path, avatarVersion + BLOB_ENDING);
         return changeAvatar(request, avatarVersion);
       });
-    }),
-  ),
+    });
+  }),
   accountRoute("POST", "/v1/account/avatar/remove", (request) =>
     changes.run(() => changeAvatar(request, undefined)),
   ),
@@ -62,7 +63,9 @@ async function changeAvatar(
 ): Promise<User> {
   const { hub, account } = request;
   request.assertSignedIn();
-  const earlier = hub.account(account.userID)?.avatarVersion;
+  const current = hub.account(account.userID) ?? account;
+  const earlier = current.avatarVersion;
+  if (avatarVersion === earlier) return userRecord(current);
   const changed = changeAccount(hub, account.userID, { avatarVersion });
   tellFriends(hub, account.userID);
   hub.save();

@@ -8,9 +8,13 @@ import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { keepReceipt } from "../receipts";
 import { sha256 } from "../secrets";
+import { takeShare } from "./accounts";
 import { accountRoute, type Route, readBody } from "./route";
 
 const EMPTY: ChatOrganization = { revision: 0, folders: [], notes: [] };
+
+/** A hundred full folders with icons. Each change reads and writes all of it, and nobody else is served meanwhile. */
+const MAX_LENGTH = 5_000_000;
 
 interface Receipt {
   appliedRevision: number;
@@ -39,11 +43,12 @@ export const organizationRoutes: Route[] = [
     if (current.revision !== expectedRevision) {
       throw new HomeError(409, "CHAT_ORGANIZATION_CONFLICT");
     }
-    const { length } = JSON.stringify(change);
-    if (!hub.allowance.take(account.userID, "texts", length)) {
-      throw new HomeError(429, "RATE_LIMITED");
-    }
+    takeShare(hub, account.userID, JSON.stringify(change).length);
     const organization = changed(current, change);
+    const isFull = JSON.stringify(organization).length > MAX_LENGTH;
+    if (isFull && change.type !== "delete-folder") {
+      throw new HomeError(409, "CHAT_ORGANIZATION_LIMIT_EXCEEDED");
+    }
     const appliedRevision = organization.revision;
     const answer: Receipt = { appliedRevision, changeHash };
     hub.store.put("organization", account.userID, "", organization);

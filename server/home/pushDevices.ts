@@ -11,6 +11,7 @@ import {
 import { HomeError } from "../failures";
 import { keepReceipt } from "../receipts";
 import { sha256 } from "../secrets";
+import { takeShare } from "./accounts";
 import { type AccountRequest, accountRoute, type Route, readBody } from "./route";
 
 interface Receipt {
@@ -65,6 +66,7 @@ function change(
   if (!current && isFull()) {
     throw new HomeError(409, "PUSH_DEVICE_LIMIT_EXCEEDED");
   }
+  takeShare(hub, account.userID);
   const appliedRevision = expectedRevision + 1;
   const binding: PushDeviceBinding = {
     ...identity,

@@ -114,7 +114,7 @@ function tellOfCount(hub: Hub, place: Place, seq: number): void {
   }
 }
 
-function withText(row: MessageRow, value: string): unknown {
+export function withText(row: MessageRow, value: string): unknown {
   const element = row.element as object;
   switch (row.contentType) {
     case MessageType.TextMessage:

@@ -93,7 +93,7 @@ export const groupChangeCalls: CallTable<
       groupID,
       groupName: shownName.optional(),
       notification: text(MAX_ANNOUNCEMENT_LENGTH).optional(),
-      faceURL: text(8192).optional(),
+      faceURL: text(256).optional(),
       needVerification: z.number().int().min(0).max(2).optional(),
       applyMemberFriend: switchValue.optional(),
       lookMemberInfo: switchValue.optional(),
@@ -101,7 +101,7 @@ export const groupChangeCalls: CallTable<
     run(hub, { userID: own }, { groupID: id, ...change }) {
       assertManager(hub, id, own);
       changeGroup(hub, own, id, change);
-      addNotice(hub, groupPlace(id), infoNotice(change), own, change);
+      addNotice(hub, groupPlace(id), infoNotice(change), own);
       return undefined;
     },
   },
@@ -121,7 +121,7 @@ export const groupChangeCalls: CallTable<
     run(hub, { userID: own }, { groupID: id, userIDList }) {
       const out = [...new Set(userIDList)].filter((target) => memberOf(hub, id, target));
       for (const target of out) assertAbove(hub, id, own, target);
-      if (out.length > 0) farewell(hub, id, out, MessageType.MemberKicked, own);
+      farewell(hub, id, out, MessageType.MemberKicked, own);
       return undefined;
     },
   },
@@ -222,17 +222,17 @@ export function welcome(
   notice: number,
   actor: string,
 ): void {
-  if (news.length === 0) return;
+  const [first] = news;
+  if (first === undefined) return;
   const earlier = memberIDs(hub, id);
   for (const target of news) {
     addMember(hub, id, target);
     settleApplication(hub, id, target, actor);
   }
   hub.connections.tell(news, "OnJoinedGroupAdded", groupRecord(hub, id));
-  for (const target of news) {
-    hub.connections.tell(earlier, "OnGroupMemberAdded", memberRecord(hub, id, target));
-  }
-  addNotice(hub, groupPlace(id), notice, actor, { userIDs: news });
+  // Apps then read the group anew: told of each, hundreds of members would hear of hundreds.
+  hub.connections.tell(earlier, "OnGroupMemberAdded", memberRecord(hub, id, first));
+  addNotice(hub, groupPlace(id), notice, actor);
 }
 
 function farewell(
@@ -242,13 +242,14 @@ function farewell(
   notice: number,
   actor: string,
 ): void {
-  addNotice(hub, groupPlace(id), notice, actor, { userIDs: out });
+  const [first] = out;
+  if (first === undefined) return;
+  addNotice(hub, groupPlace(id), notice, actor);
   for (const target of out) endMembership(hub, id, target);
   hub.connections.tell(out, "OnJoinedGroupDeleted", groupRecord(hub, id));
-  for (const target of out) {
-    const payload = memberRecord(hub, id, target);
-    hub.connections.tell(memberIDs(hub, id), "OnGroupMemberDeleted", payload);
-  }
+  // One tells enough here too.
+  const payload = memberRecord(hub, id, first);
+  hub.connections.tell(memberIDs(hub, id), "OnGroupMemberDeleted", payload);
 }
 
 /** `endTime` 0 lifts the mute. */
@@ -299,7 +300,7 @@ function changeGroup(
   const record = groupRecord(hub, id);
   // A new name is short, but everybody gets the whole record, with an announcement that may be long.
   const bytes = Buffer.byteLength(JSON.stringify(record));
-  if (!hub.allowance.take(own, "texts", bytes)) throw tooMuch();
+  if (!hub.allowance.take(own, "records", bytes)) throw tooMuch();
   const { ownerUserID } = record;
   hub.connections.tell(everyone, "OnGroupInfoChanged", (userID) =>
     userID === ownerUserID ? groupRecord(hub, id, userID) : record,

@@ -161,5 +161,5 @@ export function matchesNickname({ nickname }: OpenImGroupMember, keyword: string
 }
 
 function lowerAscii(value: string): string {
-  return value.replace(/[A-Z]/g, (letter) => letter.toLowerCase());
+  return value.replace(/[A-Z]+/g, (letters) => letters.toLowerCase());
 }

@@ -19,7 +19,7 @@ import { messageRecord } from "./messageRecords";
 
 const MAX_RECEIPT_MESSAGES = 4096;
 /** Each takes the database a moment, and nobody else is served meanwhile. */
-const MAX_LOOKED_UP = 10_000;
+const MAX_LOOKED_UP = 2000;
 
 export const historyCalls: CallTable<
   "getAdvancedHistoryMessageList" | "findMessageList" | "markConversationMessageAsRead"

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
+import { quotedText } from "../../core/messages/replyReference";
 import { elementField, withoutQuote } from "../../core/openim/library/elements";
 import type { OpenImMessage } from "../../core/openim/library/records";
 import {
@@ -11,10 +12,11 @@ import {
 } from "../../core/openim/library/values";
 import { badArgument, noPermission, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
+import type { MessageRow } from "../store/records";
 import { type CallTable, key, text } from "./callTable";
 import { directPlace, groupPlace, type Place, peerOf, visibility } from "./conversations";
 import { addMessage, readOwn } from "./delivery";
-import { editMessage } from "./edits";
+import { editMessage, withText } from "./edits";
 import { areFriends } from "./friends";
 import {
   assertActiveMember,
@@ -25,8 +27,10 @@ import {
 } from "./groupMembers";
 import { messageRecord } from "./messageRecords";
 
-/** Clients take 500,000 characters of base64; an edit may still add to this. */
-const MAX_ELEMENT_BYTES = 240_000;
+/** The longest text takes 60,000, unless it is made of control characters. */
+export const MAX_ELEMENT_BYTES = 100_000;
+/** Apps read no longer ones; an edit has a whole text. */
+const MAX_DATA = 8192;
 const MENTION_ALL_PAUSE_MS = 60_000;
 const EVERYONE = "AtAllTag";
 
@@ -44,7 +48,11 @@ const elements = {
     quoteMessage: quoted.nullish(),
   }),
   quoteElem: z.object({ text: messageText, quoteMessage: quoted }),
-  customElem: z.object({ data: text(100_000), extension: text(256), description: text(1024) }),
+  customElem: z
+    .object({ data: text(100_000), extension: text(256), description: text(1024) })
+    .refine(
+      ({ data, extension }) => data.length <= MAX_DATA || extension === MESSAGE_EDIT_EXTENSION,
+    ),
 };
 
 const SENDABLE: ReadonlySet<number> = new Set([
@@ -136,8 +144,14 @@ function withTrueQuote(hub: Hub, own: string, place: Place, element: unknown): u
   if (!row || row.contentType >= 1000 || !visibility(hub, own, place)(row)) {
     throw badArgument("Quoted message is gone");
   }
-  const { attachedInfo: _, ...record } = messageRecord(hub, own, place, row);
+  const { attachedInfo: _, ...record } = messageRecord(hub, own, place, inShort(row));
   return { ...(element as object), quoteMessage: withoutQuote(record) };
+}
+
+/** Apps show the beginning of what is quoted: all members of a group would get the whole once more. */
+function inShort(row: MessageRow): MessageRow {
+  const { content, text = "" } = row.element as { content?: string; text?: string };
+  return { ...row, element: withText(row, quotedText(content ?? text)) ?? row.element };
 }
 
 function assertMaySend(hub: Hub, own: string, place: Place): void {

@@ -227,7 +227,7 @@ test("the keeper's tool reads open reports as they are now, whichever version ma
   const evidence = "Ben: Buy my ads\n1970|Cem\u009b2K\u001b[2K";
   const report = { target: kind, status: "open", createdAt: 1, evidence };
   const closed = { ...report, status: "resolved" };
-  store.put("account", "ann", "", { displayName: "Ann" } as Tables["account"]);
+  store.put("account", "ann", "", { username: "ann", displayName: "Ann" } as Tables["account"]);
   store.put("report", "ann", "1", { report } as Tables["report"]);
   store.put("report", "ann", "2", { report: closed } as Tables["report"]);
   store.save();

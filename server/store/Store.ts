@@ -6,8 +6,8 @@ import { Messages } from "./Messages";
 import type { Stored, TableName, Tables } from "./records";
 import { Table } from "./Table";
 
-/** These grow with use, and stay in the file. */
-type LargeTable = "receipt" | "media";
+/** These grow with use, or have long rows, and stay in the file. */
+type LargeTable = "receipt" | "media" | "organization";
 type AllTables = {
   readonly [Name in TableName]: Name extends LargeTable
     ? DiskTable<Tables[Name]>
@@ -33,6 +33,7 @@ export class Store {
       instance: new Table(),
       account: new Table(({ username, displayName, requestId, avatarVersion }) => [
         `username ${username}`,
+        ...looksOf(username).map((look) => `shown ${look}`),
         ...looksOf(displayName).map((look) => `name ${look}`),
         `request ${requestId}`,
         `avatar ${avatarVersion}`,
@@ -47,7 +48,7 @@ export class Store {
       group: new Table(),
       member: new Table(({ nickname }) => (nickname === "" ? [] : looksOf(nickname))),
       groupApplication: new Table(),
-      organization: new Table(),
+      organization: new DiskTable(database, "organization"),
       pin: new Table(),
       report: new Table(),
       deletion: new Table(),

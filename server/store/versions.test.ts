@@ -36,7 +36,7 @@ function writeSome(store: Store): void {
   store.put("friend", "x", "y", friend(1));
   store.put("friend", "y", "x", friend(1));
   store.put("group", "g", "", { groupName: "Garden" } as Tables["group"]);
-  store.put("account", "x", "", { displayName: "Ann" } as Tables["account"]);
+  store.put("account", "x", "", { username: "ann", displayName: "Ann" } as Tables["account"]);
 }
 
 test.each([undefined, 0, 1, VERSIONS.length])(
