@@ -3,16 +3,16 @@ export const soon = setImmediate;
 /** Work that takes longer lets others go on in between. */
 const SLICE_MS = 5;
 
-/** Whoever has taken so much more time than others lets them go first. */
-const MUCH_MS = 100;
+/** Who took less than this more than others is as good as they are. */
+const FAIR_MS = 100;
 const MOST_LOOKS = 100;
 
 /**
- * Everybody gets one turn in each round, however much somebody else asks for. Between two turns all is finished that
- * needs no waiting: what one of them takes back is its own. Rounds are short, so that newcomers are heard in between:
- * those who had no turn are first in the next.
+ * One turn at a time, and the next one for whoever has held up the others least, however much somebody else asks for.
+ * In between newcomers are heard, and all is finished that needs no waiting: what a turn takes back is its own.
  */
 export class Turns {
+  /** Whoever had a turn and wants more is last. */
   readonly #waiting = new Map<string, (() => void)[]>();
   /** How long the turns of each took, since nobody waited. */
   readonly #taken = new Map<string, number>();
@@ -24,54 +24,55 @@ export class Turns {
       const own = this.#waiting.get(who);
       if (own) own.push(resolve);
       else this.#waiting.set(who, [resolve]);
-      if (!this.#isRunning) soon(() => this.#round());
-      this.#isRunning = true;
+      if (!this.#isRunning) this.#run();
     });
   }
 
-  #round(): void {
+  #run(): void {
+    const who = this.#lightest();
+    this.#isRunning = who !== undefined;
+    if (who === undefined) {
+      this.#taken.clear();
+      return;
+    }
     let began = 0;
     soon(() => {
       began = performance.now();
+      this.#begin(who);
     });
-    for (const who of this.#lightestFirst()) {
-      let from = 0;
-      soon(() => {
-        from = performance.now();
-        if (from - began < SLICE_MS) this.#begin(who);
-      });
-      // All that it does at once is over then.
-      soon(() => this.#taken.set(who, this.#takenBy(who) + performance.now() - from));
-    }
-    soon(() => this.#listen(Math.min(MOST_LOOKS, (performance.now() - began) / SLICE_MS)));
+    // All that it does at once is over then.
+    soon(() => {
+      const took = performance.now() - began;
+      this.#taken.set(who, this.#takenBy(who) + took);
+      this.#listen(Math.min(MOST_LOOKS, took));
+    });
   }
 
-  /** Node takes one new connection at a time: the longer a round was, the more of them come in before the next. */
+  /** Node takes one new connection at a time: the longer a turn was, the more of them come in before the next. */
   #listen(times: number): void {
-    if (times >= 1) {
-      soon(() => this.#listen(times - 1));
-      return;
-    }
-    this.#isRunning = this.#waiting.size > 0;
-    if (this.#isRunning) this.#round();
-    else this.#taken.clear();
+    if (times < 1) this.#run();
+    else soon(() => this.#listen(times - 1));
   }
 
-  #lightestFirst(): string[] {
-    const weight = (who: string) => Math.floor(this.#takenBy(who) / MUCH_MS);
-    return [...this.#waiting.keys()].sort((a, b) => weight(a) - weight(b));
+  #begin(who: string): void {
+    const [begin, ...more] = this.#waiting.get(who) ?? [];
+    this.#waiting.delete(who);
+    if (more.length > 0) this.#waiting.set(who, more);
+    begin?.();
+  }
+
+  #lightest(): string | undefined {
+    let lightest: string | undefined;
+    let least = Number.POSITIVE_INFINITY;
+    for (const who of this.#waiting.keys()) {
+      const weight = Math.floor(this.#takenBy(who) / FAIR_MS);
+      if (weight < least) [lightest, least] = [who, weight];
+    }
+    return lightest;
   }
 
   #takenBy(who: string): number {
     return this.#taken.get(who) ?? 0;
-  }
-
-  /** Whoever wants more is behind all others now. */
-  #begin(who: string): void {
-    const own = this.#waiting.get(who) ?? [];
-    this.#waiting.delete(who);
-    own.shift()?.();
-    if (own.length > 0) this.#waiting.set(who, own);
   }
 }
 
