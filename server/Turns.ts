@@ -9,7 +9,7 @@ const MOST_LOOKS = 100;
 
 /**
  * One turn at a time, and the next one for whoever has held up the others least, however much somebody else asks for.
- * In between newcomers are heard, and all is finished that needs no waiting: what a turn takes back is its own.
+ * Between two turns all is finished that needs no waiting: what one of them takes back is its own.
  */
 export class Turns {
   /** Whoever had a turn and wants more is last. */
@@ -24,34 +24,34 @@ export class Turns {
       const own = this.#waiting.get(who);
       if (own) own.push(resolve);
       else this.#waiting.set(who, [resolve]);
-      if (!this.#isRunning) this.#run();
+      if (!this.#isRunning) this.#listen(1);
+      this.#isRunning = true;
     });
   }
 
-  #run(): void {
+  /** Node takes one new connection at a time: the longer the last turns were, the more of them come in now. */
+  #listen(times: number): void {
+    if (times < 1) this.#run(performance.now());
+    else soon(() => this.#listen(times - 1));
+  }
+
+  #run(since: number): void {
     const who = this.#lightest();
-    this.#isRunning = who !== undefined;
     if (who === undefined) {
+      this.#isRunning = false;
       this.#taken.clear();
       return;
     }
-    let began = 0;
-    soon(() => {
-      began = performance.now();
-      this.#begin(who);
-    });
+    const began = performance.now();
+    this.#begin(who);
+    const goOn = () => {
+      const now = performance.now();
+      this.#taken.set(who, this.#takenBy(who) + now - began);
+      if (now - since < SLICE_MS) this.#run(since);
+      else this.#listen(Math.min(MOST_LOOKS, now - since));
+    };
     // All that it does at once is over then.
-    soon(() => {
-      const took = performance.now() - began;
-      this.#taken.set(who, this.#takenBy(who) + took);
-      this.#listen(Math.min(MOST_LOOKS, took));
-    });
-  }
-
-  /** Node takes one new connection at a time: the longer a turn was, the more of them come in before the next. */
-  #listen(times: number): void {
-    if (times < 1) this.#run();
-    else soon(() => this.#listen(times - 1));
+    queueMicrotask(() => process.nextTick(goOn));
   }
 
   #begin(who: string): void {
