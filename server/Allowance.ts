@@ -11,6 +11,8 @@ const BYTES_A_DAY = {
   texts: 100 * MIB,
   files: 5000 * MIB,
   records: 2 * MIB,
+  /** Not kept, but told to all members. */
+  groupChanges: 2 * MIB,
   accounts: 100 * ROW_BYTES,
 };
 

@@ -6,6 +6,8 @@ const SLICE_MS = 5;
 /** Who took less than this more than others is as good as they are. */
 const FAIR_MS = 100;
 const MOST_LOOKS = 100;
+/** Then all are counted anew: whoever used the server before would otherwise wait for newcomers without end. */
+const COUNTED_MS = 2000;
 
 /**
  * One turn at a time, and the next one for whoever has held up the others least, however much somebody else asks for.
@@ -14,8 +16,9 @@ const MOST_LOOKS = 100;
 export class Turns {
   /** Whoever had a turn and wants more is last. */
   readonly #waiting = new Map<string, (() => void)[]>();
-  /** How long the turns of each took, since nobody waited. */
+  /** How long the turns of each took lately. */
   readonly #taken = new Map<string, number>();
+  #countedSince = Number.NEGATIVE_INFINITY;
   #isRunning = false;
 
   /** Resolves when it is this one's turn. */
@@ -39,10 +42,14 @@ export class Turns {
     const who = this.#lightest();
     if (who === undefined) {
       this.#isRunning = false;
-      this.#taken.clear();
+      this.#countedSince = Number.NEGATIVE_INFINITY;
       return;
     }
     const began = performance.now();
+    if (began - this.#countedSince > COUNTED_MS) {
+      this.#taken.clear();
+      this.#countedSince = began;
+    }
     this.#begin(who);
     const goOn = () => {
       const now = performance.now();

@@ -56,9 +56,10 @@ test.each([
   expect(endedAt()).toBe(seconds);
 });
 
-test("whoever takes nothing on many connections loses them, and not somebody on a slow line", () => {
+test("whoever takes nothing on many connections loses them, and not somebody on a slow line", async () => {
   const slow = connect({ account: "ben", holds: 4_000_000 });
   const deaf = Array.from({ length: 100 }, () => connect({ account: "eve", holds: 700_000 }));
+  const ended = () => deaf.filter(({ endedAt }) => endedAt() !== undefined).length;
+  await expect.poll(ended).toBe(10);
   expect(slow.endedAt()).toBeUndefined();
-  expect(deaf.filter(({ endedAt }) => endedAt() !== undefined)).toHaveLength(10);
 });

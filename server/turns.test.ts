@@ -30,6 +30,30 @@ test("those who have held up the others for long let a newcomer go first", async
   await Promise.all(all);
 });
 
+test("whoever used the server before does not wait until all newcomers did as well", async () => {
+  const turns = new Turns();
+  const work = async (who: string, milliseconds: number) => {
+    await turns.next(who);
+    const end = performance.now() + milliseconds;
+    while (performance.now() < end);
+  };
+  let isServed = false;
+  let number = 0;
+  const flood = async (): Promise<void> => {
+    while (!isServed) {
+      number += 1;
+      await work(`Eve ${number}`, 20);
+    }
+  };
+  const all = Array.from({ length: 5 }, flood);
+  await work("Ann", 300);
+  const began = performance.now();
+  await work("Ann", 0);
+  isServed = true;
+  expect(performance.now() - began).toBeLessThan(4000);
+  await Promise.all(all);
+});
+
 test("nobody's tasks take all the room, and a failed one makes room too", async () => {
   const queue = new FairQueue({ width: 2, each: 1 });
   const running: string[] = [];

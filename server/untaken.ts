@@ -12,12 +12,17 @@ export interface Untaken {
   end(): void;
 }
 
-const known = new Set<Untaken>();
+const PAUSE_MS = 10;
 
-/** To be called again when it has grown. */
+const known = new Set<Untaken>();
+let isCounting = false;
+
+/** To be called again when it has grown. Thousands may grow at once: all are counted together. */
 export function noteUntaken(one: Untaken): void {
   known.add(one);
-  relieve();
+  if (isCounting) return;
+  isCounting = true;
+  setTimeout(relieve, PAUSE_MS).unref();
 }
 
 export function forgetUntaken(one: Untaken): void {
@@ -26,6 +31,7 @@ export function forgetUntaken(one: Untaken): void {
 
 /** Ends connections until the rest has room. */
 function relieve(): void {
+  isCounting = false;
   const all = [...known].map((one) => ({ one, account: one.account, bytes: one.bytes() }));
   let sum = all.reduce((bytes, each) => bytes + each.bytes, 0);
   if (sum <= MAX_BYTES) return;

@@ -24,7 +24,7 @@ export interface CreateGroupScreenProps {
   readonly onCreated: (chat: ConversationSummary) => void;
 }
 
-/** Names a new group and picks its first members. A creation without an answer is checked, never repeated. */
+/** Names a new group and picks its first members. A creation without an answer is checked, and sent again if it never came. */
 export function CreateGroupScreen({ routeVisible, onCreated }: CreateGroupScreenProps) {
   const product = useProduct();
   const { session, snapshot, ready, active, back } = product;

@@ -98,7 +98,7 @@ export const accountRoutes: Route[] = [
   }),
 ];
 
-/** All friends' apps read their contacts anew, and get a chat's row with its latest message, which may be long. */
+/** All friends' apps read their contacts anew, and after a new name get the chat's row, with its latest message. */
 export function payForTelling(hub: Hub, own: string): void {
   takeShare(hub, own, MAX_ELEMENT_BYTES);
 }

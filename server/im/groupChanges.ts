@@ -300,7 +300,7 @@ function changeGroup(
   const record = groupRecord(hub, id);
   // A new name is short, but everybody gets the whole record, with an announcement that may be long.
   const bytes = Buffer.byteLength(JSON.stringify(record));
-  if (!hub.allowance.take(own, "records", bytes)) throw tooMuch();
+  if (!hub.allowance.take(own, "groupChanges", bytes)) throw tooMuch();
   const { ownerUserID } = record;
   hub.connections.tell(everyone, "OnGroupInfoChanged", (userID) =>
     userID === ownerUserID ? groupRecord(hub, id, userID) : record,
