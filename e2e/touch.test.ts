@@ -47,8 +47,8 @@ test("a finger on a row meets that row, whatever comes in while it rests there",
   const reply = page.getByRole("button", { name: "Reply", exact: true });
   await reply.waitFor();
   await finger.lift();
-  await bubble(page, "Stroke 21").waitFor();
   await reply.click();
+  await bubble(page, "Stroke 21").waitFor();
   await page.getByText("Reply to Bob").locator("..").getByText("Stroke 20").waitFor();
 });
 

@@ -21,12 +21,13 @@ export function endRowTouch(delayMs: number): void {
 
 /**
  * What a list shows. While a finger touches a row, lists stay as they are: rows that came or moved under it
- * would take the touch away, or have it open another chat, or the menu of another message.
+ * would take the touch away, or have it open another chat, or the menu of another message. `isHeld`: a menu
+ * stands beside its row.
  */
-export function useStillRows<Rows>(rows: Rows): Rows {
+export function useStillRows<Rows>(rows: Rows, isHeld = false): Rows {
   const [shown] = useState(() => ({ rows }));
   return useSyncExternalStore(touched.subscribe, () => {
-    if (!touched.getSnapshot()) shown.rows = rows;
+    if (!isHeld && !touched.getSnapshot()) shown.rows = rows;
     return shown.rows;
   });
 }

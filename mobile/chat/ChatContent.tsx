@@ -78,8 +78,9 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
   const action = useAction();
 
   const history = useChatHistory(page, value, state, props.clearedThrough);
-  const stillMessages = useStillRows(cachedMessages);
-  const shown = usePinnedMessages(page, pins.view.window) ?? stillMessages;
+  const stillMessages = useStillRows(cachedMessages, state.menu !== undefined);
+  const pinnedMessages = usePinnedMessages(page, pins.view.window);
+  const shown = pinnedMessages ?? stillMessages;
   const rows = useChatList(page, state, shown, cachedMessages, action.busy);
   const scroll = useChatScroll(page, history, state, rows, active, props);
   const sending = useChatSend(page, scroll, state, rows.timeline.rows, cachedMessages, active);
@@ -256,7 +257,12 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
                   <ChatToast text={state.toast} />
                 </ChatToastPosition>
               ) : null}
-              <ChatMenu page={page} menu={state.menu} shown={shown} itemsOf={actions.menuItems} />
+              <ChatMenu
+                page={page}
+                menu={state.menu}
+                shown={pinnedMessages ?? cachedMessages}
+                itemsOf={actions.menuItems}
+              />
               {state.forwarding.length > 0 && active ? (
                 <MessageForwardSheet
                   messages={state.forwarding}
