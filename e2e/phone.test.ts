@@ -104,6 +104,15 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   phone.restart("Ben Ode: Call 30");
   await phone.type("Message", "In a minute");
   await expect.poll(() => phone.texts).toContain("Call 30");
+
+  // The phone ends the app while this is on its way.
+  phone.silenceLine();
+  await phone.press("Send Message");
+  await expect.poll(() => phone.texts.join()).toMatch(/In a minute,\d/);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  phone.restart();
+  await phone.press(/^Ben Ode/);
+  await phone.press("Retry Sending");
   expect(phone.faults).toEqual([]);
 });
 

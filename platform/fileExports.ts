@@ -14,7 +14,9 @@ const encoding = EncodingType.Base64;
 
 export const fileExports: FileExportsDoor = {
   async chooseFolder() {
-    const chosen = await StorageAccessFramework.requestDirectoryPermissionsAsync();
+    const { getUriForDirectoryInRoot, requestDirectoryPermissionsAsync } = StorageAccessFramework;
+    // Where Android begins by itself, and among its "Downloads", the app may save nothing.
+    const chosen = await requestDirectoryPermissionsAsync(getUriForDirectoryInRoot("Pictures"));
     if (!chosen.granted) return undefined;
     return {
       read: (uri) => readAsStringAsync(uri, { encoding }),

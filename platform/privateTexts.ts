@@ -15,9 +15,11 @@ interface KeyMaker {
 const keys = AESEncryptionKey as unknown as KeyMaker;
 
 interface SealedText {
-  ciphertext(form: { includeTag: true; encoding: "base64" }): Promise<string>;
-  iv(encoding: "base64"): Promise<string>;
+  combined(encoding: "base64"): Promise<string>;
 }
+
+/** The text begins with 12 bytes of its own. */
+const IV_LETTERS = 16;
 
 /** Files of the app's own, encrypted with a key that the system's secure store keeps. */
 export const privateTexts: PrivateTextsDoor = {
@@ -37,11 +39,12 @@ export const privateTexts: PrivateTextsDoor = {
     const sealed = (await aesEncryptAsync(new TextEncoder().encode(text), await secretKey(), {
       additionalData: sealedName(folder, name),
     })) as unknown as SealedText;
-    const data = await sealed.ciphertext({ includeTag: true, encoding: "base64" });
+    // `ciphertext` gives bytes on Android, whatever encoding it is asked for.
+    const data = await sealed.combined("base64");
     await files.makeDirectory(directoryOf(folder));
     const path = pathOf(folder, name);
     // Moved into place: an app that ends in the middle of writing keeps the former text.
-    await files.writeText(`${path}.new`, `${await sealed.iv("base64")} ${data}`);
+    await files.writeText(`${path}.new`, data);
     await files.move(`${path}.new`, path);
   },
   remove: (folder, name) => files.remove(pathOf(folder, name)),
@@ -64,8 +67,7 @@ const sealedName = (folder: string, name: string) => new TextEncoder().encode(`$
 async function unsealed(folder: string, name: string): Promise<string | undefined> {
   const text = await files.readText(pathOf(folder, name));
   if (text === undefined) return undefined;
-  const [iv = "", data = ""] = text.split(" ");
-  const sealed = AESSealedData.fromParts(iv, data);
+  const sealed = AESSealedData.fromParts(text.slice(0, IV_LETTERS), text.slice(IV_LETTERS));
   const bytes = await aesDecryptAsync(sealed, await secretKey(), {
     additionalData: sealedName(folder, name),
   });

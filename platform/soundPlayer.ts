@@ -11,6 +11,8 @@ export const openSound: OpenSound = (uri, report) => {
     pause: () => player.pause(),
     seek: (seconds) => player.seekTo(seconds),
     release() {
+      // One that pauses lets the music of other apps go on; one that just ends keeps them silent.
+      player.pause();
       player.remove();
       player.release();
     },

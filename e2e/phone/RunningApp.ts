@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { installAnimations } from "./animations";
 import { BackgroundService } from "./BackgroundService";
+import { expoCrypto } from "./expoCrypto";
 import { expoFetch, type SharedObject } from "./expoFetch";
+import { complete } from "./nativeCalls";
 import { nativeModules } from "./nativeSources";
 import type { PhoneClock } from "./PhoneClock";
 import { PhoneLine } from "./PhoneLine";
@@ -140,7 +142,7 @@ export class RunningApp {
   }
 
   /** A function that a package's native side lacks is missing here too; those that nobody wrote do nothing. */
-  #installExpo({ notifications, modules }: Surroundings, tap: Tap | undefined): void {
+  #installExpo({ notifications, modules, report }: Surroundings, tap: Tap | undefined): void {
     this.#engine.run(EXPO_GLOBAL);
     const expo = this.#engine.globals["expo"] as ExpoGlobal;
     Object.assign(expo, { uuidv4: randomUUID });
@@ -156,19 +158,22 @@ export class RunningApp {
       VelmarBackgroundOnline: this.service.module,
     };
     const native = nativeModules();
-    for (const [name, { functions, classes }] of native) {
+    for (const [name, { functions }] of native) {
       const isThere = ([member, value]: [string, unknown]) =>
-        typeof value !== "function" || functions.includes(member);
+        typeof value !== "function" || functions.has(member);
       const members = Object.entries(written[name] ?? {}).filter(isThere);
       expo.modules[name] = Object.assign(
         new expo.EventEmitter(),
         { __expo_module_name__: name },
-        Object.fromEntries(functions.map((it) => [it, nothing])),
-        Object.fromEntries(classes.map((it) => [it, class extends expo.SharedObject {}])),
         this.#engine.lend(Object.fromEntries(members)),
       );
     }
     Object.assign(expo.modules["ExpoFetchModule"] ?? {}, expoFetch(expo.SharedObject));
+    Object.assign(expo.modules["ExpoCryptoAES"] ?? {}, expoCrypto(expo.SharedObject));
+    for (const [name, module] of native) {
+      const tell = (fault: string) => report(`${name}.${fault}`);
+      complete(expo.modules[name] ?? {}, module, expo.SharedObject, tell);
+    }
   }
 }
 

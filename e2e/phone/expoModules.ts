@@ -51,7 +51,8 @@ export function expoModules(folder: string, outside: Outside) {
   };
 }
 
-const CHOSEN_FOLDER = "content://chosen";
+/** The package writes to folders of no other provider. */
+const FOLDERS = "content://com.android.externalstorage.documents/tree/primary:";
 
 function fileSystem(folder: string, { saved, visit }: Outside) {
   const uri = (name: string) => `${pathToFileURL(join(folder, name))}/`;
@@ -81,9 +82,10 @@ function fileSystem(folder: string, { saved, visit }: Outside) {
       rename(fileURLToPath(from), fileURLToPath(to)),
     copyAsync: ({ from, to }: { from: string; to: string }) =>
       copyFile(fileURLToPath(from), fileURLToPath(to)),
-    async requestDirectoryPermissionsAsync() {
+    /** The person takes the folder that is shown. Android begins with one that it gives to nobody. */
+    async requestDirectoryPermissionsAsync(shown: string | null) {
       await visit();
-      return { granted: true, directoryUri: CHOSEN_FOLDER };
+      return { granted: shown?.startsWith(FOLDERS) ?? false, directoryUri: shown };
     },
     async createSAFFileAsync(directory: string, name: string) {
       const file = `${directory}/${name}`;

@@ -26,6 +26,7 @@ export class PhoneEngine {
       ArrayBuffer,
       Uint8Array,
       TextEncoder,
+      btoa,
     };
     this.globals["global"] = this.globals;
     vm.createContext(this.globals);

@@ -1,0 +1,74 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import type { SharedObject } from "./expoFetch";
+
+const IV_BYTES = 12;
+const TAG_BYTES = 16;
+
+type Format = "bytes" | "base64";
+type Bytes = Uint8Array | string;
+interface Options {
+  readonly additionalData?: string;
+}
+
+const bytesOf = (given: Bytes) => Buffer.from(given as string, "base64");
+const formatted = (bytes: Buffer, format?: Format) =>
+  format === "base64" ? bytes.toString(format) : new Uint8Array(bytes);
+
+/** The native half of Expo's encryption. Its options have the names that Android reads, not those of its types. */
+export function expoCrypto(SharedObject: SharedObject) {
+  class EncryptionKey extends SharedObject {
+    bytes = randomBytes(32);
+    static async generate() {
+      return new EncryptionKey();
+    }
+    static async import(text: string, encoding: "hex" | "base64") {
+      return Object.assign(new EncryptionKey(), { bytes: Buffer.from(text, encoding) });
+    }
+    async encoded(encoding: "hex" | "base64") {
+      return this.bytes.toString(encoding);
+    }
+  }
+
+  class SealedData extends SharedObject {
+    content = Buffer.alloc(0);
+    static fromParts(iv: Bytes, ciphertextWithTag: Bytes) {
+      return SealedData.of(bytesOf(iv), bytesOf(ciphertextWithTag));
+    }
+    static of(...parts: Buffer[]) {
+      return Object.assign(new SealedData(), { content: Buffer.concat(parts) });
+    }
+    async iv(format?: Format) {
+      return formatted(this.content.subarray(0, IV_BYTES), format);
+    }
+    async combined(format?: Format) {
+      return formatted(this.content, format);
+    }
+    async ciphertext(options: { includeTag?: boolean; outputFormat?: Format } = {}) {
+      const end = options.includeTag ? undefined : -TAG_BYTES;
+      return formatted(this.content.subarray(IV_BYTES, end), options.outputFormat);
+    }
+  }
+
+  return {
+    EncryptionKey,
+    SealedData,
+    async encryptAsync(plaintext: Bytes, key: EncryptionKey, { additionalData = "" }: Options) {
+      const iv = randomBytes(IV_BYTES);
+      const cipher = createCipheriv("aes-256-gcm", key.bytes, iv).setAAD(bytesOf(additionalData));
+      const text = cipher.update(bytesOf(plaintext));
+      return SealedData.of(iv, text, cipher.final(), cipher.getAuthTag());
+    },
+    async decryptAsync(
+      { content }: SealedData,
+      key: EncryptionKey,
+      { additionalData = "" }: Options,
+    ) {
+      const iv = content.subarray(0, IV_BYTES);
+      const cipher = createDecipheriv("aes-256-gcm", key.bytes, iv)
+        .setAAD(bytesOf(additionalData))
+        .setAuthTag(content.subarray(-TAG_BYTES));
+      const text = cipher.update(content.subarray(IV_BYTES, -TAG_BYTES));
+      return new Uint8Array(Buffer.concat([text, cipher.final()]));
+    },
+  };
+}
