@@ -40,7 +40,7 @@ async function annAndBen(preload?: string) {
   await phone.press("Accept");
   await expect.poll(() => phone.texts).toContain("Accepted");
   await phone.press("Back");
-  return { phone, ben, ann };
+  return { server, phone, ben, ann };
 }
 
 test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
@@ -79,7 +79,7 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
 });
 
 test("tells of messages from a pocket, also after a lost connection, and starts with their chat", async () => {
-  const { phone, ben, ann } = await annAndBen();
+  const { server, phone, ben, ann } = await annAndBen();
   const tellsOf = (text: string) =>
     expect.poll(() => phone.notifications).toContain(`Ben Ode: ${text}`);
   await phone.press(/^Settings/);
@@ -89,9 +89,14 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
 
   phone.leave();
+  const request = "Pelio Chat: You have a new friend request";
+  const cid = await Correspondent.register(server.origin, "Cid Poe");
+  await cid.im.addFriend({ toUserID: ann.id, reqMsg: "" });
+  await expect.poll(() => phone.notifications).toContain(request);
   phone.changeNetwork();
   await ben.write(ann, "Where are you?");
   await tellsOf("Where are you?");
+  expect(phone.notifications).toContain(request);
   phone.tap("Ben Ode: Where are you?");
   await phone.type("Message", "On my way");
   await expect.poll(() => phone.texts).toContain("Where are you?");

@@ -47,9 +47,9 @@ export const notifications: NotificationsDoor = {
   scheduled: () => Notifications.getAllScheduledNotificationsAsync(),
   dismiss: (identifier) => Notifications.dismissNotificationAsync(identifier),
   cancel: (identifier) => Notifications.cancelScheduledNotificationAsync(identifier),
-  async setBadge(count) {
-    await Notifications.setBadgeCountAsync(count);
-  },
+  // Android counts the notifications that it shows. The package's number never goes again: for 0 the package takes down
+  // every notification of the app instead.
+  setBadge: async () => undefined,
 
   setPresenter(presenter) {
     Notifications.setNotificationHandler(

@@ -110,6 +110,12 @@ export class PhoneNotifications {
         getPresentedNotificationsAsync: async () => [...this.#shown.values()],
         dismissNotificationAsync: async (identifier: string) => void this.#shown.delete(identifier),
       },
+      ExpoBadgeModule: {
+        setBadgeCountAsync: async (count: number) => {
+          if (count === 0) this.#shown.clear();
+          return true;
+        },
+      },
       ExpoNotificationsEmitter: {
         getLastNotificationResponse: () => this.#lastTap ?? null,
         clearLastNotificationResponse: () => {
