@@ -34,12 +34,13 @@ export const notifications: NotificationsDoor = {
     };
   },
 
-  async schedule({ identifier, title, body, badge, sound, data, channelId }) {
+  async schedule({ identifier, title, body, sound, data, channelId }) {
     // The notification counts, whatever becomes of the older ones.
     await makeRoom().catch(() => undefined);
     return Notifications.scheduleNotificationAsync({
       ...(identifier !== undefined && { identifier }),
-      content: { title, body, sound, data: { ...data }, ...(badge !== undefined && { badge }) },
+      // Its badge is left out: Android adds them all up, and counts one for a notification without any.
+      content: { title, body, sound, data: { ...data } },
       trigger: { channelId },
     });
   },

@@ -2,6 +2,7 @@ interface Content {
   readonly title: string;
   readonly body: string;
   readonly data: object;
+  readonly badge?: number;
 }
 
 interface DeviceNotification {
@@ -11,6 +12,7 @@ interface DeviceNotification {
     readonly content: {
       readonly title: string;
       readonly body: string;
+      readonly badge: number;
       readonly dataString: string;
     };
     readonly trigger: object;
@@ -38,6 +40,11 @@ export class PhoneNotifications {
 
   get texts(): string[] {
     return [...this.#shown.values()].map(textOf);
+  }
+
+  /** What the app's icon says: Android adds up how much each notification stands for. */
+  get iconNumber(): number {
+    return [...this.#shown.values()].reduce((sum, { request }) => sum + request.content.badge, 0);
   }
 
   get asks(): boolean {
@@ -85,10 +92,10 @@ export class PhoneNotifications {
         getAllScheduledNotificationsAsync: async () => [],
         scheduleNotificationAsync: async (
           identifier: string,
-          { title, body, data }: Content,
+          { title, body, data, badge = 1 }: Content,
           trigger: object,
         ) => {
-          const content = { title, body, dataString: JSON.stringify(data) };
+          const content = { title, body, badge, dataString: JSON.stringify(data) };
           const notification = { date: Date.now(), request: { identifier, content, trigger } };
           // Only an app that the person sees is asked.
           if (app.isInFront()) {

@@ -53,6 +53,10 @@ export class TestPhone {
     return this.#notifications.texts;
   }
 
+  get iconNumber(): number {
+    return this.#notifications.iconNumber;
+  }
+
   /** What the notification of the app's service says, while it runs. */
   get serviceText(): string | undefined {
     return this.#app.service.text;
