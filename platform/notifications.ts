@@ -77,8 +77,11 @@ export const notifications: NotificationsDoor = {
   clearLastTap: async () => Notifications.clearLastNotificationResponse(),
 };
 
-/** Android shows 25 of an app, its service's included, and silently drops every further one. */
-const MOST_SHOWN = 20;
+/**
+ * Android shows 25 of an app, its service's and its own summaries included, and silently drops every further one. The
+ * last few are still on their way when the next one is made room for.
+ */
+const MOST_SHOWN = 16;
 
 /** The oldest go before Android drops the newest. */
 async function makeRoom(): Promise<void> {
