@@ -6,9 +6,15 @@ import { enterServer, fillRegistration, registerAccount, untilSignedIn } from ".
 
 const app = withApp();
 
+/** Android's three keys lie over the foot of every window. */
+const KEYS = 48;
+
 test("who registers agrees to the server's rules first", async () => {
-  const phone = await app.openPhone();
+  const window = { width: 390, height: 500 };
+  const phone = await app.openPhone({ viewport: window });
   const { page } = phone;
+  const tools = await page.context().newCDPSession(page);
+  await tools.send("Emulation.setSafeAreaInsetsOverride", { insets: { bottom: KEYS } });
   await publishRules(page);
   await enterServer(phone);
   await page.getByRole("button", { name: "Create an account on this server" }).click();
@@ -16,8 +22,16 @@ test("who registers agrees to the server's rules first", async () => {
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "Terms of use" }).waitFor();
   expect(await seriousFaults(page)).toEqual([]);
+  const agree = page.getByRole("button", { name: "I agree, continue registration" });
+  await page.mouse.move(window.width / 2, window.height / 2);
+  await page.mouse.wheel(0, 10_000);
+  const foot = async () => {
+    const { y = 0, height = 0 } = (await agree.boundingBox()) ?? {};
+    return window.height - y - height;
+  };
+  await expect.poll(foot).toBeGreaterThan(KEYS);
   const registration = page.waitForRequest("**/v1/auth/register");
-  await page.getByRole("button", { name: "I agree, continue registration" }).click();
+  await agree.click();
   expect((await registration).postDataJSON()).toMatchObject({ policyRevision: 1 });
   await untilSignedIn(phone);
 });

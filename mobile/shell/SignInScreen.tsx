@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { isExpiredOnArrival } from "../../core/api/signIn";
 import { productErrorMessage } from "../../core/i18n/failureTexts";
 import type { SessionPhase } from "../../core/session/state/SessionSnapshot";
@@ -27,6 +28,7 @@ import { SignInIntro } from "./SignInIntro";
 export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerProps) {
   usePageLanguage();
   const { selected, pendingChange, user, form } = state;
+  const { bottom } = useSafeAreaInsets();
   const takesBack = (selected !== undefined || pendingChange !== undefined) && !user;
   useEffect(() => {
     if (!takesBack) return undefined;
@@ -37,14 +39,14 @@ export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerPro
   }, [root, takesBack]);
 
   return (
-    <View style={s.screen}>
+    <View style={[s.screen, { paddingBottom: bottom }]}>
       <StartupStoreUpdate />
       <SignInPage
         // Each page begins at its top: what led to it stands below its first fields.
         key={String(selected && form.registering)}
         {...{ root, state, allowInsecureHttp }}
       />
-      <KeyboardSpace />
+      <KeyboardSpace free={bottom} />
     </View>
   );
 }
