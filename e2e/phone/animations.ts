@@ -53,5 +53,19 @@ export function installAnimations(engine: PhoneEngine): void {
       get: () => (_runtime, initial) => new SharedValue(initial.plain),
       set: () => {},
     });
+
+    // What the app calls on that thread has to be made for it: a phone would end the app there.
+    Object.defineProperty(Function.prototype, "__initData", {
+      set(value) {
+        Object.defineProperty(this, "__initData", { value, writable: true, enumerable: true });
+        // Packages ask first where they run.
+        if (/^function \\w*reactNative/.test(value.code)) return;
+        for (const [name, used] of Object.entries(this.__closure)) {
+          if (typeof used !== "function" || used.__workletHash) continue;
+          const isCalled = new RegExp("[^.\\\\w$]" + name + "\\\\(").test(value.code);
+          if (isCalled) throw new Error(name + " runs with an animation and is no worklet");
+        }
+      },
+    });
   }`);
 }
