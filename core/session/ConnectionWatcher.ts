@@ -26,7 +26,6 @@ export class ConnectionWatcher {
   readonly #core: SessionCore;
   readonly #lease: SessionLease;
   readonly #connection: ConnectionState;
-  readonly #connectAnew: () => Promise<void>;
 
   #loggedIn = false;
   #connected = false;
@@ -39,11 +38,10 @@ export class ConnectionWatcher {
   #warning: CoreError | undefined;
   #backgroundError: CoreError | undefined;
 
-  constructor(core: SessionCore, lease: SessionLease, connectAnew: () => Promise<void>) {
+  constructor(core: SessionCore, lease: SessionLease) {
     this.#core = core;
     this.#lease = lease;
     this.#connection = core.connection;
-    this.#connectAnew = connectAnew;
   }
 
   loginResolved(): void {
@@ -100,12 +98,6 @@ export class ConnectionWatcher {
         endSession(core, "auth-expired", error);
         break;
       }
-      case "outdated":
-        this.#connectAnew().catch((failure) => {
-          // Only a sign-in that is over by now fails before the new connection has taken over.
-          if (this.#isCurrent()) endSession(core, "auth-expired", toCoreError(failure));
-        });
-        break;
       case "messages":
         receiveBatch(core, lease, event.messages, event.areUpdates ? "update" : "live")?.catch(
           (failure) => this.#fail(failure),

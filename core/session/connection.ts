@@ -74,10 +74,7 @@ async function logIn(
   core.publish();
   core.scope.assertCurrent(lease);
 
-  const { serverOrigin } = lease.scope;
-  const watcher = new ConnectionWatcher(core, lease, () =>
-    connect(core, { serverOrigin, instance, auth }),
-  );
+  const watcher = new ConnectionWatcher(core, lease);
   try {
     connection.unsubscribeIm = core.im.subscribe(core.scope.guard(lease, watcher.handle));
     core.hasSdkSession = true;

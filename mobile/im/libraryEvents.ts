@@ -49,7 +49,6 @@ function bindConnection(core: AdapterCore): void {
     const error = new CoreError("IM_FAILURE", "通讯服务拒绝了连接，请重新连接。");
     core.emit({ type: "error", error });
   });
-  core.bind("OnLongAbsence", () => core.emit({ type: "outdated" }));
   for (const name of ["OnUserTokenExpired", "OnUserTokenInvalid", "OnKickedOffline"] as const) {
     core.bind(name, () => {
       recovery.stop();

@@ -21,17 +21,13 @@ afterEach(async () => {
 
 /** Takes somebody's network away while others do something. */
 async function away(person: Person, meanwhile: () => Promise<unknown>): Promise<void> {
-  const { recoveryRevision, generation } = person.session.snapshot;
+  const { recoveryRevision } = person.session.snapshot;
   service.hub.switches.offline = true;
   service.hub.connections.cut(person.id);
   await person.until(({ phase }) => phase === "reconnecting");
   await meanwhile();
   service.hub.switches.offline = false;
-  await person.until(
-    (now) =>
-      now.phase === "ready" &&
-      (now.recoveryRevision > recoveryRevision || now.generation > generation),
-  );
+  await person.until((now) => now.phase === "ready" && now.recoveryRevision > recoveryRevision);
 }
 
 async function write(from: Person, to: Person, text: string): Promise<TextMessage> {
@@ -62,7 +58,7 @@ it("a chat that was cleared elsewhere is cleared here, whatever was written sinc
   expect(row).toMatchObject({ unreadCount: 1, historyCleared: false });
 });
 
-it("an app that stayed open for weeks of sleep begins anew instead of hearing of every message since", async () => {
+it("an app that stayed open for weeks of sleep hears of what was written since, while its sign-in holds", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   try {
     const laptop = await anotherDevice(ann);
@@ -72,11 +68,7 @@ it("an app that stayed open for weeks of sleep begins anew instead of hearing of
       await write(ben, ann, "New");
       vi.setSystemTime(Date.now() + 8 * 86_400_000);
     });
-    expect(laptop.texts()).toEqual([]);
-    const { items } = await laptop.session.listConversations({ limit: 20 });
-    const latest = items.map(({ latestMessage }) => latestMessage && textOf(latestMessage));
-    expect(latest).toEqual(["New"]);
-    await write(laptop, ben, "Back");
+    await laptop.until(() => laptop.texts().includes("New"));
 
     service.hub.connections.cut(laptop.id);
     await laptop.until(({ phase }) => phase === "reconnecting");

@@ -25,8 +25,7 @@ const POSITION = "position";
 const DAY_MS = 86_400_000;
 
 /** After a longer absence a device begins anew: to be told of every message since would take minutes. */
-export const wasLongAway = (presentAt: number, now: number): boolean =>
-  now - presentAt > 7 * DAY_MS;
+const wasLongAway = (presentAt: number, now: number): boolean => now - presentAt > 7 * DAY_MS;
 
 /** The folder of an account's records. */
 export const deviceFolder = (userID: string): string => `openim.${userID}`;

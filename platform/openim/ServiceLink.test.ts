@@ -29,9 +29,9 @@ async function openLink() {
     onPosition: (position) => positions.push(position),
     onServiceTime: () => undefined,
   });
-  const accept = (now?: number) => {
+  const accept = () => {
     service.onOpen();
-    service.onFrame({ type: "accepted", ...(now !== undefined && { now }) });
+    service.onFrame({ type: "accepted" });
     sent.length = 0;
   };
   const opened = link.open("ws://service", { userID: "ann", token: "token" }, undefined);
@@ -144,22 +144,6 @@ test("out of sight it says that it rests, unless two connections died of it", as
     await vi.advanceTimersByTimeAsync(4000);
     accept();
   }
-});
-
-test("weeks have gone by when the service says so, whatever the device's clock does", async () => {
-  const { link, told, tell, accept } = await openLink();
-  const week = 7 * 86_400_000;
-  const comeBack = (now?: number) => {
-    told.length = 0;
-    vi.setSystemTime(Date.now() + 5 * week);
-    link.renew();
-    accept(now);
-    return told.map(({ name }) => name);
-  };
-  expect(comeBack()).toEqual(["OnConnecting"]);
-  tell({ type: "pong", now: 1 });
-  expect(comeBack(week)).toEqual(["OnConnecting"]);
-  expect(comeBack(2 * week + 1)).toEqual(["OnConnecting", "OnLongAbsence"]);
 });
 
 test("a refusal for a reason of tomorrow is told as one", async () => {

@@ -11,7 +11,7 @@ import type {
 import { isCount } from "../../core/openim/wireChecks";
 import { jsonKey } from "../../lib/jsonKey";
 import { ConnectionPulse } from "./ConnectionPulse";
-import { isPosition, wasLongAway } from "./DeviceRecords";
+import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
@@ -49,8 +49,6 @@ export class ServiceLink {
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
   #position: number | undefined;
-  /** What the service's clock said last, where it tells: those of devices jump. */
-  #heardAt = Number.POSITIVE_INFINITY;
   /** Messages that a sync has brought which is not complete yet. */
   readonly #inSync = new Set<string>();
   #connection: OpenImConnection | undefined;
@@ -84,7 +82,6 @@ export class ServiceLink {
     this.#address = address;
     this.#credentials = credentials;
     this.#position = position;
-    this.#heardAt = Number.POSITIVE_INFINITY;
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
     this.setInBackground(false);
@@ -212,17 +209,10 @@ export class ServiceLink {
 
   #receive(frame: OpenImServerFrame): void {
     this.#pulse.heard(frame.type === "pong");
-    const heardAt = this.#heardAt;
-    if ("now" in frame && isCount(frame.now)) {
-      this.#heardAt = frame.now;
-      this.#options.onServiceTime(frame.now);
-    }
+    if ("now" in frame && isCount(frame.now)) this.#options.onServiceTime(frame.now);
     switch (frame.type) {
       case "accepted":
-        if (wasLongAway(heardAt, this.#heardAt)) {
-          this.close();
-          this.#tell("OnLongAbsence");
-        } else this.#accepted();
+        this.#accepted();
         return;
       case "refused": {
         const wasLoggingIn = this.#login !== undefined;
@@ -278,8 +268,5 @@ function keyOf({ clientMsgID, groupID, recvID, sendID }: OpenImMessage): string 
 }
 
 type PlainEventName =
-  | Extract<
-      OpenImEventName,
-      "OnConnecting" | "OnConnectFailed" | "OnConnectRefused" | "OnLongAbsence"
-    >
+  | Extract<OpenImEventName, "OnConnecting" | "OnConnectFailed" | "OnConnectRefused">
   | (typeof REFUSALS)[keyof typeof REFUSALS];

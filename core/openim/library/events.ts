@@ -18,11 +18,6 @@ export interface OpenImEventPayloads {
   OnConnectFailed: undefined;
   /** The service wants no connection, for a reason that the library doesn't know. It makes no other. */
   OnConnectRefused: undefined;
-  /**
-   * The connection could be made again, but after so long that telling of everything since would take minutes. The
-   * library has signed out: whoever signs in again begins anew.
-   */
-  OnLongAbsence: undefined;
   OnSyncServerStart: undefined;
   OnSyncServerFinish: undefined;
   OnSyncServerFailed: undefined;

@@ -85,8 +85,6 @@ export type ImClientEvent =
   | { type: "sync-completed" }
   | { type: "sync-failed" }
   | { type: "auth-expired" }
-  /** The connection was away for so long that the session has to connect anew. */
-  | { type: "outdated" }
   /** `recoverable`: the session goes on, and "message-authority-recovered" clears the error. */
   | { type: "error"; error: unknown; recoverable?: boolean | undefined }
   | { type: "message-authority-recovered" }
