@@ -204,6 +204,22 @@ test("many messages at once are followed at the end of the list, and never while
   await expect.poll(() => bottomOf("Third 40:").catch(() => undefined)).toBe(end);
 });
 
+test("on a slow phone, too, a chat opens at the end of a message that is taller than the screen", async () => {
+  const [kim, leo] = await friends("Kim", "Leo");
+  for (let index = 1; index <= 20; index += 1) await leo.write(kim, `Line ${index}`);
+  await leo.write(kim, `Recipe ${"la ".repeat(1200)}`);
+  const { page } = await openChat(kim, "Leo");
+  await page.getByRole("button", { name: "Back" }).click();
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setCPUThrottlingRate", { rate: 8 });
+  await enterChat(page, "Leo");
+  const end = await settled(async () => {
+    const box = await message(page, "Recipe").boundingBox();
+    return box && box.y + box.height;
+  });
+  expect(end).toBeLessThan((await field(page).boundingBox())?.y ?? 0);
+});
+
 test("whoever is put back into a group sees the end of its open chat", async () => {
   const [ida, jan] = await friends("Ida", "Jan");
   const groupInfo = { groupID: "1000000002", groupName: "Rowers", groupType: 2, ex: "" };

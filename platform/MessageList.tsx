@@ -9,6 +9,8 @@ import { type ScrollEvent, scrollReport } from "./scrollReport";
 
 /** Rows are drawn this far outside the screen. */
 const DRAW_DISTANCE = 560;
+/** Farther down than any list is tall. */
+const BEYOND_END = 1e7;
 const VISIBLE = { itemVisiblePercentThreshold: 5, minimumViewTime: 0 };
 
 /** A long list of rows of any height that stays where the reader is while rows come at both ends. */
@@ -26,7 +28,7 @@ interface DrawnListProps<Row> extends MessageListProps<Row> {
 const DrawnList = memo(PlainDrawnList) as typeof PlainDrawnList;
 
 function PlainDrawnList<Row>(props: DrawnListProps<Row>) {
-  const { handle, renderRow, initialTop, pinnedOffset } = props;
+  const { handle, renderRow, initialTop, opensAt, pinnedOffset } = props;
   const list = useRef<RowListRef<Row>>(null);
   const node = useCallback(() => list.current?.getScrollableNode(), []);
   const kept = useKeptPosition({
@@ -35,7 +37,7 @@ function PlainDrawnList<Row>(props: DrawnListProps<Row>) {
     canAnchor: props.canAnchor,
     initialIndex: props.initialIndex,
     initialTop,
-    opensAt: props.opensAt,
+    opensAt,
     followWithin: props.followWithin,
     layout: (index) => list.current?.getLayout(index),
     firstItemOffset: () => list.current?.getFirstItemOffset() ?? 0,
@@ -59,7 +61,9 @@ function PlainDrawnList<Row>(props: DrawnListProps<Row>) {
     ({ item, index, target }) => renderRow({ item, index, pinned: target === "StickyHeader" }),
     [renderRow],
   );
-  const initial = useMemo(() => ({ viewOffset: -initialTop }), [initialTop]);
+  // The list itself shows the top of that row, which may be taller than the screen.
+  const viewOffset = opensAt === "end" ? BEYOND_END : -initialTop;
+  const initial = useMemo(() => ({ viewOffset }), [viewOffset]);
   const pinned = useMemo(
     () => ({ offset: pinnedOffset, useNativeDriver: Platform.OS !== "web" }),
     [pinnedOffset],
