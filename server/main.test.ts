@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { request } from "node:http";
@@ -15,7 +15,7 @@ afterEach(() => rm(folder, { recursive: true }));
 /** What the server prints until it runs and was visited, or has given up, without the times. */
 async function start(
   settings: Record<string, string>,
-  visit = async (_origin: string) => {},
+  visit = async (_origin: string, _server: ChildProcessWithoutNullStreams) => {},
 ): Promise<string[]> {
   // `npm start` has the commands that build the web app in the same process.
   const imports = ["--import", "tsx", "--import", "./scripts/command.ts"];
@@ -30,7 +30,7 @@ async function start(
       if (!origin) return;
       // Where bash is npm's shell, Ctrl+C comes from the terminal and from npm.
       const stop = () => server.kill("SIGINT");
-      void visit(origin).finally(() => {
+      void visit(origin, server).finally(() => {
         for (let pause = 0; pause < 30; pause += 1) setTimeout(stop, pause);
       });
     };
@@ -76,6 +76,20 @@ test("a host is known however its address was typed", async () => {
     }
   });
   expect(statuses).toEqual([200, 200, 200, 403]);
+});
+
+test("it goes on when the terminal that it was started in is gone", async () => {
+  const statuses: number[] = [];
+  const settings = { DATA_DIR: join(folder, "data"), TRUSTED_PROXY: "" };
+  await start(settings, async (origin, { stdout, stderr }) => {
+    stdout.destroy();
+    stderr.destroy();
+    // The first makes it tell of a proxy that it doesn't know.
+    const headers = { "x-forwarded-for": "192.0.2.1" };
+    const ask = () => fetch(`${origin}/v1/instance`, { headers }).then(({ status }) => status);
+    statuses.push(await ask().catch(() => 0), await ask().catch(() => 0));
+  });
+  expect(statuses).toEqual([200, 200]);
 });
 
 test("what keeps it from starting is one line without a stack", async () => {

@@ -92,8 +92,14 @@ function tellTimes(): void {
   }
 }
 
+/** Whoever starts it in the background may close the terminal, and the next line would end the server. */
+function outliveTerminal(): void {
+  for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+}
+
 async function main(): Promise<void> {
   tellTimes();
+  outliveTerminal();
   const settings = readSettings();
   const server = await startServer(settings);
   const { accounts, origin } = server;
