@@ -6,7 +6,11 @@ const tellsOfCancel = "fromAsync" in Array;
 const LONGEST_TURNING_MS = 5000;
 
 /** The browser's file dialog. Chosen files are not read yet: each gets an address. */
-export function pickBrowserFiles(accept: string, most: number): Promise<readonly PickedFile[]> {
+export function pickBrowserFiles(
+  accept: string,
+  most: number,
+  taken = browserFile,
+): Promise<readonly PickedFile[]> {
   return new Promise((resolve) => {
     const input = document.createElement("input");
     input.type = "file";
@@ -16,7 +20,7 @@ export function pickBrowserFiles(accept: string, most: number): Promise<readonly
     const end = () => {
       if (!input.isConnected) return;
       input.remove();
-      resolve([...(input.files ?? [])].map(browserFile));
+      resolve([...(input.files ?? [])].map((file) => taken(file)));
     };
     input.onchange = end;
     input.oncancel = end;
