@@ -76,6 +76,12 @@ test("what managers do with members shows on every phone, and nobody loses what 
   await button(member, "Save").click();
   await admin.getByRole("heading", { name: "Cat the sailor" }).waitFor();
   await member.getByRole("heading", { name: "Cat the sailor" }).waitFor();
+  await nickname.fill("Ben Lake");
+  await button(member, "Save").click();
+  await member.getByText(/already in use/).waitFor();
+  await nickname.fill("Cat the cook");
+  await button(member, "Save").click();
+  await member.getByRole("heading", { name: "Cat the cook" }).waitFor();
 
   await button(admin, "Remove from Group").click();
   await answer(admin, "Confirm");

@@ -135,6 +135,10 @@ function plainRefusal(value: unknown): CoreError | undefined {
   return new CoreError("HTTP_ERROR", REFUSAL_TEXTS[serverCode][0], { status, serverCode });
 }
 
+export function isNameTaken(value: unknown): boolean {
+  return value instanceof CoreError && value.serverCode === "DISPLAY_NAME_TAKEN";
+}
+
 export function isContentPublicationRefusal(value: unknown): boolean {
   const error = value instanceof CoreError ? value : contentPublicationRefusal(value);
   if (error?.code !== "HTTP_ERROR") return false;

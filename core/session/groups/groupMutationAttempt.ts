@@ -1,4 +1,9 @@
-import { CoreError, isContentPublicationRefusal, toCoreError } from "../../kernel/CoreError";
+import {
+  CoreError,
+  isContentPublicationRefusal,
+  isNameTaken,
+  toCoreError,
+} from "../../kernel/CoreError";
 import type { SessionLease } from "../../kernel/SessionScope";
 import {
   type GroupOperationReading,
@@ -163,7 +168,7 @@ async function settleFailure(
   const { clientOperationId } = request.input;
   let outcome = error;
   const neverSubmitted = !receipt.submitted && connection.groupJoins.has(clientOperationId);
-  if (neverSubmitted || isContentPublicationRefusal(error)) {
+  if (neverSubmitted || isContentPublicationRefusal(error) || isNameTaken(error)) {
     try {
       await removeGroupJoin(core, receipt);
       core.scope.assertCurrent(lease);

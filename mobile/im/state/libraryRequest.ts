@@ -1,6 +1,8 @@
 import {
   contentPublicationRefusal,
   isContentPublicationRefusal,
+  isNameTaken,
+  toCoreError,
 } from "../../../core/kernel/CoreError";
 import type { OpenImLibrary } from "../../../core/openim/library/library";
 import { refusedOutcome } from "../../../core/openim/wireChecks";
@@ -29,7 +31,7 @@ export function groupRequest<Result>(
   return libraryRequest(core, kind, call, "群组操作未完成，请刷新群组资料后重试。");
 }
 
-/** Refusals of the server's content rules go on as they are: people are told why. */
+/** Refusals of the server's content rules go on as they are, and of a taken name: people are told why. */
 async function libraryRequest<Result>(
   core: AdapterCore,
   kind: CallKind,
@@ -47,7 +49,8 @@ async function libraryRequest<Result>(
     return result;
   } catch (failure) {
     core.assertCurrent(generation);
-    if (isContentPublicationRefusal(failure)) throw failure;
+    const refusal = toCoreError(failure);
+    if (isContentPublicationRefusal(refusal) || isNameTaken(refusal)) throw refusal;
     throw new Error(failureText);
   }
 }
