@@ -207,6 +207,7 @@ test("mutes silence members, and a muted group all but its managers", async () =
 
 test("ownership moves; the old owner leaves and keeps what was said until then", async () => {
   await ann.im.transferGroupOwner({ groupID: GROUP, newOwnerUserID: ben.id });
+  expect(await ben.im.getSpecifiedGroupsInfo([GROUP])).toMatchObject([{ ex: "" }]);
   await ben.send({ group: GROUP }, "Thank you");
   const { clientMsgID } = await ann.send({ group: GROUP }, "Bye");
   await ann.im.quitGroup(GROUP);

@@ -176,7 +176,8 @@ export const groupChangeCalls: CallTable<
       // Nobody could let a muted owner speak again.
       const owner = { roleLevel: GroupMemberRole.Owner, muteEndTime: 0 };
       changeMemberOpenly(hub, id, newOwnerUserID, owner);
-      changeGroup(hub, own, id, { ownerUserID: newOwnerUserID });
+      // What the group was made with may be long, and is of use to its maker alone.
+      changeGroup(hub, own, id, { ownerUserID: newOwnerUserID, ex: "" });
       addNotice(hub, groupPlace(id), MessageType.GroupOwnerTransferred, own, { newOwnerUserID });
       return undefined;
     },
