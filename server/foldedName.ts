@@ -1,3 +1,5 @@
+import unhomoglyph from "unhomoglyph";
+
 /** The last ones are no such code points, but leave no trace either. */
 const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\ufff9-\ufffc\u{1d159}]/gu;
 /** Not among the blanks of Unicode, but drawn as such; the last ones by a font that many Linux systems have. */
@@ -7,10 +9,6 @@ const LOST_MARKS = /(?<=\p{Script=Latin}\p{M}*)(?!\p{Script=Inherited})\p{M}/gu;
 /** Marks that turn the direction of what follows, control characters and halves of characters. */
 const UNFIT = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/u;
 
-/** Cyrillic letters, then Greek, Armenian and others, and the Latin ones that are drawn like them. */
-const TWINS = "АВЕКМНОРСТУХЅІЈаеорсухѕіјҮһӀӏԁԚԛԜԝΑΒΕΖΗΙΚΜΝΟΡΤΥΧανορυͿΣςϳօոսհցɡ0";
-const LATIN = "ABEKMHOPCTYXSIJaeopcyxsijYhIldQqWwABEZHIKMNOPTYXavopuJCcjonuhggO";
-
 /** Case, blanks and marks that nobody sees make no other name. Joined emoji and some scripts need such marks. */
 export function folded(name: string): string {
   return drawn(name).replace(/\s+/g, " ").trim().toLowerCase();
@@ -18,13 +16,17 @@ export function folded(name: string): string {
 
 /** What a name can be taken for: two that share one of these look alike. */
 export function looksOf(name: string): string[] {
-  const letters = Array.from(name.normalize("NFKD"));
-  const latin = letters
-    .map((letter) => LATIN[TWINS.indexOf(letter)] ?? letter)
-    .join("")
-    .replace(LOST_MARKS, "");
+  const latin = Array.from(name.normalize("NFKD"), latinTwin).join("").replace(LOST_MARKS, "");
   // A large i, a small L and a one are the same line.
   return [...new Set([name, latin, latin.replace(/[Il|]/g, "1")])].map(folded);
+}
+
+/** The table also has letters that people tell apart well: "rn" and "m", some of Thai and Chinese. */
+function latinTwin(letter: string): string {
+  // The table lacks this one.
+  const twin = letter === "\u04cf" ? "l" : unhomoglyph(letter);
+  if (!/^[A-Za-z]$/.test(twin) || /[I1|]/.test(letter)) return letter;
+  return twin === "l" && letter !== letter.toLowerCase() ? "I" : twin;
 }
 
 /** Whether it shows nothing, or something else than is written: where a name is cut, many blanks hide its end. */
