@@ -119,6 +119,61 @@ it.each([
   expect(now.texts()).toEqual([...texts, ...missed, "Welcome back"]);
 });
 
+it("a reply that is still being read when a group's history is dropped does not come back alone", async () => {
+  const answers = { sendMessage: Promise.resolve(), findMessageList: Promise.resolve() };
+  const library = () => {
+    const { sendMessage, findMessageList, ...rest } = service.library();
+    return {
+      ...rest,
+      sendMessage: async (...request: Parameters<typeof sendMessage>) => {
+        const sent = await sendMessage(...request);
+        await answers.sendMessage;
+        return sent;
+      },
+      findMessageList: async (...request: Parameters<typeof findMessageList>) => {
+        await answers.findMessageList;
+        return findMessageList(...request);
+      },
+    };
+  };
+  await ben.session.logout();
+  ben = await start({ ...service, library }, ben.account);
+  const { id } = await ann.session.createGroup({
+    clientRequestId: crypto.randomUUID(),
+    name: "Hiking",
+    memberUserIds: [ben.id],
+  });
+  const recipient = { kind: "group", id } as const;
+  const chat = await chatWith(ann, recipient);
+  const original = await write(ann, chat, "Who comes?");
+
+  let confirm = () => {};
+  answers.sendMessage = new Promise((resolve) => {
+    confirm = resolve;
+  });
+  const own = write(ben, await chatWith(ben, recipient), "I do");
+  await ann.until(() => ann.texts().includes("I do"));
+  const desk = await service.device(ann.account.auth);
+  const member = { groupID: id, userIDList: [ben.id], reason: "" };
+  await desk.im.kickGroupMember(member);
+  await desk.im.inviteUserToGroup(member);
+  await ben.until(() => !ben.texts().includes("I do"));
+
+  let find = () => {};
+  answers.findMessageList = new Promise((resolve) => {
+    find = resolve;
+  });
+  await write(ann, chat, "Me too", original);
+  await write(ann, chat, "Next");
+  await ben.until(() => ben.texts().includes("Next"));
+  confirm();
+  await own;
+  find();
+  await write(ann, chat, "Last", original);
+  await ben.until(() => ben.texts().includes("Last"));
+  expect(ben.texts()).toEqual(["Last"]);
+});
+
 it("a chat is read anew after the account has signed in once more", async () => {
   await writeMany(ben, await chatWith(ben, { kind: "user", id: ann.id }), 60);
   await ann.session.logout();

@@ -237,7 +237,7 @@ describe("messages from others", () => {
     expect(findMessageList).toHaveBeenCalledTimes(1);
   });
 
-  it("tells of a reply as an older message when its group was joined again before its quote was found", async () => {
+  it("tells of a reply as an older message when its group's history was dropped before its quote was found", async () => {
     let answer = (_result: unknown) => {};
     const findMessageList = () =>
       new Promise((resolve) => {
@@ -255,7 +255,7 @@ describe("messages from others", () => {
     const reply = { ...place, contentType: MessageType.QuoteMessage, quoteElem };
     fixture.fire("OnRecvNewMessages", [rawText("", reply), rawText("next", place)]);
     await settle();
-    fixture.fire("OnJoinedGroupAdded", { groupID: "g" });
+    fixture.client.forgetGroupHistory("g");
     fixture.fire("OnRecvNewMessage", rawText("new", place));
     answer({ totalCount: 0, findResultItems: null });
     await settle();

@@ -63,6 +63,7 @@ export class NativeImClient implements ImClient, MessageReceptionSource {
   discardMessages = this.#operation(deletions.discardMessages);
 
   viewConversation = this.#operation(history.viewConversation);
+  forgetGroupHistory = (groupId: string) => history.forgetGroupHistory(this.#core, groupId);
   loadHistory = this.#operation(history.loadHistory);
   loadMessageWindow = this.#operation(history.loadMessageWindow);
 

@@ -18,6 +18,7 @@ import {
 import { validateLimit, wireRecord } from "../../core/openim/wireChecks";
 import type { HistoryRequest, MessageWindow } from "../../core/session/state/ImClient";
 import type { SessionPage } from "../../core/session/state/SessionSnapshot";
+import { recipientKey } from "./conversationRows";
 import { keepFailedText, normalizeMessage, rememberNonLiveMessages } from "./messages";
 import { prepareQuotes, withEditedQuotes } from "./quotes";
 import { type AdapterCore, NATIVE_CALL_TIMEOUT_MS } from "./state/AdapterCore";
@@ -30,6 +31,14 @@ export async function viewConversation(
 ): Promise<void> {
   core.requireSession();
   core.authority?.view(conversationId, messages);
+}
+
+/** Updates of what the session drops would come back alone, and so would new messages that are still being read. */
+export function forgetGroupHistory(core: AdapterCore, id: string): void {
+  const conversationId = core.known.conversationIds.get(recipientKey({ kind: "group", id }));
+  if (conversationId === undefined) return;
+  core.authority?.projection.forget(conversationId);
+  core.known.droppedHistories.push(conversationId);
 }
 
 export async function loadHistory(

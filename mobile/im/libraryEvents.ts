@@ -2,7 +2,6 @@ import { CoreError } from "../../core/kernel/CoreError";
 import type { MessageRevocation } from "../../core/messages/MessageRevocationRegistry";
 import type { OpenImEventName } from "../../core/openim/library/events";
 import type { ImClientEvent } from "../../core/session/state/ImClient";
-import { recipientKey } from "./conversationRows";
 import { receiveDeletedMessage } from "./deletions";
 import { noticeFriendApplication, noticeGroupApplication } from "./groups/applicationNotices";
 import { receiveConversations, receiveDelivery } from "./reception";
@@ -132,17 +131,9 @@ function bindContactsAndGroups(core: AdapterCore): void {
   for (const name of GROUP_EVENTS) {
     core.bind(name, () => emitGroupsChanged(core));
   }
-  core.bind("OnJoinedGroupAdded", ({ groupID }) => {
-    // The session drops what it has loaded of the group: updates of it would come back alone.
-    const conversationId = core.known.conversationIds.get(
-      recipientKey({ kind: "group", id: groupID }),
-    );
-    if (conversationId !== undefined) {
-      core.authority?.projection.forget(conversationId);
-      core.known.joinedAgain.push(conversationId);
-    }
-    emitGroupsChanged(core, { joinedGroupId: groupID });
-  });
+  core.bind("OnJoinedGroupAdded", ({ groupID }) =>
+    emitGroupsChanged(core, { joinedGroupId: groupID }),
+  );
   core.bind("OnFriendApplicationAdded", (application) => {
     core.emit({ type: "contacts-changed" });
     noticeFriendApplication(core, application);

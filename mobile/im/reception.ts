@@ -65,7 +65,7 @@ function markArrival(core: AdapterCore, records: readonly unknown[], online: boo
  */
 export async function receiveMessages(core: AdapterCore, delivery: Delivery): Promise<void> {
   const { records, generation, liveEpoch, keys } = delivery;
-  const joinings = core.known.joinedAgain.length;
+  const drops = core.known.droppedHistories.length;
   let release: (() => void) | undefined;
   if (liveEpoch === undefined) {
     core.liveReception.rememberNonLive(keys);
@@ -90,7 +90,7 @@ export async function receiveMessages(core: AdapterCore, delivery: Delivery): Pr
         const key = keys[index];
         const published = () =>
           publishMessageReceipt(core, wireRecord(raw), message, delivery, key);
-        if (core.known.joinedAgain.includes(message.conversationId, joinings)) {
+        if (core.known.droppedHistories.includes(message.conversationId, drops)) {
           // What was loaded when it arrived has been dropped: as a new message it would stand alone.
           core.emit({ type: "messages", messages: [message], areUpdates: true });
           published();

@@ -27,14 +27,16 @@ export function restoreJoinedGroup(core: SessionCore, groupId: string): void {
   core.publish({ leftGroupIds: new Set([...leftGroupIds].filter((id) => id !== groupId)) });
 }
 
-/** The account has joined again: drops what is loaded of the group's history, until its window is read. */
+/** The account has joined again: drops what has come of the group's history, until its window is read. */
 export function invalidateGroupHistory(core: SessionCore, groupId: string): void {
   if (!core.groupHistory.isLimited) return;
   // A page that was asked for before would stand alone, without what was written meanwhile.
   if (core.groupHistory.isKnown({ kind: "group", id: groupId })) core.readEpoch += 1;
   core.historyBatches.flush();
   core.groupHistory.reset(groupId);
-  const { groupHistoryStarts, locatedMessages, membershipTimes } = core.connection;
+  core.im.forgetGroupHistory?.(groupId);
+  const { groupHistoryStarts, heldMessages, locatedMessages, membershipTimes } = core.connection;
+  heldMessages.delete(groupId);
   groupHistoryStarts.set(groupId, (groupHistoryStarts.get(groupId) ?? 0) + 1);
   // The next reading of the group tells of this membership, not of one more.
   membershipTimes.delete(groupId);

@@ -182,6 +182,8 @@ export interface ImClient {
 
   /** The chat that the person looks at, with its loaded messages: changes of them should show soon. */
   viewConversation?(conversationId: string, messages: readonly ChatMessage[]): Promise<void>;
+  /** What was loaded of the group is dropped, to be read anew: what has arrived by now would stand alone. */
+  forgetGroupHistory?(groupId: string): void;
   loadHistory(request: HistoryRequest): Promise<SessionPage<ChatMessage>>;
   loadMessageWindow(request: MessageWindowRequest): Promise<MessageWindow>;
 

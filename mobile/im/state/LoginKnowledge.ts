@@ -20,6 +20,6 @@ export class LoginKnowledge {
   readonly recipients = new Map<string, ImRecipient>();
   readonly clearedThroughSequences = new Map<string, number>();
   readonly parsedHeads = new WeakMap<object, { wire: string; head: unknown }>();
-  /** The chats of groups that the account has joined since it knew them, in the order of joining. */
-  readonly joinedAgain: string[] = [];
+  /** The chats whose loaded history the session has dropped, in that order. */
+  readonly droppedHistories: string[] = [];
 }
