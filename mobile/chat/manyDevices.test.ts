@@ -98,7 +98,8 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
     random = seededRandom(seed);
     isSlow = false;
     vi.useFakeTimers({
-      toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"],
+      // The server measures its turns: with the true clock a busy machine would make it slow in the time played.
+      toFake: ["Date", "performance", "setTimeout", "clearTimeout", "setInterval", "clearInterval"],
     });
     service = createTestService();
     const people: Person[] = [];
@@ -146,8 +147,8 @@ it.each(Array.from({ length: runs }, (_, run) => firstSeed + run))(
     await finish(Promise.all(crowd.devices.map(({ person }) => person.session.logout())));
     await service.close();
   },
-  // It takes seconds, and on a busy machine far more.
-  180_000,
+  // It takes seconds, and on a busy machine minutes.
+  600_000,
 );
 
 const secondDevices = (...people: Person[]) =>
