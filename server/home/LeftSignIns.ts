@@ -68,7 +68,7 @@ export class LeftSignIns {
   #mark(id: string, isLeft: boolean): void {
     const row = this.#hub.tables.session.get(id);
     if (!row) return;
-    const { order: _, isLeft: __, ...session } = row;
+    const { isLeft: _, ...session } = row;
     this.#hub.store.put("session", id, "", { ...session, ...(isLeft && { isLeft }) });
   }
 }

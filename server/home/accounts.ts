@@ -60,8 +60,7 @@ function isUsernameFree(hub: Hub, username: string): boolean {
 export function changeAccount(hub: Hub, userID: string, change: Partial<AccountRow>): AccountRow {
   const row = hub.account(userID);
   if (!row) throw new HomeError(404, "USER_NOT_FOUND");
-  const { order: _, ...account } = row;
-  const changed = { ...account, ...change };
+  const changed = { ...row, ...change };
   hub.store.put("account", userID, "", changed);
   return changed;
 }

@@ -66,11 +66,7 @@ function managedGroup(
   return group;
 }
 
-function changeGroup(
-  hub: Hub,
-  { order: _, ...group }: Stored<GroupRow>,
-  change: Partial<GroupRow>,
-): GroupRow {
+function changeGroup(hub: Hub, group: GroupRow, change: Partial<GroupRow>): GroupRow {
   const changed = { ...group, ...change };
   hub.store.put("group", group.groupID, "", changed);
   return changed;

@@ -91,8 +91,7 @@ export function isExpired(hub: Hub, media: MediaRow): boolean {
 export function changeMedia(hub: Hub, mediaId: string, change: Partial<MediaRow>): MediaRow {
   const row = hub.tables.media.get(mediaId);
   if (!row) throw new HomeError(404, "MEDIA_NOT_FOUND");
-  const { order: _, ...media } = row;
-  const changed = { ...media, ...change };
+  const changed = { ...row, ...change };
   hub.store.put("media", mediaId, "", changed);
   return changed;
 }

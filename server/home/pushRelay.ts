@@ -125,7 +125,7 @@ function put(request: AccountRequest, bindingId: string, row: RelayBindingRow): 
 function change(
   request: AccountRequest,
   bindingId: string,
-  { order: _, ...row }: Stored<RelayBindingRow>,
+  row: RelayBindingRow,
   { state }: Pick<RelayBindingRow, "state">,
 ): void {
   put(request, bindingId, { ...row, state });

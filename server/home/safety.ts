@@ -101,10 +101,9 @@ function evidenceOf(request: AccountRequest, target: SafetyTarget): string {
 
 /** Publishes new rules, which every account then has to accept. */
 export function publishPolicy(hub: Hub, policy: SafetyPolicy): void {
-  const { order: _, ...instance } = { order: 0, ...hub.instance };
   const revision = policyOf(hub).revision + 1;
   const published = { revision, publishedAt: hub.now(), policy };
-  hub.store.put("instance", "", "", { ...instance, policy: published });
+  hub.store.put("instance", "", "", { ...hub.instance, policy: published });
   hub.save();
 }
 

@@ -78,7 +78,7 @@ export function lastSeq(hub: Hub, own: string, place: Place): number {
 }
 
 export function changeView(hub: Hub, own: string, id: string, change: Partial<ViewRow>): void {
-  const { order: _, ...view } = hub.tables.view.get(own, id) ?? { ...NEW_VIEW, order: 0 };
+  const view = hub.tables.view.get(own, id) ?? NEW_VIEW;
   hub.store.put("view", own, id, { ...view, ...change });
 }
 

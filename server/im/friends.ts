@@ -184,9 +184,8 @@ function handle(
   if (!row) throw notFound();
   if (row.handleResult === handleResult) return undefined;
   if (row.handleResult !== ApplicationHandleResult.Unprocessed) throw badArgument("Handled before");
-  const { order: _, ...application } = row;
   hub.store.put("friendApplication", from, own, {
-    ...application,
+    ...row,
     handleResult,
     handleMsg,
     handleTime: hub.now(),
@@ -198,10 +197,9 @@ function handle(
 function settleApplication(hub: Hub, from: string, to: string): void {
   const row = hub.tables.friendApplication.get(from, to);
   if (row?.handleResult !== ApplicationHandleResult.Unprocessed) return;
-  const { order: _, ...application } = row;
   const handleResult = ApplicationHandleResult.Agree;
   hub.store.put("friendApplication", from, to, {
-    ...application,
+    ...row,
     handleResult,
     handleTime: hub.now(),
   });

@@ -141,9 +141,8 @@ function askToJoin(hub: Hub, id: string, applicant: string, reqMsg: string, ex: 
 export function settleApplication(hub: Hub, id: string, applicant: string, actor: string): void {
   const row = hub.tables.groupApplication.get(id, applicant);
   if (row?.handleResult !== ApplicationHandleResult.Unprocessed) return;
-  const { order: _, ...application } = row;
   hub.store.put("groupApplication", id, applicant, {
-    ...application,
+    ...row,
     handleResult: ApplicationHandleResult.Agree,
     handleUserID: actor,
     handledTime: hub.now(),
@@ -175,9 +174,8 @@ function handle(
   const isForOther =
     response && (response.requestId !== row.requestId || response.requestedAtMs !== row.reqTime);
   if (isForOther) throw badArgument("GroupRequestChanged");
-  const { order: _, ...application } = row;
   hub.store.put("groupApplication", id, fromUserID, {
-    ...application,
+    ...row,
     handleResult,
     handledMsg: response?.message ?? handleMsg,
     handleUserID: own,

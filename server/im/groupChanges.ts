@@ -294,8 +294,7 @@ function changeGroup(
   change: Partial<GroupRow>,
   isTold = true,
 ): void {
-  const { order: _, ...group } = groupOf(hub, id);
-  hub.store.put("group", id, "", { ...group, ...change });
+  hub.store.put("group", id, "", { ...groupOf(hub, id), ...change });
   if (!isTold) return;
   const everyone = memberIDs(hub, id);
   const record = groupRecord(hub, id);

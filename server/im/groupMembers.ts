@@ -78,8 +78,7 @@ export function changeMember(
 ): void {
   const row = hub.tables.member.get(groupID, userID);
   if (!row) throw notFound("UserNotInGroup");
-  const { order: _, ...member } = row;
-  hub.store.put("member", groupID, userID, { ...member, ...change });
+  hub.store.put("member", groupID, userID, { ...row, ...change });
 }
 
 /** What a new member may read of earlier messages is settled at joining, by the rule of that day. */

@@ -60,10 +60,13 @@ export class DiskTable<Row> {
     return (this.#database.prepare(sql).all([value]) as Found[]).map((found) => this.#entry(found));
   }
 
-  /** Returns the row as it will be read. `undo` takes back what is done with it in memory. */
+  /**
+   * Returns the row as it will be read; one that was read may be written again. `undo` takes back what is done with it
+   * in memory.
+   */
   put(first: string, second: string, row: Row, undo?: () => void): Stored<Row> {
     const position = this.#database.order + 1;
-    const text = JSON.stringify(row);
+    const text = JSON.stringify({ ...row, order: undefined });
     this.#database.write(this.#put, [first, second, position, text], undo);
     return { ...(JSON.parse(text) as Row), order: position };
   }
