@@ -61,8 +61,6 @@ export interface ChatContentProps extends ChatFocusRoute {
   readonly cachedMessages: readonly ChatMessage[];
   readonly sourceTitle: string;
   readonly clearedThrough: number;
-  /** Takes the id of the text that was sent last. */
-  readonly justSent: { current: string | undefined };
 }
 
 /** The page of an open chat: puts its parts together and holds none of their logic. Other chats do not redraw it. */
@@ -112,12 +110,8 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
     viewer: (viewer) => page.change({ viewer }),
     retry: (message) => void action.run(() => retryMessage(value.session, message)),
   });
-  const { justSent } = props;
-  const noteSent = (clientMsgId: string) => {
-    justSent.current = clientMsgId;
-  };
   const composer = useComposerEvents({
-    send: () => void action.run(() => sending.sendDraft(noteSent)),
+    send: () => void action.run(sending.sendDraft),
     latest: scroll.goBottom,
     followSentRow: sending.followSentRow,
     setError: action.setError,

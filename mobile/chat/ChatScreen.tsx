@@ -6,7 +6,6 @@ import {
   snapshotUnreadCount,
 } from "../../core/messages/chats/snapshotConversations";
 import { selectChatMessages } from "../../core/messages/history/selectChatMessages";
-import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import { ChatPageContext, useChatPageValue, useProduct } from "../ui/page/productContext";
 import { useStore } from "../ui/page/useStore";
 import { ChatContent } from "./ChatContent";
@@ -14,9 +13,6 @@ import { ChatUnreadContext } from "./ChatHeader";
 import { ChatRowContext } from "./ReadMark";
 import type { ChatMemory } from "./state/ChatMemory";
 import { useSpokenArrivals } from "./useSpokenArrivals";
-
-/** So many messages at most come between a send and the shell's next look. */
-const NEWEST = 100;
 
 export interface ChatScreenProps {
   readonly conversation: ConversationSummary;
@@ -36,6 +32,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const { generation, phase, scope, conversations } = snapshot;
   const { id } = conversation;
   const { media } = memory;
+  const own = user.openImUserId;
 
   // The shell's messages lag a little. What was just sent may not: its field or upload is gone already.
   const changes = useMemo(
@@ -49,12 +46,12 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
     }),
     [session, media],
   );
-  const justSent = useRef<string>(undefined);
   const history = useStore(changes, () => {
     const live = session.snapshot;
-    return lacks(snapshot, live, justSent.current)
-      ? live.messages
-      : media.messagesDuringHandoff(snapshot, live, id, user.openImUserId);
+    const isBehind =
+      live.messages !== snapshot.messages &&
+      newestOf(live.messages, own) !== newestOf(snapshot.messages, own);
+    return isBehind ? live.messages : media.messagesDuringHandoff(snapshot, live, id, own);
   });
   // Another login begins with nothing known.
   const select = useMemo(() => selectChatMessages(id), [session, generation, scope?.scopeKey, id]);
@@ -84,7 +81,6 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
             key={`${generation}:${scope?.scopeKey}:${id}`}
             {...route}
             handledFocus={handledFocus}
-            justSent={justSent}
             conversation={conversation}
             memory={memory}
             cachedMessages={messages}
@@ -97,13 +93,6 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   );
 }
 
-/** Whether a new message is known to the session and not yet to the shell. */
-function lacks(
-  shell: SessionSnapshot,
-  live: SessionSnapshot,
-  clientMsgId: string | undefined,
-): boolean {
-  if (clientMsgId === undefined || shell.messages === live.messages) return false;
-  const isNew = (message: ChatMessage) => message.clientMsgId === clientMsgId;
-  return live.messages.slice(-NEWEST).some(isNew) && !shell.messages.slice(-NEWEST).some(isNew);
-}
+/** What somebody wrote last, in any chat. */
+const newestOf = (messages: readonly ChatMessage[], userId: string): string | undefined =>
+  messages.findLast(({ senderId }) => senderId === userId)?.clientMsgId;

@@ -35,7 +35,7 @@ export class ChatSending {
   }
 
   /** For the page's action runner, which shows a failure. */
-  readonly sendDraft = async (onCreated?: (clientMsgId: string) => void): Promise<void> => {
+  readonly sendDraft = async (): Promise<void> => {
     const { session, conversation, memory, ownUserId } = this.#page;
     const receipt = memory.drafts.submit();
     if (!receipt) return;
@@ -53,7 +53,6 @@ export class ChatSending {
       draft.replyTo = await this.#asItIsNow(receipt.reply);
       await session.sendText(draft, (clientMsgId) => {
         created = clientMsgId;
-        onCreated?.(clientMsgId);
         if (dragCount === this.#page.dragCount) this.followSentRow(clientMsgId, anchored);
       });
     } catch (failure) {
