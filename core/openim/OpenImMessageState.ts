@@ -1,3 +1,4 @@
+import { MAX_TIME_MS } from "../kernel/limits";
 import {
   type ChatMessage,
   createReplyReference,
@@ -180,7 +181,7 @@ export class OpenImMessageState {
 export function revokedTime(value: unknown): number {
   if (isCount(value)) {
     const time = value < 1_000_000_000_000 ? value * 1000 : value;
-    if (isCount(time) && time <= 8_640_000_000_000_000) return time;
+    if (isCount(time) && time <= MAX_TIME_MS) return time;
   }
   throw new Error("撤回通知时间无效。");
 }

@@ -24,6 +24,7 @@ import { useAction } from "../ui/page/useAction";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { BottomSheet } from "./BottomSheet";
 import { ContactChoice } from "./ContactChoice";
+import { MAX_INVITED } from "./memberPresence";
 import { PickedContact } from "./PickedContact";
 import { useSheetMotion } from "./useSheetMotion";
 
@@ -52,7 +53,6 @@ interface InvitePickerProps extends PickerProps {
 export type GroupContactPickerProps = CreatePickerProps | InvitePickerProps;
 
 const PAGE = 30;
-const MAX_INVITED = 50;
 const NO_CONTACTS: readonly Contact[] = [];
 
 /** A sheet to pick friends in: the first members of a new group, or those who get a group's invitation. */

@@ -37,7 +37,8 @@ export function nativeGroupOwnerTransferUnchanged(
   );
 }
 
-const MAX_INVITED = 50;
+/** People that one invitation may go to. */
+export const MAX_INVITED = 50;
 
 /** Of the people chosen for an invitation, those who are not in the group yet, and those who are. */
 export function nativeInvitationCandidates(

@@ -1,11 +1,9 @@
 import { useContext, useEffect } from "react";
+import { MAX_FRIEND_LOOKUP } from "../../core/social/contacts/contacts";
 import { contactItem } from "../contacts/kit/contactItem";
 import type { ProductAppProps, ProductContextValue } from "../ui/page/contracts";
 import { ChatOrganizationContext } from "./folders/ChatOrganizationContext";
 import type { MobileOrganizationStore } from "./folders/ChatOrganizationStore";
-
-/** How many people one question to the service may name. */
-const LOOKUP_SIZE = 50;
 
 type LocalFriends = Pick<ProductContextValue, "deletedFriends" | "reconcileLoadedFriends">;
 
@@ -26,8 +24,8 @@ export function useKnownFriends(
     let isCurrent = true;
     const renew = async () => {
       const ids = [...new Set([...deletedFriends, ...shownUnderOwnName(store)])];
-      for (let start = 0; start < ids.length; start += LOOKUP_SIZE) {
-        const friends = await session.lookupFriends(ids.slice(start, start + LOOKUP_SIZE));
+      for (let start = 0; start < ids.length; start += MAX_FRIEND_LOOKUP) {
+        const friends = await session.lookupFriends(ids.slice(start, start + MAX_FRIEND_LOOKUP));
         if (!isCurrent || session.snapshot.contactsRevision !== contactsRevision) return;
         reconcileLoadedFriends(friends);
         store.rememberTargets(friends.map(contactItem));

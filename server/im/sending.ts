@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { timeMs } from "../../core/kernel/fields";
 import { MAX_TEXT_LENGTH } from "../../core/kernel/limits";
 import { quotedText } from "../../core/messages/replyReference";
 import { elementField, withoutQuote } from "../../core/openim/library/elements";
@@ -66,7 +67,7 @@ const message = z
   .object({
     clientMsgID: key(200),
     contentType: z.number().int(),
-    createTime: z.number().int().min(0).max(8_640_000_000_000_000).optional(),
+    createTime: timeMs.optional(),
   })
   .passthrough();
 

@@ -25,7 +25,8 @@ export type InvitedChat = Pick<ConversationSummary, "id" | "recipient">;
 
 type SharingSession = Pick<SessionController, "snapshot" | "getGroupDetails" | "sendText">;
 
-const MAX_CHATS = 50;
+/** Chats that one invitation may be sent to at once. */
+export const MAX_SHARED_CHATS = 50;
 
 /** Sends the invitation into the chats, one after another, and tells how each of them went. */
 export async function shareGroupInvitation(
@@ -35,7 +36,7 @@ export async function shareGroupInvitation(
   signal: AbortSignal | undefined,
   onResult?: (result: InvitationShareResult) => void,
 ): Promise<InvitationShareResult[]> {
-  const isCountable = chats.length >= 1 && chats.length <= MAX_CHATS;
+  const isCountable = chats.length >= 1 && chats.length <= MAX_SHARED_CHATS;
   if (!isCountable || new Set(chats.map(({ id }) => id)).size !== chats.length) {
     throw new Error("请选择1至50个对话。");
   }

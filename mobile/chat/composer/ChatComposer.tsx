@@ -23,7 +23,7 @@ import { ComposerDockBlur } from "../../ui/theme/ComposerBackdrop";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { ChatMemory } from "../state/ChatMemory";
 import type { ComposerEvents } from "../state/ChatSending";
-import type { NativeDraftStore, TextDraft } from "../state/NativeDraftStore";
+import { isHeldUp, type NativeDraftStore, type TextDraft } from "../state/NativeDraftStore";
 import { HoldVoiceButton } from "../voice/HoldVoiceButton";
 import { ComposerPanelFrame } from "./ComposerPanelFrame";
 import { AttachmentsButton, LatestButton, SendButton } from "./DockButtons";
@@ -72,7 +72,6 @@ export interface ChatComposerProps {
   readonly selectionActions?: ReactNode;
 }
 
-const MOST_RECOVERIES = 20;
 const SIDE = 12;
 /** A narrower row has the field above its buttons: beside them one would not see what one types. */
 const ROOM_BESIDE_BUTTONS = 260;
@@ -266,10 +265,6 @@ function selectDockDraft(drafts: NativeDraftStore, canMention: boolean): () => T
 }
 
 const isBlank = ({ text }: TextDraft) => text.trim() === "";
-
-/** A text is on its way, or too many wait that could not be sent. */
-const isHeldUp = ({ pending, recoveries }: TextDraft) =>
-  pending !== undefined || recoveries.length >= MOST_RECOVERIES;
 
 interface DraftButtonProps extends Pick<ChatComposerProps, "busy" | "canSend"> {
   readonly drafts: NativeDraftStore;

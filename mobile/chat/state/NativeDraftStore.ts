@@ -97,8 +97,9 @@ export class NativeDraftStore {
 
   /** Takes the text out of the composer; undefined when there is no text that may be sent now. */
   readonly submit = (): DraftReceipt | undefined => {
-    const { text, reply, mentionSpans, pending, recoveries } = this.getSnapshot();
-    if (pending || text.trim() === "" || recoveries.length >= MOST_RECOVERIES) return undefined;
+    const draft = this.getSnapshot();
+    const { text, reply, mentionSpans, recoveries } = draft;
+    if (text.trim() === "" || isHeldUp(draft)) return undefined;
     const mentions = draftGroupMentions(text, mentionSpans ?? []);
     this.#sequence += 1;
     const receipt = { sequence: this.#sequence, text, reply, mentionSpans, mentions };
@@ -133,6 +134,10 @@ export class NativeDraftStore {
     this.#draft.publish({ ...draft, text, reply, mentionSpans, recoveries });
   };
 }
+
+/** A text is on its way, or too many wait that could not be sent. */
+export const isHeldUp = ({ pending, recoveries }: TextDraft): boolean =>
+  pending !== undefined || recoveries.length >= MOST_RECOVERIES;
 
 const isUntouched = ({ text, reply }: DraftRecovery) => text === "" && !reply;
 

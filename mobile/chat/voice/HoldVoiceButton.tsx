@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { type GestureResponderEvent, StyleSheet, View, type ViewStyle } from "react-native";
+import { MAX_PRIVATE_VOICE_DURATION_MS } from "../../../core/messages/mediaLimits";
 import { appState } from "../../../platform/appState";
 import { onContextMenu } from "../../../platform/contextMenu";
 import { heldWithKeys } from "../../../platform/heldKey";
@@ -31,7 +32,6 @@ export interface HoldVoiceButtonProps {
 }
 
 const SIZE = 44;
-const LONGEST_MS = 60_000;
 
 const device = {
   openSoundRecorder,
@@ -73,7 +73,11 @@ export function HoldVoiceButton({ allowed, onRecorded, ...props }: HoldVoiceButt
   const { active: isInFront } = useChatPage();
   const disabled = !allowed || (props.disabled && !active);
   const hint = choose(...hintOf(state));
-  const elapsed = isStarting ? 0 : phase === "held" ? LONGEST_MS : state.durationMillis;
+  const elapsed = isStarting
+    ? 0
+    : phase === "held"
+      ? MAX_PRIVATE_VOICE_DURATION_MS
+      : state.durationMillis;
   const at = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.pageY;
   return (
     <View style={[styles.slot, disabled && isInFront && styles.disabled]}>

@@ -7,7 +7,10 @@ import type {
   GroupInvitation,
   InvitationShareResult,
 } from "../../../core/social/contacts/groupInvitationLink";
-import { shareGroupInvitation } from "../../../core/social/workflows/shareGroupInvitation";
+import {
+  MAX_SHARED_CHATS,
+  shareGroupInvitation,
+} from "../../../core/social/workflows/shareGroupInvitation";
 import { useDirectoryAction } from "../../groups/useDirectoryAction";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
@@ -36,7 +39,6 @@ export interface GroupShareChooserProps {
 }
 
 const PAGE = 30;
-const MOST_CHATS = 50;
 const LONGEST_QUERY = 64;
 const TYPING_MS = 250;
 
@@ -58,7 +60,7 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
   const toggle = useDirectoryAction((chat: ConversationSummary) =>
     setPicked((before) => {
       const after = new Map(before);
-      if (!after.delete(chat.id) && after.size < MOST_CHATS) after.set(chat.id, chat);
+      if (!after.delete(chat.id) && after.size < MAX_SHARED_CHATS) after.set(chat.id, chat);
       return after;
     }),
   );
@@ -140,7 +142,10 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
                 readPhoto
                 checked={checked}
                 disabled={
-                  isTyping || action.busy || started || (!checked && picked.size >= MOST_CHATS)
+                  isTyping ||
+                  action.busy ||
+                  started ||
+                  (!checked && picked.size >= MAX_SHARED_CHATS)
                 }
                 toggle={toggle}
               />

@@ -1,8 +1,7 @@
 import { useCallback, useContext, useEffect, useState } from "react";
 import type { SessionController } from "../../../core/session/SessionController";
+import { MAX_FRIEND_LOOKUP } from "../../../core/social/contacts/contacts";
 import { ChatOrganizationContext } from "./ChatOrganizationContext";
-
-const MAX_FRIENDS = 50;
 
 interface LookupState {
   readonly key: string;
@@ -18,7 +17,7 @@ export function useOrganizationFriendNames(
   refreshKey: string,
 ) {
   const { store } = useContext(ChatOrganizationContext);
-  const ids = [...new Set(userIds)].slice(0, MAX_FRIENDS).sort();
+  const ids = [...new Set(userIds)].slice(0, MAX_FRIEND_LOOKUP).sort();
   const key = JSON.stringify(ids);
   const isWanted = enabled && ids.length > 0;
   const [state, setState] = useState<LookupState>({ key: "", loading: false, failed: false });
