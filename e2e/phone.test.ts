@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import sharp from "sharp";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { buildAndroidScript } from "../scripts/androidBuild";
@@ -151,3 +151,35 @@ test("sleeps in a pocket, and finds with its next look that the line has died", 
   expect(phone.wakeUps).toBeLessThanOrEqual(4);
   expect(phone.faults).toEqual([]);
 }, 120_000);
+
+test("shows a photo in the chat that it was taken for, also when the phone had ended the app", async () => {
+  const { phone } = await annAndBen();
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Keep Device Signed In for Notifications");
+  await phone.press("Back");
+  await phone.press(/^Chats/);
+  const openCamera = async () => {
+    const before = phone.shared.length;
+    await phone.press(/^Ben Ode/);
+    await phone.press("Attachment");
+    await phone.press("Take Photo");
+    await expect.poll(() => phone.shared).toHaveLength(before + 1);
+  };
+  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
+  const photo = await sharp({ create: colour }).jpeg().toBuffer();
+  const takePhoto = () => writeFileSync(phone.shared.at(-1) ?? "", photo);
+  const seesPhoto = () => expect.poll(() => phone.texts.join()).toMatch(/^Ben Ode.*Preview · /);
+
+  await openCamera();
+  phone.restart();
+  await openCamera();
+  takePhoto();
+  await seesPhoto();
+  phone.restart();
+  await openCamera();
+  takePhoto();
+  phone.restart();
+  await seesPhoto();
+  expect(phone.faults).toEqual([]);
+});

@@ -28,7 +28,7 @@ export class TestPhone {
     this.#script = script;
     this.#folder = folder;
     const { saved, shared } = this;
-    this.#modules = expoModules(folder, { saved, shared, visit: () => this.leaveFor() });
+    this.#modules = expoModules(folder, { saved, shared, visit: () => this.#visit() });
     this.#app = this.#launch();
   }
 
@@ -120,6 +120,13 @@ export class TestPhone {
   restart(notification?: string): void {
     this.#app.end();
     this.#app = this.#launch(notification ? this.#notifications.take(notification) : undefined);
+  }
+
+  /** An app that has ended meanwhile hears no more of it. */
+  async #visit(): Promise<void> {
+    const app = this.#app;
+    await this.leaveFor();
+    if (app !== this.#app) await new Promise(() => undefined);
   }
 
   #launch(tap?: Tap): RunningApp {

@@ -2,6 +2,7 @@ import { createHash, randomFillSync, randomUUID } from "node:crypto";
 import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
+import { imagePicker } from "./imagePicker";
 
 /** What a person did outside the app, and what other apps got. */
 export interface Outside {
@@ -48,6 +49,7 @@ export function expoModules(folder: string, outside: Outside) {
       },
     },
     ExponentFileSystem: fileSystem(folder, outside),
+    ExponentImagePicker: imagePicker(folder, outside),
   };
 }
 
@@ -62,9 +64,10 @@ function fileSystem(folder: string, { saved, visit }: Outside) {
     cacheDirectory: uri("cache"),
     async getInfoAsync(path: string) {
       const info = await stat(fileURLToPath(path)).catch(() => undefined);
-      return info
-        ? { exists: true, uri: path, size: info.size, isDirectory: info.isDirectory() }
-        : { exists: false, isDirectory: false };
+      if (!info) return { exists: false, isDirectory: false };
+      const { size, mtimeMs } = info;
+      const isDirectory = info.isDirectory();
+      return { exists: true, uri: path, size, isDirectory, modificationTime: mtimeMs / 1000 };
     },
     readAsStringAsync: async (path: string, { encoding }: Options = {}) =>
       (await read(path)).toString(encoding === "base64" ? "base64" : "utf8"),
