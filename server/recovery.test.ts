@@ -274,6 +274,18 @@ test("a phone that was to stay signed in for a year comes back, also while its t
   expect(await comeBack()).toBe(session.expiresAt);
 });
 
+test("whoever leaves while another program writes to the data takes nobody along", async () => {
+  const dataDir = await folder();
+  const { user } = start({ dataDir });
+  const [ann, ben] = [await user("Ann"), await user("Ben")];
+  const data = new Sqlite(join(dataDir, "accounts-and-messages.sqlite"));
+  data.exec("BEGIN IMMEDIATE");
+  await ann.im.logout();
+  data.exec("ROLLBACK");
+  data.close();
+  expect(await ben.im.getConversationListSplit({ offset: 0, count: 1 })).toEqual([]);
+});
+
 test("a device that signs out hears nothing more", async () => {
   const service = start();
   const ann = await service.user("Ann");

@@ -58,8 +58,8 @@ export function openSession(
 export function prolongSession(hub: Hub, session: SessionRow): SessionRow {
   const expiresAt = session.createdAt + PHONE_LIFE_MS;
   if (session.isBrowser || session.expiresAt >= expiresAt) return session;
-  hub.store.put("session", session.id, "", { ...session, expiresAt });
   // On a full disk the old one stays, and people read on. It is tried again when the phone comes back the next time.
+  hub.changeIfPossible(() => hub.store.put("session", session.id, "", { ...session, expiresAt }));
   hub.saveIfPossible();
   return hub.tables.session.get(session.id) ?? session;
 }
