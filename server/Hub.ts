@@ -148,7 +148,13 @@ export class Hub {
     this.connections.forget();
   }
 
-  /** For changes that nobody asked for: when they can't be kept, the server goes on without them. */
+  /** For a change that nobody asked for: when it can't be made or kept, the server goes on without it. */
+  changeIfPossible(run: () => void): void {
+    const refuse = (error: unknown) => logFailure(error, "Not kept:");
+    this.change(run, () => undefined, refuse);
+  }
+
+  /** The same for changes that were made. */
   saveIfPossible(): void {
     if (this.isClosed) return;
     try {

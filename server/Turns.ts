@@ -5,7 +5,6 @@ const SLICE_MS = 5;
 
 /** Who took less than this more than others is as good as they are. */
 const FAIR_MS = 100;
-const MOST_LOOKS = 100;
 /** Then all are counted anew: whoever used the server before would otherwise wait for newcomers without end. */
 const COUNTED_MS = 2000;
 
@@ -55,7 +54,7 @@ export class Turns {
       const now = performance.now();
       this.#taken.set(who, this.#takenBy(who) + now - began);
       if (now - since < SLICE_MS) this.#run(since);
-      else this.#listen(Math.min(MOST_LOOKS, now - since));
+      else this.#listen(now - since);
     };
     // All that it does at once is over then.
     queueMicrotask(() => process.nextTick(goOn));

@@ -1,4 +1,4 @@
-import unhomoglyph from "unhomoglyph";
+import lookAlikes from "unhomoglyph/data.json";
 
 /** The last ones are no such code points, but leave no trace either. */
 const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\ufff9-\ufffc\u{1d159}]/gu;
@@ -9,6 +9,18 @@ const LOST_MARKS = /(?<=\p{Script=Latin}\p{M}*)(?!\p{Script=Inherited})\p{M}/gu;
 /** Marks that turn the direction of what follows, control characters and halves of characters. */
 const UNFIT = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/u;
 
+/** Letters of all alphabets that are drawn like a Latin one. */
+const TWINS = new Map<string, string>();
+for (const [letter, twin] of Object.entries(lookAlikes)) {
+  // Unicode's table also has what people tell apart well: "rn" and "m", some letters of Thai and Chinese.
+  if (!/^[A-Za-z]$/.test(twin)) continue;
+  // It calls every line a small L.
+  const isLargeI = twin === "l" && letter !== letter.toLowerCase();
+  TWINS.set(letter, isLargeI ? "I" : twin);
+}
+// What it lacks, or takes for another one. Normalized, an old Greek letter that is drawn like a C is a sigma.
+for (const [letter = "", twin = ""] of ["\u04cfl", "\u051aQ", "ΣC", "ςc"]) TWINS.set(letter, twin);
+
 /** Case, blanks and marks that nobody sees make no other name. Joined emoji and some scripts need such marks. */
 export function folded(name: string): string {
   return drawn(name).replace(/\s+/g, " ").trim().toLowerCase();
@@ -16,17 +28,10 @@ export function folded(name: string): string {
 
 /** What a name can be taken for: two that share one of these look alike. */
 export function looksOf(name: string): string[] {
-  const latin = Array.from(name.normalize("NFKD"), latinTwin).join("").replace(LOST_MARKS, "");
+  const letters = Array.from(name.normalize("NFKD"), (letter) => TWINS.get(letter) ?? letter);
+  const latin = letters.join("").replace(LOST_MARKS, "");
   // A large i, a small L and a one are the same line.
   return [...new Set([name, latin, latin.replace(/[Il|]/g, "1")])].map(folded);
-}
-
-/** The table also has letters that people tell apart well: "rn" and "m", some of Thai and Chinese. */
-function latinTwin(letter: string): string {
-  // The table lacks this one.
-  const twin = letter === "\u04cf" ? "l" : unhomoglyph(letter);
-  if (!/^[A-Za-z]$/.test(twin) || /[I1|]/.test(letter)) return letter;
-  return twin === "l" && letter !== letter.toLowerCase() ? "I" : twin;
 }
 
 /** Whether it shows nothing, or something else than is written: where a name is cut, many blanks hide its end. */

@@ -138,6 +138,11 @@ test("a change that says little is little to hear for each of the members", asyn
   const ofMembers = ben.names().filter((name) => name.startsWith("OnGroupMember"));
   expect(ofMembers).toEqual(["OnGroupMemberAdded", "OnGroupMemberDeleted"]);
   expect(JSON.stringify(ben.events).length).toBeLessThan(20_000);
+  cleo.events.length = 0;
+  await ann.im.inviteUserToGroup(some);
+  await ann.im.kickGroupMember(some);
+  await cleo.next("OnJoinedGroupDeleted");
+  expect(JSON.stringify(cleo.events).length).toBeLessThan(8000);
   // It would come with every message.
   const faceURL = "x".repeat(8000);
   await expect(ann.im.setGroupInfo({ groupID: GROUP, faceURL })).rejects.toThrow();

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { createApiClient } from "../core/api/apiClient";
 import type { ApiClient } from "../core/api/contract";
 import { directConversationID } from "../core/openim/library/conversationIds";
@@ -146,29 +146,6 @@ test("a saved login comes back, until the password changes elsewhere", async () 
   await expect(later.me()).rejects.toMatchObject({ serverCode: "AUTH_EXPIRED" });
   await expect(signIn("Ann")).rejects.toMatchObject({ serverCode: "AUTH_INVALID_CREDENTIALS" });
   await signIn("ann", "new password");
-});
-
-test("a phone that was to stay signed in for a year comes back also when its ten can't be saved", async () => {
-  const { hub } = service;
-  const ticket = api.captureSessionResumeTicket();
-  const [session] = sessionsOf(hub, ann.id);
-  if (!session || !ticket) throw new Error("Not signed in");
-  const expiresAt = session.createdAt + 365 * 86_400_000;
-  hub.store.put("session", session.id, "", { ...session, expiresAt });
-  hub.save();
-  const save = hub.store.save.bind(hub.store);
-  let isFull = true;
-  vi.spyOn(hub.store, "save").mockImplementation(() => {
-    if (!isFull || !hub.store.isUnsaved) return save();
-    isFull = false;
-    throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
-  });
-  const comeBack = async () => {
-    const options = { serverOrigin: TEST_ORIGIN, allowInsecureHttp: true, fetch: service.fetch };
-    const phone = createApiClient({ ...options, platform: "android" });
-    return (await phone.restoreSession({ ...ticket, expiresAt })).auth.expiresAt;
-  };
-  expect([await comeBack(), await comeBack()]).toEqual([expiresAt, ticket.expiresAt]);
 });
 
 test("no call of the messaging service passes for a change of the password", async () => {

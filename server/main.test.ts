@@ -53,11 +53,11 @@ test("the start says which data it found, and where phones find the server", asy
 });
 
 // Windows has no signals: it ends a program at once.
-test.skipIf(process.platform === "win32")(
-  "a server that is stopped puts its data away",
-  async () => {
+test.skipIf(process.platform === "win32").each(["SIGTERM", "SIGHUP"] as const)(
+  "a server that is stopped by %s puts its data away",
+  async (signal) => {
     const DATA_DIR = join(folder, "data");
-    await start({ DATA_DIR });
+    await start({ DATA_DIR }, async (_, server) => void server.kill(signal));
     // One file holds everything then.
     expect((await stat(join(DATA_DIR, "accounts-and-messages.sqlite-wal"))).size).toBe(0);
   },

@@ -92,14 +92,14 @@ function tellTimes(): void {
   }
 }
 
-/** Whoever starts it in the background may close the terminal, and the next line would end the server. */
-function outliveTerminal(): void {
+/** The place for its lines may go, with the terminal that it was started in: the next one would end the server. */
+function outliveLog(): void {
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 }
 
 async function main(): Promise<void> {
   tellTimes();
-  outliveTerminal();
+  outliveLog();
   const settings = readSettings();
   const server = await startServer(settings);
   const { accounts, origin } = server;
@@ -118,8 +118,8 @@ async function main(): Promise<void> {
     isStopping = true;
     void server.close().then(() => process.exit(0));
   };
-  process.on("SIGINT", stop);
-  process.on("SIGTERM", stop);
+  // The last one comes when the window of its terminal is closed; Node forgets that `nohup` told it to ignore that.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, stop);
   // Started by another program (the browser tests), it ends with that program.
   process.once("disconnect", stop);
 }

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Sqlite from "libsql";
 import { afterEach, expect, test, vi } from "vitest";
 import WebSocket from "ws";
 import { directConversationID } from "../core/openim/library/conversationIds";
@@ -18,6 +19,7 @@ import {
 import { createOpenImLibrary } from "../platform/openim/createOpenImLibrary";
 import { memoryDeviceStore } from "../platform/openim/DeviceRecords";
 import { webSocketTransport } from "../platform/openim/webSocketTransport";
+import { sessionsOf } from "./home/sessions";
 
 const cleanups: (() => Promise<unknown> | unknown)[] = [];
 afterEach(async () => {
@@ -248,6 +250,40 @@ test("a revoked session is told, and its messaging token ends with it", async ()
   await phone.next("OnKickedOffline");
   await expect(signIn(phone)).rejects.toMatchObject({ code: 1503 });
   expect(await ask("auth/me", phone.auth.accessToken)).toMatchObject({ code: "AUTH_EXPIRED" });
+});
+
+test("a phone that was to stay signed in for a year comes back, also while its ten can't be saved", async () => {
+  const dataDir = await folder();
+  const { hub, fetch, register } = start({ dataDir });
+  const { accessToken, im } = await register("Ann");
+  const [session] = sessionsOf(hub, im.userId);
+  if (!session) throw new Error("Not signed in");
+  const year = session.createdAt + 365 * 86_400_000;
+  hub.store.put("session", session.id, "", { ...session, expiresAt: year });
+  hub.save();
+  const data = new Sqlite(join(dataDir, "accounts-and-messages.sqlite"));
+  const comeBack = async () => {
+    const headers = { authorization: `Bearer ${accessToken}` };
+    const answer = await fetch(`${TEST_ORIGIN}/v1/auth/me?session=1&prolong=1`, { headers });
+    return (await answer.json()).expiresAt;
+  };
+  data.exec("CREATE TRIGGER full UPDATE ON position BEGIN SELECT RAISE(ROLLBACK, 'full'); END");
+  expect(await comeBack()).toBe(year);
+  data.exec("DROP TRIGGER full");
+  data.close();
+  expect(await comeBack()).toBe(session.expiresAt);
+});
+
+test("whoever leaves while another program writes to the data takes nobody along", async () => {
+  const dataDir = await folder();
+  const { user } = start({ dataDir });
+  const [ann, ben] = [await user("Ann"), await user("Ben")];
+  const data = new Sqlite(join(dataDir, "accounts-and-messages.sqlite"));
+  data.exec("BEGIN IMMEDIATE");
+  await ann.im.logout();
+  data.exec("ROLLBACK");
+  data.close();
+  expect(await ben.im.getConversationListSplit({ offset: 0, count: 1 })).toEqual([]);
 });
 
 test("a device that signs out hears nothing more", async () => {

@@ -133,6 +133,8 @@ test("nobody gets a name that looks like another person's", async () => {
     ["Mike", 200],
     ["\u041c\u0406\u041a\u0415", 409],
     ["Ann\u0430\u0740", 409],
+    ["Clara", 200],
+    ["\u03f9lara", 409],
     ["Arne", 200],
     ["Ame", 200],
     ["ดิว", 200],

@@ -11,46 +11,60 @@ test("whoever asks for much lets others go first", async () => {
   expect(log).toHaveLength(52);
 });
 
+/** Takes a turn that long. */
+async function work(turns: Turns, who: string, milliseconds: number, log: string[] = []) {
+  await turns.next(who);
+  log.push(who);
+  const end = performance.now() + milliseconds;
+  while (performance.now() < end);
+}
+
+test("many new connections come in after a long turn: Node takes one at a time", async () => {
+  const turns = new Turns();
+  let times = 0;
+  let isOver = false;
+  const look = () => {
+    times += 1;
+    if (!isOver) setImmediate(look);
+  };
+  look();
+  await Promise.all([30, 30, 30].map((ms) => work(turns, "Eve", ms)));
+  isOver = true;
+  expect(times).toBeGreaterThan(50);
+});
+
 test("those who have held up the others for long let a newcomer go first", async () => {
   const turns = new Turns();
   const log: string[] = [];
-  const work = async (who: string, milliseconds: number) => {
-    await turns.next(who);
-    log.push(who);
-    const end = performance.now() + milliseconds;
-    while (performance.now() < end);
-  };
   const all = ["Eve", "Eva", "Evi", "Evy"].flatMap((who) =>
-    [60, 60, 60].map((ms) => work(who, ms)),
+    [60, 60, 60].map((ms) => work(turns, who, ms, log)),
   );
   while (log.length < 8) await new Promise((resolve) => setImmediate(resolve));
   const earlier = log.length;
-  await work("Ann", 0);
+  await work(turns, "Ann", 0, log);
   expect(log.length - earlier).toBeLessThan(4);
   await Promise.all(all);
 });
 
-test("whoever used the server before does not wait until all newcomers did as well", async () => {
+test.each([
+  { used: 20, limit: 1000 },
+  { used: 300, limit: 4000 },
+])("whoever used the server for $used ms does not wait until all newcomers did", async (row) => {
   const turns = new Turns();
-  const work = async (who: string, milliseconds: number) => {
-    await turns.next(who);
-    const end = performance.now() + milliseconds;
-    while (performance.now() < end);
-  };
   let isServed = false;
   let number = 0;
   const flood = async (): Promise<void> => {
     while (!isServed) {
       number += 1;
-      await work(`Eve ${number}`, 20);
+      await work(turns, `Eve ${number}`, 20);
     }
   };
   const all = Array.from({ length: 5 }, flood);
-  await work("Ann", 300);
+  await work(turns, "Ann", row.used);
   const began = performance.now();
-  await work("Ann", 0);
+  await work(turns, "Ann", 0);
   isServed = true;
-  expect(performance.now() - began).toBeLessThan(4000);
+  expect(performance.now() - began).toBeLessThan(row.limit);
   await Promise.all(all);
 });
 

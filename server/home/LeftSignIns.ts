@@ -1,4 +1,3 @@
-import { logFailure } from "../failureLog";
 import type { Hub } from "../Hub";
 import { revokeSession } from "./sessions";
 
@@ -41,20 +40,17 @@ export class LeftSignIns {
     if (!session) return;
     // Another window that shares it may have had nothing to say.
     if (hub.connections.of(session.userID).some(({ sessionID }) => sessionID === id)) return;
-    revokeSession(hub, session);
-    hub.saveIfPossible();
+    hub.changeIfPossible(() => revokeSession(hub, session));
   }
 
   /** The server stops: the next one gives them their time anew, since nobody could use them meanwhile. */
   handOver(): void {
     const left = [...this.#ends.keys()];
     for (const id of left) this.comeBack(id);
-    try {
+    // Otherwise they last as those of a browser that was closed as a whole.
+    this.#hub.changeIfPossible(() => {
       for (const id of left) this.#mark(id, true);
-    } catch (error) {
-      // They last as those of a browser that was closed as a whole.
-      logFailure(error, "Not kept:");
-    }
+    });
   }
 
   takeOver(): void {

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { logFailure } from "../failureLog";
 import type { Hub } from "../Hub";
 import type { SessionRow, Stored } from "../store/records";
 
@@ -59,17 +58,10 @@ export function openSession(
 export function prolongSession(hub: Hub, session: SessionRow): SessionRow {
   const expiresAt = session.createdAt + PHONE_LIFE_MS;
   if (session.isBrowser || session.expiresAt >= expiresAt) return session;
-  const longer = { ...session, expiresAt };
-  try {
-    hub.store.put("session", session.id, "", longer);
-    hub.save();
-    return longer;
-  } catch (error) {
-    // People read on while the disk is full. It is tried again when the phone comes back the next time.
-    logFailure(error, "Not kept:");
-    hub.takeBack();
-    return session;
-  }
+  // On a full disk the old one stays, and people read on. It is tried again when the phone comes back the next time.
+  hub.changeIfPossible(() => hub.store.put("session", session.id, "", { ...session, expiresAt }));
+  hub.saveIfPossible();
+  return hub.tables.session.get(session.id) ?? session;
 }
 
 export function sessionsOf(hub: Hub, userID: string): Stored<SessionRow>[] {

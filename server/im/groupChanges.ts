@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { MAX_ANNOUNCEMENT_LENGTH } from "../../core/kernel/limits";
+import type { OpenImGroup } from "../../core/openim/library/records";
 import {
   GroupMemberRole,
   GroupStatus,
@@ -230,7 +231,7 @@ export function welcome(
     addMember(hub, id, target);
     settleApplication(hub, id, target, actor);
   }
-  hub.connections.tell(news, "OnJoinedGroupAdded", groupRecord(hub, id));
+  hub.connections.tell(news, "OnJoinedGroupAdded", shortRecord(hub, id));
   // Apps then read the group anew: told of each, hundreds of members would hear of hundreds.
   hub.connections.tell(earlier, "OnGroupMemberAdded", memberRecord(hub, id, first));
   addNotice(hub, groupPlace(id), notice, actor);
@@ -247,10 +248,15 @@ function farewell(
   if (first === undefined) return;
   addNotice(hub, groupPlace(id), notice, actor);
   for (const target of out) endMembership(hub, id, target);
-  hub.connections.tell(out, "OnJoinedGroupDeleted", groupRecord(hub, id));
+  hub.connections.tell(out, "OnJoinedGroupDeleted", shortRecord(hub, id));
   // One tells enough here too.
   const payload = memberRecord(hub, id, first);
   hub.connections.tell(memberIDs(hub, id), "OnGroupMemberDeleted", payload);
+}
+
+/** Somebody may be added and removed again and again, and an announcement may be long. */
+function shortRecord(hub: Hub, id: string): OpenImGroup {
+  return { ...groupRecord(hub, id), notification: "" };
 }
 
 /** `endTime` 0 lifts the mute. */

@@ -219,7 +219,7 @@ export function failure(error: unknown): { code: number; message: string } {
 
 function noteLastSeen(hub: Hub, userID: string): void {
   if (!hub.account(userID) || hub.connections.isOnline(userID) || hub.isClosed) return;
-  changeAccount(hub, userID, { lastSeenAt: hub.now() });
+  hub.changeIfPossible(() => changeAccount(hub, userID, { lastSeenAt: hub.now() }));
 }
 
 /** The library's way to a hub in the same process. Frames travel as text, as over a socket. */
