@@ -25,6 +25,7 @@ import {
   nativeNotificationMessage,
   receivedNotificationMessage,
 } from "./notificationContext";
+import { notificationMessageIsRead } from "./notificationMessageIsRead";
 import {
   isRecord,
   type NativeNotificationTarget,
@@ -86,6 +87,8 @@ export class NativeMessageNotificationLifecycle {
       ownerCleanup: this.#ownerCleanup,
       dedup: this.#dedup,
       current: (target) => this.#current(target),
+      isRead: (target) =>
+        this.#context !== undefined && notificationMessageIsRead(this.#context.snapshot, target),
       settled: (target) => {
         if (target.ownerId === this.#owner) this.#live.delete(target);
       },
