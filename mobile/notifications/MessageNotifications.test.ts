@@ -298,6 +298,19 @@ describe("when the connection goes", () => {
   });
 });
 
+it("does not tell again of a message that was read elsewhere while it was being shown", async () => {
+  const app = new SignedIn();
+  const answer = app.phone.hang();
+  app.receive({});
+  await settled();
+  app.session.changeChat("ann", { unreadCount: 0 });
+  answer();
+  await settled();
+  app.receive({ clientMsgId: "m2", text: "Second" });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Second"]);
+});
+
 it("says that the system does not answer, and goes on with the next message", async () => {
   const app = new SignedIn();
   const answer = app.phone.hang();
