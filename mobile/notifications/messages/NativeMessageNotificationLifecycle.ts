@@ -290,7 +290,10 @@ export class NativeMessageNotificationLifecycle {
     const isHere =
       identity?.scopeKey === snapshot?.scope?.scopeKey &&
       identity?.generation === snapshot?.generation;
-    if (!identity || !isHere) return false;
+    if (!identity || !snapshot || !isHere) return false;
+    const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
+    // A muted one must not take the place of others.
+    if (conversation && isSilent(conversation)) return false;
     const now = this.#port.now();
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {
