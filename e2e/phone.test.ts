@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import sharp from "sharp";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
@@ -88,18 +89,26 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   await phone.press("Keep Device Signed In for Notifications");
   await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
 
+  // Ben's request has been answered.
+  await expect.poll(() => phone.notifications).toEqual([]);
+
   phone.leave();
-  const request = "Pelio Chat: You have a new friend request";
+  const request = "Pelio Chat: New group join request";
+  const groupInfo = { groupID: randomUUID(), groupName: "Rowers", groupType: 2, ex: "" };
+  const { groupID } = await ben.im.createGroup({ memberUserIDs: [ann.id], groupInfo });
+  await ben.im.transferGroupOwner({ groupID, newOwnerUserID: ann.id });
   const cid = await Correspondent.register(server.origin, "Cid Poe");
-  await cid.im.addFriend({ toUserID: ann.id, reqMsg: "" });
-  await expect.poll(() => phone.notifications).toContain(request);
+  await cid.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+  await expect.poll(() => phone.notifications).toEqual([request]);
   phone.changeNetwork();
+  await ben.write(ann, "Hello?");
   await ben.write(ann, "Where are you?");
+  await tellsOf("Hello?");
   await tellsOf("Where are you?");
-  expect(phone.notifications).toContain(request);
   phone.tap("Ben Ode: Where are you?");
   await phone.type("Message", "On my way");
   await expect.poll(() => phone.texts).toContain("Where are you?");
+  await expect.poll(() => phone.notifications).toEqual([request]);
 
   phone.leave();
   // More than a phone shows of one app.

@@ -1,6 +1,8 @@
 import * as Notifications from "expo-notifications";
 import { type TurboModule, TurboModuleRegistry } from "react-native";
-import type { ChannelSettings, NotificationsDoor } from "./notificationsDoor";
+import { withDeadline } from "../core/kernel/deadline";
+import { SerialQueue } from "../lib/serialQueue";
+import type { ChannelSettings, NewNotification, NotificationsDoor } from "./notificationsDoor";
 
 const { AndroidImportance, AndroidNotificationVisibility } = Notifications;
 
@@ -34,22 +36,13 @@ export const notifications: NotificationsDoor = {
     };
   },
 
-  async schedule({ identifier, title, body, sound, data, channelId }) {
-    // The notification counts, whatever becomes of the older ones.
-    await makeRoom().catch(() => undefined);
-    return Notifications.scheduleNotificationAsync({
-      ...(identifier !== undefined && { identifier }),
-      // Its badge is left out: Android adds them all up, and counts one for a notification without any.
-      content: { title, body, sound, data: { ...data } },
-      trigger: { channelId },
-    });
-  },
-  presented: () => Notifications.getPresentedNotificationsAsync(),
-  scheduled: () => Notifications.getAllScheduledNotificationsAsync(),
+  schedule: (notification) => inTurn(() => show(notification)),
+  presented: () => inTurn(() => Notifications.getPresentedNotificationsAsync()),
+  // Every notification is shown at once.
+  scheduled: async () => [],
+  cancel: async () => undefined,
   dismiss: (identifier) => Notifications.dismissNotificationAsync(identifier),
-  cancel: (identifier) => Notifications.cancelScheduledNotificationAsync(identifier),
-  // Android counts the notifications that it shows. The package's number never goes again: for 0 the package takes down
-  // every notification of the app instead.
+  // Android counts what it shows. The package would take down every notification for a 0.
   setBadge: async () => undefined,
 
   setPresenter(presenter) {
@@ -77,11 +70,32 @@ export const notifications: NotificationsDoor = {
   clearLastTap: async () => Notifications.clearLastNotificationResponse(),
 };
 
-/**
- * Android shows 25 of an app, its service's and its own summaries included, and silently drops every further one. The
- * last few are still on their way when the next one is made room for.
- */
-const MOST_SHOWN = 16;
+const queue = new SerialQueue();
+/** Long after any answer of a phone: one that never comes must not keep the next notifications from showing. */
+const LONGEST_MS = 10_000;
+
+/** One after another: each needs room of its own, and whoever lists them later finds it there. */
+const inTurn = <Result>(task: () => Promise<Result>): Promise<Result> =>
+  queue.run(() => withDeadline(task, { timeoutMs: LONGEST_MS }));
+
+/** Android shows 25 of an app, its service's and its own summaries included, and silently drops every further one. */
+const MOST_SHOWN = 20;
+/** One that it has not shown by then it does not show: the person may have turned off the channel. */
+const MOST_LOOKS = 20;
+
+async function show(notification: NewNotification): Promise<string> {
+  const { title, body, sound, data, channelId } = notification;
+  // The notification counts, whatever becomes of the older ones.
+  await makeRoom().catch(() => undefined);
+  const identifier = await Notifications.scheduleNotificationAsync({
+    ...(notification.identifier !== undefined && { identifier: notification.identifier }),
+    // Without a badge each counts as one: Android adds them up.
+    content: { title, body, sound, data: { ...data } },
+    trigger: { channelId },
+  });
+  await untilShown(identifier).catch(() => undefined);
+  return identifier;
+}
 
 /** The oldest go before Android drops the newest. */
 async function makeRoom(): Promise<void> {
@@ -93,6 +107,14 @@ async function makeRoom(): Promise<void> {
   await Promise.all(
     surplus.map(({ request }) => Notifications.dismissNotificationAsync(request.identifier)),
   );
+}
+
+/** The package answers before Android shows it: until then it can't be taken down. */
+async function untilShown(identifier: string): Promise<void> {
+  for (let look = 0; look < MOST_LOOKS; look += 1) {
+    const shown = await Notifications.getPresentedNotificationsAsync();
+    if (shown.some(({ request }) => request.identifier === identifier)) return;
+  }
 }
 
 interface AndroidPermissions extends TurboModule {

@@ -16,7 +16,7 @@ export interface NotificationsDoor {
   /** Both succeed when no notification has the identifier. */
   readonly dismiss: (identifier: string) => Promise<void>;
   readonly cancel: (identifier: string) => Promise<void>;
-  /** The number on the app's icon; 0 for none. */
+  /** How much waits for the person, where the system does not count that itself; 0 for nothing. */
   readonly setBadge: (count: number) => Promise<void>;
 
   /** Who is asked about every notification that arrives while the app runs; without anybody none is shown. */
@@ -49,7 +49,6 @@ export interface NewNotification {
   readonly subject: string;
   readonly title: string;
   readonly body: string;
-  readonly badge?: number | undefined;
   readonly sound: boolean;
   readonly data: Readonly<Record<string, unknown>>;
   readonly channelId: string;

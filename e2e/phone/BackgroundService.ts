@@ -14,7 +14,7 @@ interface Running {
   readonly title: string;
   /** What it says while there is a connection. */
   readonly connected: string;
-  body: string;
+  readonly body: string;
   readonly end: () => void;
 }
 
@@ -53,7 +53,9 @@ export class BackgroundService {
     this.#hasNetwork = available;
     const owner = this.#watcher;
     if (owner === undefined) return;
-    this.#phone.clock.stayAwake(this.#isConnected ? NEWS_MS : this.#settlingMs);
+    if (this.#running) {
+      this.#phone.clock.stayAwake(this.#isConnected ? NEWS_MS : this.#settlingMs);
+    }
     this.#phone.emit("VelmarBackgroundNetwork", { owner, available });
   }
 
@@ -68,25 +70,15 @@ export class BackgroundService {
 
   /** What the app calls. */
   readonly module = {
-    start: async (owner: string, title: string, body: string) => {
-      if (!this.#phone.mayNotify()) return false;
-      this.#running?.end();
-      const end = this.#phone.startTask(NAME);
-      this.#running = { owner, title, connected: body, body, end };
-      this.#settle();
-      return true;
-    },
+    start: async (owner: string, title: string, body: string) =>
+      this.#run({ owner, title, connected: body, body }),
     stop: async (owner: string) => {
-      if (!this.#runsFor(owner)) return;
-      this.#running?.end();
-      this.#running = undefined;
+      if (this.#runsFor(owner)) this.#stop();
     },
     isRunning: async (owner: string) => this.#runsFor(owner),
     update: async (owner: string, body: string) => {
       if (!this.#running || !this.#runsFor(owner)) return false;
-      this.#running.body = body;
-      this.#settle();
-      return true;
+      return this.#run({ ...this.#running, body });
     },
     watchNetwork: async (owner: string) => {
       this.#watcher = owner;
@@ -108,6 +100,23 @@ export class BackgroundService {
     }),
     openBatterySettings: async () => undefined,
   };
+
+  /** It has to show itself: whoever turns off its notification ends it. */
+  #run(next: Omit<Running, "end">): boolean {
+    if (!this.#phone.mayNotify()) {
+      this.#stop();
+      return false;
+    }
+    const end = this.#running?.end ?? this.#phone.startTask(NAME);
+    this.#running = { ...next, end };
+    this.#settle();
+    return true;
+  }
+
+  #stop(): void {
+    this.#running?.end();
+    this.#running = undefined;
+  }
 
   get #isConnected(): boolean {
     return this.#running?.body === this.#running?.connected;

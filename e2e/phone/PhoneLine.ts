@@ -9,7 +9,7 @@ const NEWS_MS = 500;
 /** React Native's web sockets, over a line that can break. */
 export class PhoneLine {
   readonly #sockets = new Map<number, WebSocket>();
-  readonly #silenced: WebSocket[] = [];
+  readonly #silenced = new Map<number, WebSocket>();
   readonly #emit: Emit;
   readonly #clock: PhoneClock;
 
@@ -19,21 +19,21 @@ export class PhoneLine {
   }
 
   break(): void {
-    for (const [id, socket] of this.#sockets) {
+    for (const [id, socket] of [...this.#silenced, ...this.#sockets]) {
       socket.removeAllListeners().on("error", () => undefined);
       socket.terminate();
       this.#emit("websocketFailed", { id, message: "Software caused connection abort" });
     }
+    this.#silenced.clear();
     this.#sockets.clear();
-    for (const socket of this.#silenced.splice(0)) socket.terminate();
   }
 
   /** From now on nothing comes and goes over its connections, and neither side is told. */
   silence(): void {
-    for (const socket of this.#sockets.values()) {
+    for (const [id, socket] of this.#sockets) {
       socket.removeAllListeners().on("error", () => undefined);
       socket.pause();
-      this.#silenced.push(socket);
+      this.#silenced.set(id, socket);
     }
     this.#sockets.clear();
   }

@@ -1,3 +1,5 @@
+import { SerialQueue } from "../../lib/serialQueue";
+
 interface Content {
   readonly title: string;
   readonly body: string;
@@ -12,10 +14,10 @@ interface DeviceNotification {
     readonly content: {
       readonly title: string;
       readonly body: string;
-      readonly badge: number;
+      readonly badge: number | null;
       readonly dataString: string;
     };
-    readonly trigger: object;
+    readonly trigger: object | null;
   };
 }
 
@@ -28,12 +30,34 @@ export interface NotifiedApp {
 
 export type Tap = ReturnType<PhoneNotifications["take"]>;
 
-const MOST_SHOWN = 25;
+/** How long Android takes to hand on a message of the app to itself, and to draw a notification. */
+const DELIVERY_MS = 3;
+const DRAWING_MS = 30;
+
+/** Android shows so many of an app, with that of its service and a summary of the others. */
+const MOST_SHOWN = 25 - 2;
+
+/** The package lists the service's as well, in its own way. */
+const OF_SERVICE: DeviceNotification = {
+  date: 0,
+  request: {
+    identifier: "expo-notifications://foreign_notifications?id=1",
+    content: {
+      title: "Pelio Chat background online",
+      body: "",
+      badge: null,
+      dataString: '{"android.showWhen":false}',
+    },
+    trigger: null,
+  },
+};
 
 /** What the phone shows, and whether the person lets the app show it: both outlive the app. */
 export class PhoneNotifications {
   readonly #shown = new Map<string, DeviceNotification>();
-  #permission: "never asked" | "granted" | "refused" = "never asked";
+  /** For everything it does, the package sends the app a message; they come one after another. */
+  readonly #deliveries = new SerialQueue();
+  #permission: "never asked" | "granted" | "refused" | "refused for good" = "never asked";
   #question: ((allow: boolean) => void) | undefined;
   #app: NotifiedApp | undefined;
   #lastTap: Tap | undefined;
@@ -44,14 +68,14 @@ export class PhoneNotifications {
 
   /** What the app's icon says: Android adds up how much each notification stands for. */
   get iconNumber(): number {
-    return [...this.#shown.values()].reduce((sum, { request }) => sum + request.content.badge, 0);
-  }
-
-  get asks(): boolean {
-    return this.#question !== undefined;
+    return [...this.#shown.values()].reduce(
+      (sum, { request }) => sum + (request.content.badge || 1),
+      0,
+    );
   }
 
   readonly isAllowed = (): boolean => this.#permission === "granted";
+  /** Android says so only as long as it would ask again. */
   readonly isRefused = (): boolean => this.#permission === "refused";
 
   answer(allow: boolean): void {
@@ -80,42 +104,53 @@ export class PhoneNotifications {
     this.#app = app;
     this.#lastTap = startingTap;
     const asked = new Map<string, DeviceNotification>();
+    const receive = (notification: DeviceNotification) => {
+      const { identifier } = notification.request;
+      if (!app.isInFront()) return void this.#deliver(() => this.#show(notification));
+      // An app that the person sees is asked.
+      asked.set(identifier, notification);
+      const question = { id: identifier, notification };
+      app.tell("ExpoNotificationsHandlerModule", "onHandleNotification", question);
+    };
     return {
       ExpoNotificationPermissionsModule: {
         getPermissionsAsync: async () => this.#answer,
         requestPermissionsAsync: async () => {
-          if (!this.isAllowed()) await this.#ask(app);
+          if (this.#answer.canAskAgain && !this.isAllowed()) await this.#ask(app);
           return this.#answer;
         },
       },
       ExpoNotificationScheduler: {
-        getAllScheduledNotificationsAsync: async () => [],
         scheduleNotificationAsync: async (
           identifier: string,
-          { title, body, data, badge = 1 }: Content,
-          trigger: object,
+          { title, body, data, badge }: Content,
+          { channelId }: { channelId: string },
         ) => {
-          const content = { title, body, badge, dataString: JSON.stringify(data) };
-          const notification = { date: Date.now(), request: { identifier, content, trigger } };
-          // Only an app that the person sees is asked.
-          if (app.isInFront()) {
-            asked.set(identifier, notification);
-            const question = { id: identifier, notification };
-            app.tell("ExpoNotificationsHandlerModule", "onHandleNotification", question);
-          } else this.#show(notification);
+          const content = { title, body, badge: badge ?? null, dataString: JSON.stringify(data) };
+          const request = { identifier, content, trigger: { channelId } };
+          // It answers before the notification has come any further.
+          await this.#deliver(
+            () => void this.#deliver(() => receive({ date: Date.now(), request })),
+          );
           return identifier;
         },
       },
       ExpoNotificationsHandlerModule: {
-        handleNotificationAsync: async (id: string, behavior: { shouldShowList?: boolean }) => {
+        handleNotificationAsync: async (id: string, behavior: Record<string, boolean>) => {
           const notification = asked.get(id);
           asked.delete(id);
-          if (notification && behavior.shouldShowList) this.#show(notification);
+          if (!notification) throw new Error(`The notification ${id} was handled already`);
+          const { shouldShowBanner, shouldShowList } = behavior;
+          await this.#deliver(() => {
+            if (shouldShowBanner || shouldShowList) this.#show(notification);
+          });
         },
       },
       ExpoNotificationPresenter: {
-        getPresentedNotificationsAsync: async () => [...this.#shown.values()],
-        dismissNotificationAsync: async (identifier: string) => void this.#shown.delete(identifier),
+        getPresentedNotificationsAsync: () =>
+          this.#deliver(() => [OF_SERVICE, ...this.#shown.values()]),
+        dismissNotificationAsync: (identifier: string) =>
+          this.#deliver(() => void this.#shown.delete(identifier)),
       },
       ExpoBadgeModule: {
         setBadgeCountAsync: async (count: number) => {
@@ -132,18 +167,27 @@ export class PhoneNotifications {
     };
   }
 
+  #deliver<Result>(work: () => Result): Promise<Result> {
+    return this.#deliveries.run(async () => {
+      await new Promise((resolve) => setTimeout(resolve, DELIVERY_MS));
+      return work();
+    });
+  }
+
   /** Android drops what goes beyond its limit. */
   #show(notification: DeviceNotification): void {
-    const hasRoom = this.#shown.size < MOST_SHOWN;
-    if (this.isAllowed() && hasRoom) {
-      this.#shown.set(notification.request.identifier, notification);
-    }
+    const { identifier } = notification.request;
+    setTimeout(() => {
+      const hasRoom = this.#shown.has(identifier) || this.#shown.size < MOST_SHOWN;
+      if (this.isAllowed() && hasRoom) this.#shown.set(identifier, notification);
+    }, DRAWING_MS);
   }
 
   /** Also before the person was asked, Android shows nothing, which the package calls "denied". */
   get #answer() {
     const granted = this.isAllowed();
-    return { status: granted ? "granted" : "denied", granted, canAskAgain: true };
+    const canAskAgain = this.#permission !== "refused for good";
+    return { status: granted ? "granted" : "denied", granted, canAskAgain };
   }
 
   async #ask(app: NotifiedApp): Promise<void> {
@@ -152,7 +196,8 @@ export class PhoneNotifications {
       this.#question = resolve;
     });
     this.#question = undefined;
-    this.#permission = allow ? "granted" : "refused";
+    const refused = this.isRefused() ? "refused for good" : "refused";
+    this.#permission = allow ? "granted" : refused;
     // The app hears of the answer first, then that it is in front again.
     setImmediate(() => app.turn(true));
   }

@@ -106,14 +106,19 @@ it("shows a burst whole, three at a time, each once", async () => {
   expect(app.phone.showing.most).toBe(3);
 });
 
-it("bounds a flood", async () => {
+it("tells of the newest of hundreds, whatever comes in muted chats", async () => {
   const app = new SignedIn();
   app.phone.delay = () => new Promise((resolve) => setTimeout(resolve, 5));
   const ids = Array.from({ length: 300 }, (_, index) => `m${index}`);
-  for (const clientMsgId of ids) app.hold({ clientMsgId });
-  for (const clientMsgId of ids) app.report({ clientMsgId });
+  const muted = { conversationId: "ben", recipient: { kind: "user", id: "ben" } } as const;
+  app.session.changeChat("ben", { notificationsMuted: true });
+  app.session.change({ phase: "syncing" });
+  for (const clientMsgId of ids) app.receive({ clientMsgId, text: clientMsgId }, true);
+  for (const clientMsgId of ids)
+    app.receive({ ...muted, clientMsgId: `of ben ${clientMsgId}` }, true);
+  app.session.change({ phase: "ready" });
   await vi.advanceTimersByTimeAsync(2000);
-  expect(app.phone.shown.size).toBe(256);
+  expect(app.phone.texts).toEqual(ids.slice(-20).map((id) => `ann: ${id}`));
   expect(app.phone.showing.most).toBe(3);
 });
 
@@ -296,6 +301,19 @@ describe("when the connection goes", () => {
     await settled();
     expect(app.phone.texts).toEqual(["ann: Hello"]);
   });
+});
+
+it("does not tell again of a message that was read elsewhere while it was being shown", async () => {
+  const app = new SignedIn();
+  const answer = app.phone.hang();
+  app.receive({});
+  await settled();
+  app.session.changeChat("ann", { unreadCount: 0 });
+  answer();
+  await settled();
+  app.receive({ clientMsgId: "m2", text: "Second" });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Second"]);
 });
 
 it("says that the system does not answer, and goes on with the next message", async () => {

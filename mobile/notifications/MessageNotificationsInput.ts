@@ -17,6 +17,8 @@ export interface MessageNotificationsInput extends NativeNotificationContext {
   readonly messageReceptions: MessageReceptionSource;
   /** The requests that the person is looking at. */
   readonly activeApplication: ApplicationReceipt["target"] | undefined;
+  /** Unread messages and waiting friend requests. */
+  readonly badgeCount?: number | undefined;
   readonly relay?: RelayNotifications | undefined;
   /** A tap on a pushed notification waits for the sign-in. */
   readonly remoteClickPending?: boolean;

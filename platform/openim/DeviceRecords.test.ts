@@ -1,12 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { directConversationID } from "../../core/openim/library/conversationIds";
 import { createTestService, type TestService, type TestUser } from "../../e2e/testService";
-import {
-  DeviceRecords,
-  deviceFolder,
-  memoryDeviceStore,
-  type OpenImDeviceStore,
-} from "./DeviceRecords";
+import { deviceFolder, memoryDeviceStore, type OpenImDeviceStore } from "./DeviceRecords";
 
 let service: TestService;
 let store: OpenImDeviceStore;
@@ -104,8 +99,8 @@ test("a discarded text is gone from the device and never goes out", async () => 
 });
 
 test.each([
-  ["position", "-1"],
-  ["position", '"far"'],
+  // Earlier versions kept it.
+  ["position", "[7, 1]"],
   ["broken", "{"],
   ["broken", '{"clientMsgID":"broken"}'],
 ])("a damaged record (%s: %s) keeps nobody from signing in", async (name, text) => {
@@ -113,26 +108,4 @@ test.each([
   await ann.im.logout();
   await store.write(deviceFolder(ann.id), name, text);
   expect(await shown()).toEqual(["Refused"]);
-});
-
-test("a device goes on where it was, unless it has not been there for a week", async () => {
-  let day = 1000;
-  const open = () => DeviceRecords.open(store, "ann", () => day * 86_400_000);
-  const positionAfter = async (days: number) => {
-    day += days;
-    const { position } = await open();
-    day -= days;
-    return position;
-  };
-  const records = await open();
-  // Ten days open, and no news in them.
-  for (const last = day + 10; day < last; day += 1) records.position = 7;
-  await records.close();
-  expect(await positionAfter(7)).toBe(7);
-  expect(await positionAfter(9)).toBeUndefined();
-  // The battery was empty, and the clock begins in 1970.
-  expect(await positionAfter(-day)).toBe(7);
-  // As earlier versions kept it.
-  await store.write(deviceFolder("ann"), "position", "7");
-  expect(await positionAfter(9)).toBe(7);
 });

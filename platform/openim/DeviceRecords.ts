@@ -19,60 +19,31 @@ export interface OpenImDeviceStore {
 }
 
 const MAX_MESSAGES = 200;
-/** Every event moves the position; only where it comes to rest is worth keeping. */
-const POSITION_DELAY_MS = 300;
-const POSITION = "position";
-const DAY_MS = 86_400_000;
-
-/** After a longer absence a device begins anew: to be told of every message since would take minutes. */
-const wasLongAway = (presentAt: number, now: number): boolean => now - presentAt > 7 * DAY_MS;
 
 /** The folder of an account's records. */
 export const deviceFolder = (userID: string): string => `openim.${userID}`;
 
 /**
- * Own messages that the service has not confirmed, and the position up to which this device has
- * been told everything. Both outlive the app. Each is kept for itself: another window of the app may write
- * beside this one.
+ * Own messages that the service has not confirmed. They outlive the app. Each is kept for itself: another window of the
+ * app may write beside this one.
  */
 export class DeviceRecords {
   readonly #store: OpenImDeviceStore;
   readonly #folder: string;
-  readonly #now: () => number;
   readonly #messages = new Map<string, OpenImMessage>();
   readonly #writes = new SerialQueue();
-  #position: number | undefined;
-  /** When the position was kept last. */
-  #keptAt = Number.NEGATIVE_INFINITY;
-  #timer: ReturnType<typeof setTimeout> | undefined;
 
-  private constructor(store: OpenImDeviceStore, userID: string, now: () => number) {
+  private constructor(store: OpenImDeviceStore, userID: string) {
     this.#store = store;
-    this.#now = now;
     this.#folder = deviceFolder(userID);
   }
 
-  static async open(
-    store: OpenImDeviceStore,
-    userID: string,
-    now: () => number,
-  ): Promise<DeviceRecords> {
-    const records = new DeviceRecords(store, userID, now);
+  static async open(store: OpenImDeviceStore, userID: string): Promise<DeviceRecords> {
+    const records = new DeviceRecords(store, userID);
     // An unreadable store costs old unsent messages; it must not keep anybody from signing in.
     const texts = await store.readAll(records.#folder).catch(() => new Map<string, string>());
     for (const [name, text] of texts) records.#take(name, text);
     return records;
-  }
-
-  get position(): number | undefined {
-    return this.#position;
-  }
-
-  /** The same one again says that the device is still there: once a day that is kept too. */
-  set position(position: number) {
-    if (position === this.#position && Math.abs(this.#now() - this.#keptAt) < DAY_MS) return;
-    this.#position = position;
-    this.#timer ??= setTimeout(() => this.#writePosition(), POSITION_DELAY_MS);
   }
 
   /** Oldest first. */
@@ -96,17 +67,8 @@ export class DeviceRecords {
   }
 
   /** Resolves when everything is kept. */
-  async close(): Promise<void> {
-    if (this.#timer !== undefined) this.#writePosition();
-    await this.#writes.idle();
-  }
-
-  #writePosition(): void {
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
-    this.#keptAt = this.#now();
-    const text = JSON.stringify([this.#position, this.#keptAt]);
-    this.#write(() => this.#store.write(this.#folder, POSITION, text));
+  close(): Promise<void> {
+    return this.#writes.idle();
   }
 
   #write(write: () => Promise<void>): void {
@@ -117,11 +79,7 @@ export class DeviceRecords {
   /** What can't be read is left alone: it must not harm what stands beside it. */
   #take(name: string, text: string): void {
     const value = parsed(text);
-    if (name === POSITION) {
-      // Earlier versions kept the position alone.
-      const [position, keptAt] = Array.isArray(value) ? value : [value];
-      if (isPosition(position) && !wasLongAway(keptAt, this.#now())) this.#position = position;
-    } else if (isUnsent(value) && value.clientMsgID === name) {
+    if (isUnsent(value) && value.clientMsgID === name) {
       // Whatever was on its way when the app ended is on its way no more.
       this.#messages.set(name, { ...value, status: MessageStatus.Failed });
     }
@@ -131,10 +89,6 @@ export class DeviceRecords {
 /** The chat that an own message was written in. */
 export function conversationOf({ sendID, recvID, groupID }: OpenImMessage): string {
   return groupID ? groupConversationID(groupID) : directConversationID(sendID, recvID);
-}
-
-export function isPosition(value: unknown): value is number {
-  return typeof value === "number" && Number.isSafeInteger(value) && value >= 0;
 }
 
 function isUnsent(value: unknown): value is OpenImMessage {

@@ -12,7 +12,6 @@ afterEach(() => void vi.useRealTimers());
 
 /** A link that is signed in to a service which answers nothing more by itself. */
 async function openLink() {
-  const positions: number[] = [];
   const told: OpenImEvent[] = [];
   const sent: OpenImClientFrame[] = [];
   let service!: OpenImConnectionHandlers;
@@ -26,21 +25,21 @@ async function openLink() {
     newId: () => crypto.randomUUID(),
     now: Date.now,
     onEvents: (events) => told.push(...events),
-    onPosition: (position) => positions.push(position),
     onServiceTime: () => undefined,
   });
   const accept = () => {
     service.onOpen();
+    const login = sent.at(-1);
     service.onFrame({ type: "accepted" });
     sent.length = 0;
+    return login;
   };
-  const opened = link.open("ws://service", { userID: "ann", token: "token" }, undefined);
+  const opened = link.open("ws://service", { userID: "ann", token: "token" });
   accept();
   await opened;
   told.length = 0;
   return {
     link,
-    positions,
     told,
     sent,
     accept,
@@ -59,9 +58,10 @@ test("whoever ends a session on a silent line waits two seconds, not for an answ
 });
 
 test("a position that can't be read is not kept", async () => {
-  const { positions, tell } = await openLink();
+  const { link, tell, accept } = await openLink();
   for (const position of [7, -1, 1.5, "9", null]) tell({ type: "events", events: [], position });
-  expect(positions).toEqual([7]);
+  link.renew();
+  expect(accept()).toMatchObject({ type: "login", position: 7 });
 });
 
 test("a sync that is repeated brings each message once, and those of other chats with the same id", async () => {
@@ -133,7 +133,7 @@ test("out of sight it says that it rests, unless two connections died of it", as
   expect(await pingsOf(21)).toEqual([ping, ping]);
   link.setInBackground(true);
   // Whoever signs in looks at the app.
-  void link.open("ws://service", { userID: "ben", token: "token" }, undefined);
+  void link.open("ws://service", { userID: "ben", token: "token" });
   accept();
   expect(await pingsOf(1)).toEqual([ping]);
   link.setInBackground(true);

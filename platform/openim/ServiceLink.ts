@@ -11,7 +11,6 @@ import type {
 import { isCount } from "../../core/openim/wireChecks";
 import { jsonKey } from "../../lib/jsonKey";
 import { ConnectionPulse } from "./ConnectionPulse";
-import { isPosition } from "./DeviceRecords";
 import { OpenCalls } from "./OpenCalls";
 
 const LOGIN_TIMEOUT_MS = 8000;
@@ -32,8 +31,6 @@ interface LinkOptions {
   now(): number;
   /** Events of one change come together. */
   onEvents(events: readonly OpenImEvent[]): void;
-  /** The service's position up to which this device has been told everything. */
-  onPosition(position: number): void;
   /** The service's time when it sent what has come now. */
   onServiceTime(sentAt: number): void;
 }
@@ -48,6 +45,7 @@ export class ServiceLink {
   readonly #pulse: ConnectionPulse;
   #address = "";
   #credentials: { userID: string; token: string } | undefined;
+  /** The service's position up to which this device has been told everything. */
   #position: number | undefined;
   /** Messages that a sync has brought which is not complete yet. */
   readonly #inSync = new Set<string>();
@@ -74,14 +72,10 @@ export class ServiceLink {
   }
 
   /** Resolves when the service has accepted the token. */
-  open(
-    address: string,
-    credentials: { userID: string; token: string },
-    position: number | undefined,
-  ): Promise<void> {
+  open(address: string, credentials: { userID: string; token: string }): Promise<void> {
     this.#address = address;
     this.#credentials = credentials;
-    this.#position = position;
+    this.#position = undefined;
     this.#inSync.clear();
     this.#retryMs = FIRST_RETRY_MS;
     this.setInBackground(false);
@@ -222,14 +216,10 @@ export class ServiceLink {
       }
       case "events":
         this.#options.onEvents(frame.events.map((event) => this.#withoutRepeats(event)));
-        // One that can't be read is kept nowhere: the service would refuse it at every later login.
-        if (!isPosition(frame.position)) return;
+        // The service would refuse one that can't be read at every later login.
+        if (!isCount(frame.position)) return;
         this.#position = frame.position;
         this.#inSync.clear();
-        this.#options.onPosition(frame.position);
-        return;
-      case "pong":
-        if (this.#position !== undefined) this.#options.onPosition(this.#position);
         return;
       case "result":
       case "failure":

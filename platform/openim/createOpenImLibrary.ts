@@ -65,9 +65,6 @@ export function createOpenImLibrary({
       groups.receive(events);
       for (const event of events) handlers.emit(event);
     },
-    onPosition(position) {
-      if (records) records.position = position;
-    },
     onServiceTime: (sentAt) => clock.hear(sentAt),
   });
   const call = (name: OpenImRemoteCallName, argument: unknown, operationID = newId()) =>
@@ -90,8 +87,8 @@ export function createOpenImLibrary({
     async login(credentials) {
       message.ownUserID = credentials.userID;
       groups.reset(credentials.userID);
-      records = await DeviceRecords.open(store, credentials.userID, now);
-      await link.open(address, credentials, records.position);
+      records = await DeviceRecords.open(store, credentials.userID);
+      await link.open(address, credentials);
       return undefined;
     },
     logout,

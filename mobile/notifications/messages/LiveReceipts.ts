@@ -9,7 +9,8 @@ interface LiveReceipt {
   expiresAt: number;
 }
 
-const MAX_RECEIPTS = 256;
+/** Whoever comes back to hundreds of messages is told of the newest: a phone shows no more. */
+const MAX_RECEIPTS = 20;
 const LIVE_MS = 30_000;
 /** What came while the connection was away has to wait for its return. */
 const RECOVERED_MS = 120_000;
@@ -32,9 +33,11 @@ export class LiveReceipts {
     return this.#receipts.has(notificationIdentityKey(identity));
   }
 
-  /** False when there is no room. */
+  /** The oldest makes room. */
   add(identity: NotificationIdentity, now: number, recovered: boolean): boolean {
-    if (this.#receipts.size >= MAX_RECEIPTS || !Number.isFinite(now)) return false;
+    if (!Number.isFinite(now)) return false;
+    const [oldest] = this.#receipts.keys();
+    if (oldest !== undefined && this.size >= MAX_RECEIPTS) this.#receipts.delete(oldest);
     const expiresAt = now + (recovered ? RECOVERED_MS : LIVE_MS);
     this.#receipts.set(notificationIdentityKey(identity), { identity, receivedAt: now, expiresAt });
     this.#expect(now, expiresAt);

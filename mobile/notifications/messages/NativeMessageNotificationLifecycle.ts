@@ -25,6 +25,7 @@ import {
   nativeNotificationMessage,
   receivedNotificationMessage,
 } from "./notificationContext";
+import { notificationMessageIsRead } from "./notificationMessageIsRead";
 import {
   isRecord,
   type NativeNotificationTarget,
@@ -86,6 +87,8 @@ export class NativeMessageNotificationLifecycle {
       ownerCleanup: this.#ownerCleanup,
       dedup: this.#dedup,
       current: (target) => this.#current(target),
+      isRead: (target) =>
+        this.#context !== undefined && notificationMessageIsRead(this.#context.snapshot, target),
       settled: (target) => {
         if (target.ownerId === this.#owner) this.#live.delete(target);
       },
@@ -287,7 +290,10 @@ export class NativeMessageNotificationLifecycle {
     const isHere =
       identity?.scopeKey === snapshot?.scope?.scopeKey &&
       identity?.generation === snapshot?.generation;
-    if (!identity || !isHere) return false;
+    if (!identity || !snapshot || !isHere) return false;
+    const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
+    // A muted one must not take the place of others.
+    if (conversation && isSilent(conversation)) return false;
     const now = this.#port.now();
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {

@@ -24,6 +24,7 @@ export interface DeliveryDesk {
   readonly current: (
     target: NativeNotificationTarget,
   ) => { readonly context: NativeNotificationContext; readonly message: ChatMessage } | undefined;
+  readonly isRead: (target: NativeNotificationTarget) => boolean;
   /** Nobody has to be told of the message any more. */
   readonly settled: (target: NativeNotificationTarget) => void;
 }
@@ -84,12 +85,13 @@ async function attempt(
     !deadline.aborted &&
     desk.current(target) !== undefined &&
     dedup.canContinue(claim);
-  const giveUp = () => dedup.fail(claim);
   const neverTell = () => {
     dedup.suppress(target);
     dedup.fail(claim);
     desk.settled(target);
   };
+  // One that was read meanwhile would be told of with the next message of its chat.
+  const giveUp = () => (desk.isRead(target) ? neverTell() : dedup.fail(claim));
 
   if (!isCurrent()) {
     await ownerCleanup.settle(ticket);

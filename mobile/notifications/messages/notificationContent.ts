@@ -32,7 +32,6 @@ export function messageNotificationContent(
       preview && message.kind === "text"
         ? textOf(message, language)
         : translate(preview ? wordFor(message) : "收到一条新消息", language),
-    badge: Math.max(1, Math.floor(context.badgeCount ?? 0)),
     sound,
     data: { scopeKey, generation, conversationId, clientMsgId, ownerId, preview },
   };

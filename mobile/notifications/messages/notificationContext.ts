@@ -24,7 +24,6 @@ export interface NativeNotificationContext {
   readonly activeConversationId?: string | undefined;
   /** Friends deleted while the app runs: their chats notify no more. */
   readonly suppressedUserIds: ReadonlySet<string>;
-  readonly badgeCount?: number | undefined;
   readonly onConversation: (conversationId: string) => void;
   readonly onError: (issue: string) => void;
 }
