@@ -85,6 +85,17 @@ it.each([
   expect(history).not.toHaveBeenCalled();
 });
 
+it("reads nothing where the service has delivered all, however many they were", async () => {
+  const all = Array.from({ length: 3000 }, (_, index) => rawText("missed", { seq: 11 + index }));
+  fixture.fire("OnRecvOfflineNewMessages", all);
+  await vi.advanceTimersByTimeAsync(1);
+  fixture.connect();
+  fixture.fire("OnConversationChanged", [row(all.at(-1) as OpenImMessage, all.length)]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(recovered).toEqual(all.map(({ clientMsgID }) => clientMsgID));
+  expect(history).not.toHaveBeenCalled();
+});
+
 it("tries three times, and not after two minutes", async () => {
   history.mockRejectedValue(new Error("offline"));
   fixture.connect();

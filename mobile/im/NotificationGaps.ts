@@ -1,3 +1,4 @@
+import type { ChatMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { sameRecipient } from "../../core/messages/recipient";
 import { receptionKey } from "../../core/openim/messageRecords";
@@ -61,8 +62,9 @@ export class NotificationGaps implements MissedMessages {
     this.#gap = { floors, attempts: new Map() };
   }
 
-  after({ type }: ImClientEvent): void {
-    if (type !== "sync-completed" || !this.#gap) return;
+  after(event: ImClientEvent): void {
+    if (event.type === "messages" && !event.areUpdates) this.#account(event.messages);
+    if (event.type !== "sync-completed" || !this.#gap) return;
     this.#gap.expiresAt = this.#core.now() + GAP_WINDOW_MS;
     this.scan();
   }
@@ -93,6 +95,15 @@ export class NotificationGaps implements MissedMessages {
       this.#start(gap, head, floor, ceiling);
     }
     if (retryAt < gap.expiresAt) this.#scheduleRetry(retryAt);
+  }
+
+  /** What the library delivers from the floor on, without a hole, is not missing. */
+  #account(messages: readonly ChatMessage[]): void {
+    const floors = this.#gap?.floors;
+    for (const { conversationId, sequence } of messages) {
+      const floor = floors?.get(conversationId);
+      if (floor !== undefined && sequence === floor + 1) floors?.set(conversationId, sequence);
+    }
   }
 
   get #isLive(): boolean {

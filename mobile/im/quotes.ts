@@ -86,22 +86,19 @@ export async function repeatQuotes(
   groups: readonly ConversationRecords[],
 ): Promise<void> {
   await prepareQuotes(core, groups);
-  const messages = groups.flatMap(({ conversationId, messages: quoting }) =>
-    quoting.flatMap((raw) => withFoundQuote(core, conversationId, wireRecord(raw).clientMsgID)),
+  const quoting = groups.flatMap(({ conversationId, messages: records }) =>
+    records.flatMap((raw) => {
+      const id = String(wireRecord(raw).clientMsgID);
+      return core.authority?.projection.get(conversationId, id) ?? [];
+    }),
   );
+  const messages = withEditedQuotes(core, quoting);
   if (messages.length > 0) core.emit({ type: "messages", messages, areUpdates: true });
-}
-
-/** The message as it is now, if its quote can be shown at last. */
-function withFoundQuote(core: AdapterCore, conversationId: string, id: unknown): ChatMessage[] {
-  const message = core.authority?.projection.get(conversationId, String(id));
-  if (message?.kind !== "text" || message.replyTo?.state !== "unavailable") return [];
-  return withQuote(core, message, currentQuote(core, message.replyTo));
 }
 
 /**
  * The loaded messages whose quote reads otherwise by now, with the present one. Looks at those that are updated or
- * quote what is: an update that began before an edit brings the older quote back.
+ * quote what is: an update that began before an edit, or before the original was found, brings the older quote back.
  */
 export function withEditedQuotes(
   core: AdapterCore,
@@ -112,7 +109,7 @@ export function withEditedQuotes(
   return (core.authority?.projection.messages() ?? []).flatMap((message) => {
     if (message.kind !== "text" || message.status !== "server-confirmed") return [];
     const { replyTo } = message;
-    if (replyTo?.state !== "available") return [];
+    if (!replyTo || replyTo.state === "revoked") return [];
     const isOfUpdated = updated.has(authorityKey(replyTo));
     if (!isOfUpdated && !updated.has(authorityKey(message))) return [];
     const quote = currentQuote(core, replyTo);

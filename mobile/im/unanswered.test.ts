@@ -98,3 +98,31 @@ it("shows a quote once the quoted message can be asked for", async () => {
   await vi.advanceTimersByTimeAsync(60_000);
   expect(findMessageList).toHaveBeenCalledTimes(3);
 });
+
+it("keeps a quote that was found while an older look at its message was on its way", async () => {
+  const original = rawText("original");
+  const content = { text: "reply", quoteMessage: original };
+  const reply = rawText("", { contentType: MessageType.QuoteMessage, quoteElem: content });
+  let find = (_found: unknown) => {};
+  const findMessageList = vi.fn(() => new Promise((resolve) => (find = resolve)));
+  findMessageList.mockRejectedValueOnce(new Error("silent"));
+  const fixture = new ClientFixture({ findMessageList });
+  await fixture.ready({ capabilities: { messageMutationProtocol: 1 } });
+  fixture.fire("OnRecvNewMessage", reply);
+  await vi.advanceTimersByTimeAsync(5000);
+
+  const velmarMessageMeta = { schemaVersion: 1, editRevision: 1, text: "A reply" };
+  const row = { ...reply, attachedInfo: JSON.stringify({ velmarMessageMeta }) };
+  fixture.answers["/msg/pull_msg_by_seq"] = {
+    errCode: 0,
+    data: { msgs: { [conversationId]: { Msgs: [row] } } },
+  };
+  fixture.fire("OnRecvCustomBusinessMessage", []);
+  const messages = { messageCount: 1, messageList: [original] };
+  find({ totalCount: 1, findResultItems: [{ conversationID: conversationId, ...messages }] });
+  await vi.waitFor(() => expect(fixture.texts()).toContain("A reply"));
+  const shown = fixture.events.flatMap((event) =>
+    event.type === "messages" ? event.messages : [],
+  );
+  expect(shown.at(-1)).toMatchObject({ text: "A reply", replyTo: { state: "available" } });
+});
