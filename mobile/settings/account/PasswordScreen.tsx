@@ -14,7 +14,6 @@ import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import {
   isPasswordChangeReady,
@@ -98,7 +97,6 @@ export function PasswordScreen() {
   );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="修改密码" back={back} />
       <ScrollView
         contentContainerStyle={[s.listContent, styles.form]}
