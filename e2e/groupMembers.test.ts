@@ -79,6 +79,7 @@ test("what managers do with members shows on every phone, and nobody loses what 
   await nickname.fill("Ben Lake");
   await button(member, "Save").click();
   await member.getByText(/already in use/).waitFor();
+  expect(await button(member, "Check Result").count()).toBe(0);
   await nickname.fill("Cat the cook");
   await button(member, "Save").click();
   await member.getByRole("heading", { name: "Cat the cook" }).waitFor();
