@@ -55,8 +55,9 @@ function titleOf(page: HTMLElement): HTMLElement | null {
  * keyboard would begin at the top of the page again. Presses are refused without this attribute too, and screen readers
  * go by `aria-disabled`.
  */
-new MutationObserver((changes) => {
-  for (const { target } of changes) {
-    if (target === document.activeElement) (target as Element).removeAttribute("disabled");
-  }
-}).observe(document, { subtree: true, attributeFilter: ["disabled"] });
+document.addEventListener("focusout", ({ target, relatedTarget }) => {
+  const button = target as HTMLButtonElement;
+  if (!button.disabled || relatedTarget) return;
+  button.disabled = false;
+  button.focus({ preventScroll: true });
+});
