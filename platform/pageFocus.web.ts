@@ -56,8 +56,7 @@ function titleOf(page: HTMLElement): HTMLElement | null {
  * go by `aria-disabled`.
  */
 document.addEventListener("focusout", ({ target, relatedTarget }) => {
-  const button = target as HTMLButtonElement;
-  if (!button.disabled || relatedTarget) return;
-  button.disabled = false;
-  button.focus({ preventScroll: true });
+  if (!(target instanceof HTMLButtonElement && target.disabled) || relatedTarget) return;
+  target.disabled = false;
+  target.focus({ preventScroll: true });
 });
