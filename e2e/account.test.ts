@@ -60,6 +60,8 @@ test("a changed password holds, and other sign-ins end", async () => {
   const { page } = phone;
   await page.getByLabel("Current Password").fill(PASSWORD);
   await page.getByLabel("New Password", { exact: true }).fill("another horse");
+  await page.getByLabel("Confirm New Password").fill("another house");
+  await page.getByText("The new passwords do not match.").last().waitFor();
   await page.getByLabel("Confirm New Password").fill("another horse");
   await button(phone, "Change Password").click();
   await page.getByText(/^Password changed\./).waitFor();

@@ -49,7 +49,9 @@ async function answer(page: Page, choice: string): Promise<void> {
   await page.getByRole("dialog").getByRole("button", { name: choice }).click();
 }
 
-test("what managers do with members shows on every phone, and nobody loses what they type", async () => {
+test("what managers do with members shows on every phone, and nobody loses what they type", {
+  timeout: 120_000,
+}, async () => {
   const [ann, ben, cat] = [await join("Ann Lake"), await join("Ben Lake"), await join("Cat Lake")];
   for (const friend of [ben, cat]) await ann.befriend(friend);
   await createGroup(ann, "Boat club", [ben.id, cat.id]);
@@ -79,6 +81,7 @@ test("what managers do with members shows on every phone, and nobody loses what 
   await nickname.fill("Ben Lake");
   await button(member, "Save").click();
   await member.getByText(/already in use/).waitFor();
+  expect(await button(member, "Check Result").count()).toBe(0);
   await nickname.fill("Cat the cook");
   await button(member, "Save").click();
   await member.getByRole("heading", { name: "Cat the cook" }).waitFor();

@@ -198,7 +198,7 @@ test("a browser that has no notifications says so, and does not speak of later",
   await registerAccount(phone, "Gil");
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await page.getByRole("button", { name: /^Notifications/ }).click();
-  await page.getByText("This browser offers no notifications for this page.").waitFor();
+  await page.getByText("This browser does not support notifications on this page.").waitFor();
   for (const name of ["Reload", /^System Permission/]) {
     expect(await page.getByRole("button", { name }).count()).toBe(0);
   }

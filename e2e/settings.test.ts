@@ -14,8 +14,10 @@ test("the look that a person has chosen stays, also for who signs in next", asyn
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await button(/^Appearance/).click();
   for (const choice of ["Ocean Blue", "Dark", "19 pt"]) {
-    await button(choice).click();
+    await button(choice).press("Enter");
     await expect.poll(() => button(choice).getAttribute("aria-pressed")).toBe("true");
+    // By keyboard one goes on from there.
+    expect(await button(choice).evaluate((node) => node === document.activeElement)).toBe(true);
   }
   await button("Back").click();
 

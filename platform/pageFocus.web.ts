@@ -49,3 +49,14 @@ function titleOf(page: HTMLElement): HTMLElement | null {
   }
   return title;
 }
+
+/**
+ * Most buttons are disabled while their change is saved, and a browser takes the focus from them then: whoever uses a
+ * keyboard would begin at the top of the page again. Presses are refused without this attribute too, and screen readers
+ * go by `aria-disabled`.
+ */
+document.addEventListener("focusout", ({ target, relatedTarget }) => {
+  if (!(target instanceof HTMLButtonElement && target.disabled) || relatedTarget) return;
+  target.disabled = false;
+  target.focus({ preventScroll: true });
+});

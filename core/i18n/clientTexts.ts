@@ -54,6 +54,8 @@ export const clientTexts: ReadonlyMap<string, string> = new Map([
   ["重试退出", "Retry sign out"],
   ["3–32 位字母、数字或下划线", "3–32 letters, numbers or underscores"],
   ["8–128 个字符", "8–128 characters"],
+  ["两次输入的新密码不一致。", "The new passwords do not match."],
+  ["新密码不能与当前密码相同。", "The new password must differ from the current one."],
   ["小栎 · 日常", "Wobo · Daily"],
   ["打招呼", "Hello"],
   ["开心", "Happy"],

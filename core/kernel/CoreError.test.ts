@@ -10,6 +10,7 @@ import {
   isRegistrationResultUnknown,
   notFriendRefusal,
   toCoreError,
+  toldRefusal,
 } from "./CoreError";
 
 const filtered = { code: "HTTP_ERROR", status: 403, serverCode: "CONTENT_FILTERED" };
@@ -67,7 +68,7 @@ describe("refusals of the messaging service", () => {
   });
 
   it("tells what was refused by the codes of the home server", () => {
-    const code = (failure: unknown) => toCoreError(failure).serverCode;
+    const code = (failure: unknown) => toldRefusal(failure)?.serverCode;
     expect(code({ code: 1003, message: "DISPLAY_NAME_TAKEN" })).toBe("DISPLAY_NAME_TAKEN");
     expect(code({ errCode: 17005, errMsg: "RATE_LIMITED" })).toBe("RATE_LIMITED");
     expect(code({ code: 1003, message: "DuplicateKeyError" })).toBeUndefined();

@@ -1,4 +1,4 @@
-import { REFUSAL_TEXTS } from "./refusalTexts";
+import { REFUSAL_TEXTS, refusalTexts } from "./refusalTexts";
 
 export type CoreErrorCode =
   | "INVALID_RESPONSE"
@@ -61,9 +61,7 @@ export class GroupSendNotAllowedError extends CoreError {
 export function toCoreError(failure: unknown, code: CoreErrorCode = "IM_FAILURE"): CoreError {
   if (failure instanceof CoreError) return failure;
   return (
-    contentPublicationRefusal(failure) ??
-    notFriendRefusal(failure) ??
-    plainRefusal(failure) ??
+    toldRefusal(failure) ??
     new CoreError(
       code,
       code === "CLEANUP_FAILED"
@@ -71,6 +69,15 @@ export function toCoreError(failure: unknown, code: CoreErrorCode = "IM_FAILURE"
         : "暂时无法确认通讯操作结果，请先核对后再重试。",
     )
   );
+}
+
+/**
+ * What the messaging service has refused for a reason that people are told. Nothing has changed then; after any other
+ * failure it may have.
+ */
+export function toldRefusal(failure: unknown): CoreError | undefined {
+  if (failure instanceof CoreError) return refusalTexts(failure.serverCode) && failure;
+  return contentPublicationRefusal(failure) ?? notFriendRefusal(failure) ?? plainRefusal(failure);
 }
 
 const CASE_ID = "cf:[1-9][0-9]{0,15}:[A-Za-z0-9_-]{1,48}";
@@ -133,10 +140,6 @@ function plainRefusal(value: unknown): CoreError | undefined {
   if (!known) return undefined;
   const [, serverCode, status] = known;
   return new CoreError("HTTP_ERROR", REFUSAL_TEXTS[serverCode][0], { status, serverCode });
-}
-
-export function isNameTaken(value: unknown): boolean {
-  return value instanceof CoreError && value.serverCode === "DISPLAY_NAME_TAKEN";
 }
 
 export function isContentPublicationRefusal(value: unknown): boolean {

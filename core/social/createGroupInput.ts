@@ -48,6 +48,12 @@ export function groupIdForCreation(
 
 const CROCKFORD = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
 
+/** The id that somebody has typed or pasted. Of a short one neither the case nor blanks matter. */
+export function typedGroupId(text: string): string {
+  const [, short] = /^velmar_((?:\w{4}-){3}\w{4})$/i.exec(text.replace(/\s/g, "")) ?? [];
+  return short ? `velmar_${short.toUpperCase()}` : text.trim();
+}
+
 /** Twenty of the digits as four groups of four letters, five bits a letter. */
 function shortNumber(id: string): string {
   const digits = id.replaceAll("-", "");

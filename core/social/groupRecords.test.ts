@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { CreateGroupInputSchema, groupIdForCreation } from "./createGroupInput";
+import { CreateGroupInputSchema, groupIdForCreation, typedGroupId } from "./createGroupInput";
 import { groupDetails, groupMember } from "./groupFixtures";
 import {
   groupMemberPageExceedsDirectoryScope,
@@ -114,6 +114,14 @@ describe("a new group", () => {
     expect(groupIdForCreation(id)).toBe(`velmar_${id}`);
     expect(groupIdForCreation(id, "short")).toBe("velmar_DEKV-G44X-NN7X-8C68");
     expect(() => groupIdForCreation("1")).toThrow();
+  });
+
+  it.each([
+    [" velmar_dekv-g44x-nn7x-8c68\n", "velmar_DEKV-G44X-NN7X-8C68"],
+    ["Velmar_DEKV- G44X-NN7X-8C68", "velmar_DEKV-G44X-NN7X-8C68"],
+    [" Any Other-id ", "Any Other-id"],
+  ])("is found by %j", (typed, id) => {
+    expect(typedGroupId(typed)).toBe(id);
   });
 
   it("begins with 1 to 1000 different members", () => {

@@ -61,7 +61,6 @@ export function AddContactScreen({ route }: AddContactScreenProps) {
   );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="添加朋友" subtitle={instance.name} literalSubtitle back={back} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.listContent}>
         <View style={styles.search}>

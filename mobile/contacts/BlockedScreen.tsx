@@ -13,7 +13,6 @@ import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { RowsPlaceholder } from "../ui/RowsPlaceholder";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { BlockedUserRow } from "./BlockedUserRow";
 import { More } from "./kit/More";
@@ -63,7 +62,6 @@ export function BlockedScreen() {
   const isBusy = page.busy || action.busy;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="黑名单" back={back} />
       <Feedback
         error={action.error}

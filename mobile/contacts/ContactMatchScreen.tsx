@@ -9,7 +9,6 @@ import { Header } from "../ui/Header";
 import type { FriendRequestDraft, ProductRoute } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { UnbrokenText } from "../ui/theme/UnbrokenText";
@@ -43,7 +42,6 @@ export function ContactMatchScreen({ route, save }: ContactMatchScreenProps) {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="联系人资料" back={back} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.form}>
         <Identity user={user} />

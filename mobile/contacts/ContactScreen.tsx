@@ -13,7 +13,6 @@ import { NavigationGlyph } from "../ui/icons/NavigationGlyph";
 import type { ContactRouteTarget } from "../ui/page/contracts";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { ContactDetails } from "./ContactDetails";
@@ -76,7 +75,6 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
   const unavailable = !ready || busy;
   return (
     <View ref={menu.page} collapsable={false} style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <CornerButton side="start" label={locale.t("返回")} onPress={back}>
         <NavigationGlyph
           name={locale.rtl ? "chevron-right" : "chevron-left"}

@@ -16,7 +16,6 @@ import { MainHeader, MainHeaderButton } from "../ui/MainHeader";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { ContactRow } from "./ContactRow";
@@ -92,7 +91,6 @@ export function ContactsScreen({ compose = false, bottomInset = 0 }: ContactsScr
   );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       {compose ? <PickerBar /> : <TabBar updating={active && page.busy} />}
       <View style={compose && styles.underBar}>
         <ListSearchField

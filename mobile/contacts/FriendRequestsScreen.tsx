@@ -19,7 +19,6 @@ import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
 import { RowsPlaceholder } from "../ui/RowsPlaceholder";
 import { SegmentedControl } from "../ui/SegmentedControl";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import {
   dismissKeyOf,
@@ -117,7 +116,6 @@ export function FriendRequestsScreen() {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="新的朋友" back={back} />
       <SegmentedControl value={direction} options={DIRECTIONS} onChange={setDirection} />
       <Feedback

@@ -10,7 +10,6 @@ import { Feedback } from "../ui/feedback/feedback";
 import { Header } from "../ui/Header";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { type GroupCreationRequest, resolveNativeGroupCreation } from "./creationReceipt";
 import { GroupContactPicker } from "./GroupContactPicker";
@@ -95,7 +94,6 @@ export function CreateGroupScreen({ routeVisible, onCreated }: CreateGroupScreen
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="新建群组" back={back} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={s.form}>
         <Field

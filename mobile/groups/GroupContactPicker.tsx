@@ -7,7 +7,10 @@ import {
   friendInvitationSelection,
   sendFriendInvitations,
 } from "../../core/social/workflows/friendInvitations";
-import type { InvitationSendStatus } from "../../core/social/workflows/shareGroupInvitation";
+import {
+  type InvitationSendStatus,
+  MAX_SHARED_CHATS,
+} from "../../core/social/workflows/shareGroupInvitation";
 import type { RenderContact } from "../contacts/kit/ContactLayer";
 import { IndexedContacts } from "../contacts/kit/IndexedContacts";
 import { useContactTitle } from "../contacts/kit/useContactTitle";
@@ -24,7 +27,6 @@ import { useAction } from "../ui/page/useAction";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { BottomSheet } from "./BottomSheet";
 import { ContactChoice } from "./ContactChoice";
-import { MAX_INVITED } from "./memberPresence";
 import { PickedContact } from "./PickedContact";
 import { useSheetMotion } from "./useSheetMotion";
 
@@ -63,7 +65,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
   const { session, snapshot, instance, ready, active } = useProduct();
   const { contactsRevision, recoveryRevision } = snapshot;
   const initial = mode === "create" ? props.initial : NO_CONTACTS;
-  const limit = mode === "create" ? props.limit : MAX_INVITED;
+  const limit = mode === "create" ? props.limit : MAX_SHARED_CHATS;
   const [picked, setPicked] = useState<ReadonlyMap<string, Contact>>(
     () => new Map(initial.map((contact) => [contact.userId, contact])),
   );

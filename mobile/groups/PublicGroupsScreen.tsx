@@ -10,7 +10,6 @@ import { PullToRefresh } from "../ui/lists/refresh";
 import { usePage } from "../ui/lists/usePage";
 import { useProduct } from "../ui/page/productContext";
 import { RowsPlaceholder } from "../ui/RowsPlaceholder";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { GroupDirectoryRow } from "./GroupDirectoryRow";
 import { useDirectoryAction } from "./useDirectoryAction";
@@ -38,7 +37,6 @@ export function PublicGroupsScreen() {
   });
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("公开群组", "Public groups")} literalTitle back={back} />
       <Feedback readError={page.error} onRetry={page.refresh} busy={page.busy} />
       <RowList

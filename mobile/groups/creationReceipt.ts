@@ -1,4 +1,4 @@
-import { CoreError, isContentPublicationRefusal } from "../../core/kernel/CoreError";
+import { CoreError, toldRefusal } from "../../core/kernel/CoreError";
 import type { SessionController } from "../../core/session/SessionController";
 import type { CreateGroupInput } from "../../core/social/createGroupInput";
 import type { GroupSummary } from "../../core/social/groupRecords";
@@ -9,7 +9,7 @@ export type GroupCreationRequest =
 
 /**
  * Creates a group, or finds out how an earlier creation ended. The receipt is kept before anything is sent and only
- * goes when the server refused the content.
+ * goes when the server has refused.
  */
 export async function resolveNativeGroupCreation(
   session: Pick<SessionController, "snapshot" | "createGroup" | "reconcileGroupCreation">,
@@ -34,7 +34,7 @@ export async function resolveNativeGroupCreation(
     setReceipt((held) => (isSameCreation(held, receipt) ? { ...held, created } : held));
     return created;
   } catch (failure) {
-    if (isContentPublicationRefusal(failure)) {
+    if (toldRefusal(failure)) {
       setReceipt((held) => (isSameCreation(held, receipt) ? undefined : held));
     }
     throw failure;

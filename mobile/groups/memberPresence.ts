@@ -37,8 +37,7 @@ export function nativeGroupOwnerTransferUnchanged(
   );
 }
 
-/** People that one invitation may go to. */
-export const MAX_INVITED = 50;
+const MAX_INVITED = 50;
 
 /** Of the people chosen for an invitation, those who are not in the group yet, and those who are. */
 export function nativeInvitationCandidates(

@@ -7,7 +7,6 @@ import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { Row } from "../ui/Row";
 import { Section } from "../ui/Section";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { useBackgroundPowerState } from "./background/useBackgroundPowerState";
@@ -27,7 +26,6 @@ function HelpPage() {
   const open = (page: () => Promise<void>) => () => void action.run(page);
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={choose("锁屏收信设置", "Lock-screen message settings")}
         literalTitle

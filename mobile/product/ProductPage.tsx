@@ -10,6 +10,7 @@ import type {
 } from "../ui/page/contracts";
 import { KeyboardSpace } from "../ui/page/KeyboardSpace";
 import { PageBackdropVisible } from "../ui/theme/ComposerBackdrop";
+import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { useReducedEffects } from "../ui/theme/reducedEffects";
 import { useTheme } from "../ui/theme/ThemeContext";
 import type { SwipeBackValues } from "./backNavigation";
@@ -84,6 +85,8 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
         paddingBottom: route.kind === "chat" ? 0 : bottomSpace,
       }}
     >
+      {/* Down to the window's edge. A chat has a wallpaper. */}
+      {route.kind === "chat" ? null : <GlassMaterial tone="ambient" />}
       <PageBackdropVisible value={isMoving}>
         <View style={styles.content}>
           <RetainedPageContent

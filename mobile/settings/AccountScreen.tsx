@@ -9,7 +9,6 @@ import { PHASE_LABELS } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
 import { Row } from "../ui/Row";
 import { Section } from "../ui/Section";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { AccountHead } from "./account/AccountHead";
 import { ServerRow } from "./ServerRow";
@@ -29,7 +28,6 @@ export function AccountScreen() {
   }, [active, ready]);
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="我的账号" back={back} />
       <ScrollView contentContainerStyle={s.listContent}>
         <AccountHead user={user} />

@@ -9,7 +9,6 @@ import { PHASE_LABELS } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
 import { Row } from "../ui/Row";
 import { Section } from "../ui/Section";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { ConnectionDiagnostics } from "./ConnectionDiagnostics";
 
@@ -27,7 +26,6 @@ export function ServerScreen() {
     );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="服务器信息" back={back} />
       <ScrollView contentContainerStyle={s.listContent}>
         <Section title="当前连接">

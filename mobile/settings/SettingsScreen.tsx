@@ -21,7 +21,6 @@ import { useProduct } from "../ui/page/productContext";
 import { useLatest } from "../ui/page/useLatest";
 import { Row } from "../ui/Row";
 import { Section } from "../ui/Section";
-import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { AboutDialog } from "./AboutDialog";
@@ -97,7 +96,6 @@ export const SettingsContent = memo(function SettingsContent({
   const version = deviceFacts.version;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <MainHeader
         title="设置"
         left={

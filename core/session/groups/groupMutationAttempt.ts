@@ -1,9 +1,4 @@
-import {
-  CoreError,
-  isContentPublicationRefusal,
-  isNameTaken,
-  toCoreError,
-} from "../../kernel/CoreError";
+import { CoreError, toCoreError, toldRefusal } from "../../kernel/CoreError";
 import type { SessionLease } from "../../kernel/SessionScope";
 import {
   type GroupOperationReading,
@@ -97,6 +92,9 @@ async function submit(
   let result: unknown;
   try {
     result = await dispatchGroupManagement(core.im, request);
+  } catch (failure) {
+    if (toldRefusal(failure)) receipt.submitted = false;
+    throw failure;
   } finally {
     timing.settledAtMs = Date.now();
   }
@@ -161,18 +159,13 @@ async function settleFailure(
   const { lease, request } = receipt;
   if (!core.scope.isCurrent(lease)) return error;
   const { connection } = core;
-  if (isPermanentMuteRefusal(request, error)) {
-    receipt.submitted = false;
-    connection.permanentMemberMuteAllowed = false;
-  }
+  if (isPermanentMuteRefusal(request, error)) connection.permanentMemberMuteAllowed = false;
   const { clientOperationId } = request.input;
   let outcome = error;
-  const neverSubmitted = !receipt.submitted && connection.groupJoins.has(clientOperationId);
-  if (neverSubmitted || isContentPublicationRefusal(error) || isNameTaken(error)) {
+  if (!receipt.submitted && connection.groupJoins.has(clientOperationId)) {
     try {
       await removeGroupJoin(core, receipt);
       core.scope.assertCurrent(lease);
-      receipt.submitted = false;
     } catch (failure) {
       outcome = toCoreError(failure);
     }

@@ -11,7 +11,6 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { LongText } from "../../ui/theme/LongText";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -83,7 +82,6 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
   const note = { color: theme.secondary, textAlign };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={choose("编辑消息", "Edit Message")}
         subtitle={conversation.title}

@@ -15,7 +15,6 @@ import type { AssetCategory } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { useTextsAlone } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -128,7 +127,6 @@ function ConversationAssetsBody(props: ConversationAssetsScreenProps) {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={profileTitle || conversation.title || titles[category]}
         literalTitle

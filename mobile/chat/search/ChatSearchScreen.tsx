@@ -25,7 +25,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { useToday } from "../../ui/page/useToday";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { HistorySearch } from "./HistorySearch";
@@ -114,7 +113,6 @@ export function ChatSearchScreen({ conversation }: ChatSearchScreenProps) {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={choose("查找聊天内容", "Search Chat")}
         subtitle={title}

@@ -15,7 +15,6 @@ import { SearchField } from "../../ui/lists/SearchField";
 import type { ContactRouteTarget } from "../../ui/page/contracts";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ShareChoice } from "./ShareChoice";
@@ -79,7 +78,6 @@ export function ContactSharingScreen({ contact }: { readonly contact: ContactRou
   const sendLabel = choose("发送", "Send");
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("分享联系人", "Share Contact")} literalTitle back={back} />
       <View style={[styles.contact, { flexDirection: rowDirection }]}>
         <Avatar name={contact.displayName} userId={contact.userId} size={50} readEnabled={active} />

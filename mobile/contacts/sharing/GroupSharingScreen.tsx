@@ -14,7 +14,6 @@ import { Header } from "../../ui/Header";
 import { NativeImage } from "../../ui/icons/NativeImage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { UnbrokenText } from "../../ui/theme/UnbrokenText";
@@ -69,7 +68,6 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
   const share = (presentation: Presentation) => setChooser({ presentation, login });
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("分享群组", "Share group")} literalTitle back={back} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         {details ? (

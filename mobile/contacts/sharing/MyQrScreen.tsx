@@ -45,7 +45,6 @@ export function MyQrScreen() {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("我的二维码", "My QR Code")} literalTitle back={back} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         <ProfileAvatar user={user} />

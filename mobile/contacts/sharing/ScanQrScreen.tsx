@@ -10,7 +10,6 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { findContact } from "../kit/findContact";
@@ -77,7 +76,6 @@ export function ScanQrScreen() {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("扫描二维码", "Scan QR Code")} literalTitle back={back} />
       <Text style={[styles.explanation, { color: theme.secondary, textAlign }]}>
         {choose(

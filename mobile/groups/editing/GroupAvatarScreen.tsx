@@ -19,7 +19,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
 import { useStore } from "../../ui/page/useStore";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { UnbrokenText } from "../../ui/theme/UnbrokenText";
@@ -81,7 +80,6 @@ export function GroupAvatarScreen({ groupId }: { readonly groupId: string }) {
   const isRemovalShown = removal === true && !isChangeShown;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("群头像", "Group Photo")} literalTitle {...(!busy && { back })} />
       <ScrollView contentContainerStyle={[s.listContent, styles.column]}>
         {preview && !removal ? (

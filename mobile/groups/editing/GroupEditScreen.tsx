@@ -10,7 +10,6 @@ import { HeaderButton } from "../../ui/HeaderButton";
 import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { WorkflowFeedback } from "../WorkflowFeedback";
@@ -28,7 +27,6 @@ export function GroupEditScreen({ groupId }: { readonly groupId: string }) {
   const note = [styles.note, { color: theme.secondary, textAlign }];
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={choose("编辑群资料", "Edit Group Info")}
         literalTitle

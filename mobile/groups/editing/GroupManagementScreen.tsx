@@ -15,7 +15,6 @@ import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { GroupInviteControl } from "../GroupInviteControl";
 import { type GroupPreparation, useGroupPreparation } from "../useGroupPreparation";
@@ -47,7 +46,6 @@ export function GroupManagementScreen({ groupId }: { readonly groupId: string })
     operation.state !== "confirmed";
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("群管理", "Group Management")} literalTitle back={back} />
       <ScrollView contentContainerStyle={s.listContent}>
         <WorkflowFeedback

@@ -9,7 +9,6 @@ import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
@@ -32,7 +31,6 @@ export function GroupApplicationScreen({ groupId, applicantUserId }: GroupApplic
   const { workflow, application, action, held, shown, response, isOwn } = review;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("入群申请详情", "Join Request")} literalTitle back={back} />
       <ScrollView
         contentContainerStyle={s.listContent}

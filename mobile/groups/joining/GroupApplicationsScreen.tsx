@@ -18,7 +18,6 @@ import { useLatest } from "../../ui/page/useLatest";
 import { Row } from "../../ui/Row";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { nativeGroupApplicationSnapshots } from "../workflow/NativeGroupApplicationSnapshots";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
@@ -70,7 +69,6 @@ export function GroupApplicationsScreen({ direction, groupId }: GroupApplication
   const retry = () => void page.refresh();
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={
           isIncoming

@@ -15,7 +15,6 @@ import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { runOperation } from "../runOperation";
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
@@ -33,7 +32,6 @@ export function GroupJoinRuleScreen({ groupId }: { readonly groupId: string }) {
   const { operation } = workflow;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("入群方式", "Join Rule")} literalTitle back={back} />
       <ScrollView
         contentContainerStyle={s.listContent}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
+import { typedGroupId } from "../../../core/social/createGroupInput";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Field } from "../../ui/Field";
@@ -35,7 +36,7 @@ export function GroupLookup() {
   };
   const find = () => {
     if (!isOpen) return;
-    const groupId = text.trim();
+    const groupId = typedGroupId(text);
     if (groupId === "" || groupId.length > MAX_ID_LENGTH) {
       action.setError(INVALID);
       return;

@@ -11,7 +11,6 @@ import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { UnbrokenText } from "../../ui/theme/UnbrokenText";
@@ -29,7 +28,6 @@ export function JoinGroupScreen({ groupId }: { readonly groupId?: string }) {
   const { choose } = useLocale();
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={
           groupId === undefined ? choose("加入群聊", "Join Group") : choose("群资料", "Group Info")

@@ -11,7 +11,6 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { WorkflowFeedback } from "../WorkflowFeedback";
@@ -51,7 +50,6 @@ function MemberPage({ view, children }: MemberPageProps) {
   const isBusy = workflow.loading || workflow.busy || page.busy || preparation.busy;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("成员资料", "Member Info")} literalTitle back={back} />
       <ScrollView
         keyboardShouldPersistTaps="handled"

@@ -17,7 +17,6 @@ import { useRowVisibility } from "../../ui/lists/rowVisibility";
 import { useProduct } from "../../ui/page/productContext";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { useSideBySide } from "../../ui/theme/narrowWindow";
 import { s } from "../../ui/theme/styles";
 import { GroupInviteControl } from "../GroupInviteControl";
@@ -95,7 +94,6 @@ export function GroupMembersDirectory({ groupId, scope, workflow }: GroupMembers
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title="群成员"
         back={back}

@@ -16,7 +16,6 @@ import { HeaderButton } from "../../ui/HeaderButton";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { GroupProfilePlaceholder } from "../GroupProfilePlaceholder";
 import { GroupPublicSetting } from "../GroupPublicSetting";
@@ -75,7 +74,6 @@ export function GroupScreen({ groupId }: { readonly groupId: string }) {
   const isManager = details !== undefined && canManageGroup(details);
   return (
     <View ref={menu.page} collapsable={false} style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={choose("群资料", "Group Info")}
         literalTitle

@@ -18,7 +18,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { GroupDirectoryRow } from "../GroupDirectoryRow";
 import { useDirectoryAction } from "../useDirectoryAction";
@@ -46,7 +45,6 @@ export function GroupsScreen() {
   const open = useDirectoryAction((groupId: string) => push({ kind: "group", groupId }));
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title="群组"
         back={back}

@@ -16,8 +16,16 @@ export interface GroupOperationFeedbackProps {
 export function GroupOperationFeedback({ workflow, visible = true }: GroupOperationFeedbackProps) {
   const { active, ready } = useProduct();
   const { choose } = useLocale();
-  const { operation, operationError, busy, check } = workflow;
+  const { draft, operation, operationError, operationRefused, busy, check, touch } = workflow;
   if (!operation || (!visible && operation.state === "confirmed")) return null;
+  if (operationRefused) {
+    // There is nothing to check. Once told, it is over.
+    const forget = () => {
+      draft.operation = undefined;
+      touch();
+    };
+    return <Feedback error={operationError} setError={forget} />;
+  }
 
   const { request, targetName, state } = operation;
   const notice = choose(...groupOperationNotice(operation));

@@ -1,4 +1,5 @@
 import { productErrorMessage } from "../../../core/i18n/failureTexts";
+import { toldRefusal } from "../../../core/kernel/CoreError";
 import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 import { GroupAdmissionDrafts } from "../../../core/social/workflows/GroupAdmissionDrafts";
@@ -317,11 +318,12 @@ export class NativeGroupWorkflowStore {
   /** Once another operation takes its place, nothing could tell any more that it was confirmed. */
   #releaseConfirmedJoin(groupId: string): void {
     const record = this.#operation(groupId);
-    const draft = this.admission.groups.get(groupId);
-    if (record?.request.kind !== "join" || record.state !== "confirmed" || !draft) return;
-    if (draft.joinOperationId === record.request.input.clientOperationId) {
-      draft.joinOperationId = undefined;
-    }
+    if (record?.state === "confirmed") this.#releaseJoin(record);
+  }
+
+  #releaseJoin({ request: { input } }: GroupOperationRecord): void {
+    const draft = this.admission.groups.get(input.groupId);
+    if (draft?.joinOperationId === input.clientOperationId) draft.joinOperationId = undefined;
   }
 
   #operation(groupId: string): GroupOperationRecord | undefined {
@@ -347,6 +349,7 @@ export class NativeGroupWorkflowStore {
     if (!this.#isHeld(groupId, record)) return;
     this.#noteFailure(record, cause);
     this.state(groupId, record);
+    if (toldRefusal(cause)) this.#releaseJoin(record);
     this.touch();
   }
 

@@ -1,3 +1,4 @@
+import { toldRefusal } from "../../../core/kernel/CoreError";
 import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import type {
@@ -25,6 +26,8 @@ export interface NativeGroupWorkflowHandle extends NativeGroupDrafts {
   readonly draft: GroupManagementDraft;
   readonly operation: GroupOperationRecord | undefined;
   readonly operationError: string | undefined;
+  /** The server has refused it, and `operationError` says why. */
+  readonly operationRefused: boolean;
   readonly savingSettings: boolean;
   readonly savingSetting: (key: GroupSettingsKey) => boolean;
   readonly saveSetting: (
@@ -87,6 +90,7 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
     draft,
     operation,
     operationError: failure ? errorText(failure.cause, language) : operation?.error,
+    operationRefused: toldRefusal(failure?.cause) !== undefined,
     savingSettings: store.savingSettings(groupId),
     savingSetting: (key) => store.savingSettings(groupId, key),
     saveSetting: (key, value, groupCreatedAtMs, clientOperationId, label) =>

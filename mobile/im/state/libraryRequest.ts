@@ -1,9 +1,4 @@
-import {
-  contentPublicationRefusal,
-  isContentPublicationRefusal,
-  isNameTaken,
-  toCoreError,
-} from "../../../core/kernel/CoreError";
+import { toldRefusal } from "../../../core/kernel/CoreError";
 import type { OpenImLibrary } from "../../../core/openim/library/library";
 import { refusedOutcome } from "../../../core/openim/wireChecks";
 import type { AdapterCore } from "./AdapterCore";
@@ -31,7 +26,7 @@ export function groupRequest<Result>(
   return libraryRequest(core, kind, call, "群组操作未完成，请刷新群组资料后重试。");
 }
 
-/** Refusals of the server's content rules go on as they are, and of a taken name: people are told why. */
+/** A failure says `failureText`, unless people are to be told why the server refused. */
 async function libraryRequest<Result>(
   core: AdapterCore,
   kind: CallKind,
@@ -43,14 +38,12 @@ async function libraryRequest<Result>(
     const start = () => call(sdk);
     const result = await (kind === "change" ? core.nativeMutation(start) : core.nativeCall(start));
     core.assertCurrent(generation);
-    const refusal = contentPublicationRefusal(result);
+    const refusal = toldRefusal(result);
     if (refusal) throw refusal;
     if (refusedOutcome(result)) throw new Error(failureText);
     return result;
   } catch (failure) {
     core.assertCurrent(generation);
-    const refusal = toCoreError(failure);
-    if (isContentPublicationRefusal(refusal) || isNameTaken(refusal)) throw refusal;
-    throw new Error(failureText);
+    throw toldRefusal(failure) ?? new Error(failureText);
   }
 }

@@ -15,7 +15,6 @@ import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
 import { useToday } from "../../ui/page/useToday";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useOrganizationDirectory } from "../folders/OrganizationProvider";
 import { OrganizationStatus } from "../folders/OrganizationStatus";
@@ -197,7 +196,6 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   const isReading = pager.busy || hydration.busy || snapshot.backgroundReadError !== undefined;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <HomeHeader
         state={state}
         filter={chats.filter}

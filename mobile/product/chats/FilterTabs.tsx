@@ -1,4 +1,4 @@
-import { memo, useRef } from "react";
+import { memo, useEffect, useRef } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import {
   type BuiltinChatListFilter,
@@ -17,6 +17,9 @@ const LABELS: readonly (readonly [BuiltinChatListFilter, string, string])[] = [
   ["folders", "分组", "Folders"],
 ];
 
+/** How much of the tab beside the chosen one shows in a narrow window. */
+const PEEK = 60;
+
 export interface FilterTabsProps {
   readonly filter: ChatListFilter;
   readonly onSelect: (filter: BuiltinChatListFilter) => void;
@@ -28,6 +31,11 @@ export const FilterTabs = memo(function FilterTabs({ filter, onSelect }: FilterT
   const strip = useRef<ScrollView>(null);
   // An open folder belongs to the last tab.
   const selected = isChatListFilter(filter) ? filter : "folders";
+  const places = useRef(new Map<string, number>());
+  useEffect(() => {
+    const place = places.current.get(selected);
+    if (place !== undefined) strip.current?.scrollTo({ x: place - PEEK });
+  }, [selected]);
   return (
     <ScrollView
       ref={strip}
@@ -37,7 +45,7 @@ export const FilterTabs = memo(function FilterTabs({ filter, onSelect }: FilterT
       keyboardShouldPersistTaps="handled"
       showsHorizontalScrollIndicator={false}
       onContentSizeChange={() => {
-        if (rtl) strip.current?.scrollToEnd({ animated: false });
+        if (rtl && selected === "all") strip.current?.scrollToEnd({ animated: false });
       }}
       style={styles.strip}
       contentContainerStyle={[styles.tabs, { flexDirection: rowDirection }]}
@@ -49,6 +57,7 @@ export const FilterTabs = memo(function FilterTabs({ filter, onSelect }: FilterT
             key={key}
             role="tab"
             aria-selected={isSelected}
+            onLayout={({ nativeEvent }) => places.current.set(key, nativeEvent.layout.x)}
             onPress={() => onSelect(key)}
             style={styles.tab}
           >

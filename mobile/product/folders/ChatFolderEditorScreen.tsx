@@ -20,7 +20,6 @@ import { Header } from "../../ui/Header";
 import { HeaderButton } from "../../ui/HeaderButton";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { FolderEditorRow } from "./FolderEditorRow";
 import { chooseFolderIcon } from "./folderIcon";
@@ -83,7 +82,6 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
 
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title={saved ? "编辑分组" : "创建分组"}
         back={back}

@@ -14,7 +14,6 @@ import { SearchField } from "../../ui/lists/SearchField";
 import { useProduct } from "../../ui/page/productContext";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { SegmentedControl } from "../../ui/SegmentedControl";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { FolderTargetRow } from "./FolderTargetRow";
@@ -119,7 +118,6 @@ export function ChatFolderMembersScreen({
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title="选择聊天"
         back={back}

@@ -14,7 +14,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { folderName } from "./folderName";
@@ -75,7 +74,6 @@ export function ChatFoldersScreen() {
   );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title="聊天分组"
         back={back}

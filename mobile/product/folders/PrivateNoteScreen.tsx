@@ -72,7 +72,6 @@ export function PrivateNoteScreen({ target, originalTitle, legacyRemark }: Priva
   const caption = [styles.caption, { color: theme.secondary, textAlign }];
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header
         title="个人备注"
         back={back}

@@ -13,7 +13,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { EndOfList } from "./EndOfList";
@@ -26,7 +25,6 @@ export function DevicesScreen() {
   const identity = JSON.stringify([snapshot.scope?.scopeKey ?? null, snapshot.generation]);
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="活动设备" back={back} />
       {canAccessAccountSettings(snapshot) ? (
         <DeviceList key={identity} identity={identity} />

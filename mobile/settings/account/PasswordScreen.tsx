@@ -1,5 +1,6 @@
 import { type ComponentProps, useEffect, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
+import { z } from "zod";
 import { bilingual } from "../../../core/i18n/localizedText";
 import { PasswordSchema } from "../../../core/kernel/signInRecords";
 import { digest } from "../../../platform/digest";
@@ -14,7 +15,6 @@ import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import {
   isPasswordChangeReady,
@@ -98,7 +98,6 @@ export function PasswordScreen() {
   );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="修改密码" back={back} />
       <ScrollView
         contentContainerStyle={[s.listContent, styles.form]}
@@ -110,7 +109,17 @@ export function PasswordScreen() {
         {field("current", "当前密码", "current-password")}
         {field("wanted", "新密码", "new-password")}
         <FieldRule rule={PASSWORD_RULE} schema={PasswordSchema} text={texts.wanted} />
+        <FieldRule
+          rule="新密码不能与当前密码相同。"
+          schema={z.string().refine((text) => text !== texts.current)}
+          text={texts.wanted}
+        />
         {field("again", "再次输入新密码", "new-password")}
+        <FieldRule
+          rule="两次输入的新密码不一致。"
+          schema={z.literal(texts.wanted)}
+          text={texts.again}
+        />
         <Feedback {...action} success />
         {unconfirmed ? (
           <>

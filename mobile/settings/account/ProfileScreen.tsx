@@ -17,7 +17,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { AccountHead } from "./AccountHead";
@@ -128,7 +127,6 @@ export function ProfileScreen() {
   const note = { color: theme.secondary, textAlign };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="编辑资料" back={back} />
       <ScrollView
         contentContainerStyle={s.listContent}

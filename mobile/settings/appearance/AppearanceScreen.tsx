@@ -18,7 +18,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { WallpaperDimmingSlider } from "../../ui/theme/WallpaperDimmingSlider";
 import { AppearancePreview } from "./AppearancePreview";
@@ -62,7 +61,6 @@ export function AppearanceScreen() {
   };
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="外观与字号" back={back} />
       <GestureDetector gesture={scroll} touchAction="pan-y" userSelect="auto">
         <ScrollView contentContainerStyle={s.listContent}>

@@ -7,7 +7,6 @@ import { Header } from "../../ui/Header";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { PreferenceRecovery } from "./PreferenceRecovery";
@@ -22,7 +21,6 @@ export function LanguageScreen() {
   const chosen = p.accountPreferences?.language;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="语言" back={p.back} />
       <ScrollView contentContainerStyle={s.listContent}>
         <Feedback {...action} success onRetry={reload} retryLabel="重新加载" />

@@ -19,7 +19,6 @@ import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { Row } from "../../ui/Row";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { AndroidMessageAlertSettings } from "./AndroidMessageAlertSettings";
 import { BackgroundOnlineSettings } from "./BackgroundOnlineSettings";
@@ -77,7 +76,6 @@ export function NotificationsScreen() {
   const isFinal = !action.readError && issue === "unavailable" && !deviceFacts.phone;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="通知与声音" back={p.back} />
       <ScrollView contentContainerStyle={s.listContent}>
         <Feedback

@@ -8,7 +8,6 @@ import { usePresenceAvailability } from "../../ui/PresenceProvider";
 import { ProfileRow, Row } from "../../ui/Row";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { PreferenceRecovery } from "./PreferenceRecovery";
 import { useServerPreferences } from "./useServerPreferences";
@@ -22,7 +21,6 @@ export function PrivacyScreen() {
   const blocked = !loaded || uncertain || action.busy;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title="隐私与安全" back={p.back} />
       <ScrollView contentContainerStyle={s.listContent}>
         <Feedback {...action} success onRetry={reload} retryLabel="重新加载" />

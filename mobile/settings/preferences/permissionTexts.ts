@@ -58,8 +58,8 @@ export function permissionMessage(
             "System notification permission is unavailable in this environment. Check again later.",
           )
         : bilingual(
-            "此浏览器不为此页面提供通知。",
-            "This browser offers no notifications for this page.",
+            "此浏览器不支持此页面的通知。",
+            "This browser does not support notifications on this page.",
           );
     case "not-allowed":
       return status === "blocked"

@@ -15,7 +15,6 @@ import { Header } from "../../ui/Header";
 import { copyNativeDeletionReceipt } from "../../ui/links";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { DELETION_STATUS_LABELS, isUnknownRequest, mayHaveArrived } from "./deletionRequest";
@@ -96,7 +95,6 @@ export function DeleteAccountScreen() {
     );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("删除账号", "Delete account")} literalTitle back={back} />
       <ScrollView
         contentContainerStyle={[s.listContent, styles.page]}

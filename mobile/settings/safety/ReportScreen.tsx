@@ -18,7 +18,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { REPORT_REASON_LABELS } from "./reportLabels";
@@ -54,7 +53,6 @@ export function ReportScreen({ target }: { readonly target: SafetyTarget }) {
     );
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("举报", "Report")} literalTitle back={back} />
       <ScrollView contentContainerStyle={s.listContent} keyboardShouldPersistTaps="handled">
         {received ? (

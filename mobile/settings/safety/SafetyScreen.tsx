@@ -11,7 +11,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { REPORT_REASON_LABELS, REPORT_STATUS_LABELS } from "./reportLabels";
@@ -55,7 +54,6 @@ export function SafetyScreen() {
   const isRead = reports && !history.busy && !history.readError;
   return (
     <View style={s.screen}>
-      <GlassMaterial tone="ambient" />
       <Header title={choose("规则与隐私", "Terms and privacy")} literalTitle back={back} />
       <ScrollView
         contentContainerStyle={s.listContent}
