@@ -1,7 +1,10 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { Mp4OutputFormat } from "mediabunny";
 import sharp from "sharp";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { buildAndroidScript } from "../scripts/androidBuild";
+import { record as recording } from "../server/recordingFixtures";
 import { Correspondent } from "./Correspondent";
 import { sendFile, sendPicture } from "./mediaMessages";
 import { TestPhone } from "./phone/TestPhone";
@@ -78,6 +81,105 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   expect(phone.faults).toEqual([]);
 });
 
+/** She stays signed in when the phone ends the app. */
+async function staySignedIn(phone: TestPhone) {
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Keep Device Signed In for Notifications");
+  await phone.press("Back");
+  await phone.press(/^Chats/);
+}
+
+test("keeps a text that was on its way when the phone ended the app", async () => {
+  const { phone, ben } = await annAndBen();
+  await staySignedIn(phone);
+  await phone.press(/^Ben Ode/);
+  await phone.type("Message", "In a minute");
+  phone.silenceLine();
+  const before = phone.privateTexts.length;
+  await phone.press("Send Message");
+  await expect.poll(() => phone.privateTexts).toHaveLength(before + 1);
+
+  // What can't be read any more goes.
+  const [text = ""] = phone.privateTexts;
+  const unreadable = join(dirname(text), "unreadable");
+  writeFileSync(unreadable, "AAAAAAAAAAAAAAAA 12,45,200");
+  phone.restart();
+  await phone.press(/^Ben Ode/);
+  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await phone.press("Retry Sending");
+  expect(JSON.stringify(await received)).toContain("In a minute");
+  expect(existsSync(unreadable)).toBe(false);
+  expect(phone.faults).toEqual([]);
+});
+
+test("opens what else a phone can do, and asks Android for nothing that it does not know", async () => {
+  const { phone, ben, ann } = await annAndBen();
+  const sends = async (send: () => Promise<void>) => {
+    const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+    await send();
+    return JSON.stringify(await received);
+  };
+  phone.turnAnimations(true);
+  await phone.press(/^Chats/);
+  await phone.press(/^Ben Ode/);
+
+  const plan = "content://com.android.providers.downloads.documents/document/raw%3A%2Fplan%201.txt";
+  phone.saved.set(plan, Buffer.from("The plan"));
+  await phone.press("Attachment");
+  await phone.press("Choose File");
+  expect(await sends(() => phone.press("Send"))).toContain("plan 1.txt");
+  await phone.press("Emoji");
+  await phone.press("GIF stickers");
+  expect(await sends(() => phone.press("Send Hello GIF"))).toContain("gif");
+
+  const record = "Hold to record, release to send, slide up to cancel";
+  const aSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(await sends(() => phone.hold(record, aSecond))).toContain("voice.m4a");
+  await phone.press("Play voice");
+  await expect.poll(() => phone.sounding.size).toBe(1);
+  await phone.press("Back");
+  await expect.poll(() => phone.sounding.size).toBe(0);
+
+  await phone.press(/^Ben Ode/);
+  const film = { codec: "avc", width: 320, height: 180 } as const;
+  const bytes = await recording(new Mp4OutputFormat(), 1, { film });
+  await sendFile(ben, ann, { kind: "video", contentType: "video/mp4", fileName: "a.mp4", bytes });
+  await phone.press("Video");
+  await phone.press("Back");
+  phone.turnAnimations(false);
+  await ben.write(ann, "Copy me");
+  await phone.hold("Ben Ode: Copy me", aSecond);
+  await phone.press("Copy");
+  await phone.press("Chat Info");
+  await phone.press("Media & Files");
+  await phone.press("Back");
+  await phone.press("Back");
+  await phone.press("Back");
+
+  await phone.press(/^Settings/);
+  await phone.press("My QR Code");
+  await phone.press("Share QR Code");
+  await expect.poll(() => phone.shared).toHaveLength(1);
+  await phone.press("Scan QR Code");
+  await phone.press("Back");
+  await phone.press("Back");
+  await phone.press(/^Appearance/);
+  for (const look of ["Velmar Paradise", "Dark", "21 pt"]) await phone.press(look);
+  await phone.press("Back");
+  await phone.press("Lock-screen message settings");
+  await phone.press(/^Background activity/);
+  await phone.press(/^Automatic cleanup/);
+  await phone.press(/^Battery Optimization/);
+  await phone.press("Back");
+  await phone.press(/^Devices/);
+  await phone.press("Back");
+  await phone.press(/^Language/);
+  await phone.press("العربية");
+  await expect.poll(() => phone.texts).toContain("العربية");
+  expect(phone.faults).toEqual([]);
+}, 120_000);
+
 test("tells of messages from a pocket, also after a lost connection, and starts with their chat", async () => {
   const { server, phone, ben, ann } = await annAndBen();
   const tellsOf = (text: string) =>
@@ -110,15 +212,6 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   phone.restart("Ben Ode: Call 30");
   await phone.type("Message", "In a minute");
   await expect.poll(() => phone.texts).toContain("Call 30");
-
-  // The phone ends the app while this is on its way.
-  phone.silenceLine();
-  await phone.press("Send Message");
-  await expect.poll(() => phone.texts.join()).toMatch(/In a minute,\d/);
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  phone.restart();
-  await phone.press(/^Ben Ode/);
-  await phone.press("Retry Sending");
   expect(phone.faults).toEqual([]);
 });
 

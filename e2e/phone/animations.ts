@@ -23,6 +23,7 @@ export function installAnimations(engine: PhoneEngine): void {
     });
     globalThis.__workletsModuleProxy = other;
     globalThis.__reanimatedModuleProxy = other;
+    globalThis.UpdatePropsManager = { update() {} };
 
     class SharedValue {
       #value;
@@ -60,10 +61,12 @@ export function installAnimations(engine: PhoneEngine): void {
         Object.defineProperty(this, "__initData", { value, writable: true, enumerable: true });
         // Packages ask first where they run.
         if (/^function \\w*reactNative/.test(value.code)) return;
+        const isForeign = (used) => typeof used === "function" && !used.__workletHash;
         for (const [name, used] of Object.entries(this.__closure)) {
-          if (typeof used !== "function" || used.__workletHash) continue;
           const isCalled = new RegExp("[^.\\\\w$]" + name + "\\\\(").test(value.code);
-          if (isCalled) throw new Error(name + " runs with an animation and is no worklet");
+          if ((isCalled && isForeign(used)) || isForeign(used?.easing)) {
+            throw new Error(name + " runs with an animation and is no worklet");
+          }
         }
       },
     });

@@ -68,7 +68,9 @@ export function expoCrypto(SharedObject: SharedObject) {
         .setAAD(bytesOf(additionalData))
         .setAuthTag(content.subarray(-TAG_BYTES));
       const text = cipher.update(content.subarray(IV_BYTES, -TAG_BYTES));
-      return new Uint8Array(Buffer.concat([text, cipher.final()]));
+      cipher.final();
+      // Java lets a cipher ask for more room than it fills, and the package gives all of it.
+      return new Uint8Array(Buffer.concat([text, Buffer.alloc(TAG_BYTES)]));
     },
   };
 }

@@ -23,11 +23,18 @@ export function expoFetch(SharedObject: SharedObject) {
     get url() {
       return this.answer?.url ?? "";
     }
+    /** True only of an answer that itself leads elsewhere, and nobody went there. */
     get redirected() {
-      return this.answer?.redirected ?? false;
+      return false;
     }
+    /** Tells of what comes while it comes. */
     async startStreaming() {
-      return new Uint8Array((await this.answer?.arrayBuffer()) ?? new ArrayBuffer(0));
+      const tell = async () => {
+        for await (const part of this.answer?.body ?? []) this.emit("didReceiveResponseData", part);
+        this.emit("didComplete");
+      };
+      tell().catch(({ message }: Error) => this.emit("didFailWithError", message));
+      return null;
     }
     cancelStreaming() {}
     async arrayBuffer() {

@@ -1,6 +1,6 @@
-const screen = { width: 390, height: 844, scale: 3, fontScale: 1 };
+const screen = { width: 1170, height: 2532, scale: 3, fontScale: 1, densityDpi: 480 };
 /** Nothing is laid out: whatever the app measures is a row of the screen. */
-const ROW = [0, 0, screen.width, 60] as const;
+const ROW = [0, 0, 390, 60] as const;
 
 /**
  * React Native's modules, as far as the app waits for an answer of theirs; all their other functions do nothing.
@@ -20,13 +20,17 @@ export function reactModules(report: (message: string) => void): Record<string, 
     BlobModule: {},
     DeviceEventManager: {},
     DeviceInfo: {
-      getConstants: () => ({ Dimensions: { window: screen, screen }, isEdgeToEdge: true }),
+      getConstants: () => ({
+        Dimensions: { windowPhysicalPixels: screen, screenPhysicalPixels: screen },
+        isEdgeToEdge: true,
+      }),
     },
     ExceptionsManager: {
       reportException: ({ message }: { message: string }) => report(message),
     },
     FileReaderModule: {},
     I18nManager: { getConstants: () => ({ isRTL: false }) },
+    IntentAndroid: { openSettings: async () => true, sendIntent: async () => null },
     KeyboardObserver: {},
     ModalManager: {},
     NativeAnimatedModule: {},
@@ -45,7 +49,6 @@ export function reactModules(report: (message: string) => void): Record<string, 
     NativeMicrotasksCxx: { queueMicrotask },
     NativePerformanceCxx: { now: () => performance.now() },
     NativeReactNativeFeatureFlagsCxx: {},
-    Networking: {},
     PlatformConstants: {
       getConstants: () => ({
         reactNativeVersion: { major: 0, minor: 86, patch: 3 },
@@ -57,8 +60,9 @@ export function reactModules(report: (message: string) => void): Record<string, 
     RNCSafeAreaContext: { getConstants: () => ({}) },
     RNGestureHandlerModule: {},
     ReanimatedModule: {},
-    SourceCode: { getConstants: () => ({ scriptURL: "file:///android.js" }) },
+    SourceCode: { getConstants: () => ({ scriptURL: "assets://index.android.bundle" }) },
     StatusBarManager: { getConstants: () => ({ HEIGHT: 24 }) },
+    Vibration: {},
     WorkletsModule: {},
   };
 }
