@@ -9,8 +9,6 @@ import { PhoneClock } from "./PhoneClock";
 import { PhoneNotifications, type Tap } from "./PhoneNotifications";
 import { RunningApp } from "./RunningApp";
 
-const PATIENCE = { timeout: 15_000 };
-
 /** A phone with the app on it, and what outlives the app: files, secrets and notifications. */
 export class TestPhone {
   /** What the app has reported as an error. */
@@ -80,23 +78,23 @@ export class TestPhone {
 
   /** Waits for what is to be pressed, and presses it as a screen reader does. */
   press(name: string | RegExp): Promise<void> {
-    return vi.waitFor(() => this.#app.views.press(name), PATIENCE);
+    return this.#waitFor(() => this.#app.views.press(name));
   }
 
   /** Keeps a finger on it, until `end` resolves. */
   async hold(name: string, end: () => Promise<unknown>): Promise<void> {
-    const release = await vi.waitFor(() => this.#app.views.hold(name), PATIENCE);
+    const release = await this.#waitFor(() => this.#app.views.hold(name));
     await end();
     release();
   }
 
   type(field: string, text: string): Promise<void> {
-    return vi.waitFor(() => this.#app.views.type(field, text), PATIENCE);
+    return this.#waitFor(() => this.#app.views.type(field, text));
   }
 
   /** Waits until the system asks whether the app may notify. */
   letNotify(allow: boolean): Promise<void> {
-    return vi.waitFor(() => this.#notifications.answer(allow), PATIENCE);
+    return this.#waitFor(() => this.#notifications.answer(allow));
   }
 
   leave(): void {
@@ -148,6 +146,18 @@ export class TestPhone {
   restart(notification?: string): void {
     this.#app.end();
     this.#app = this.#launch(notification ? this.#notifications.take(notification) : undefined);
+  }
+
+  /** What the app has reported until then may tell why it waits in vain. */
+  #waitFor<Result>(act: () => Result): Promise<Result> {
+    const told = () => {
+      try {
+        return act();
+      } catch (failure) {
+        throw new Error([(failure as Error).message, ...this.faults].join("\n"));
+      }
+    };
+    return vi.waitFor(told, { timeout: 15_000 });
   }
 
   #launch(tap?: Tap): RunningApp {
