@@ -46,6 +46,15 @@ async function annAndBen(preload?: string) {
   return { server, phone, ben, ann };
 }
 
+/** She stays signed in when the phone ends the app. */
+async function staySignedIn(phone: TestPhone) {
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Keep Device Signed In for Notifications");
+  await phone.press("Back");
+  await phone.press(/^Chats/);
+}
+
 test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
   const { phone, ben, ann } = await annAndBen();
   const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
@@ -81,15 +90,6 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   expect(phone.faults).toEqual([]);
 });
 
-/** She stays signed in when the phone ends the app. */
-async function staySignedIn(phone: TestPhone) {
-  await phone.press(/^Settings/);
-  await phone.press(/^Notifications & Sounds/);
-  await phone.press("Keep Device Signed In for Notifications");
-  await phone.press("Back");
-  await phone.press(/^Chats/);
-}
-
 test("keeps a text that was on its way when the phone ended the app", async () => {
   const { phone, ben } = await annAndBen();
   await staySignedIn(phone);
@@ -120,8 +120,8 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
     await send();
     return JSON.stringify(await received);
   };
+  await staySignedIn(phone);
   phone.turnAnimations(true);
-  await phone.press(/^Chats/);
   await phone.press(/^Ben Ode/);
 
   const plan = "content://com.android.providers.downloads.documents/document/raw%3A%2Fplan%201.txt";
@@ -175,8 +175,10 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await phone.press(/^Devices/);
   await phone.press("Back");
   await phone.press(/^Language/);
-  await phone.press("العربية");
-  await expect.poll(() => phone.texts).toContain("العربية");
+  await phone.press("Deutsch");
+  await phone.press("Zurück");
+  phone.restart();
+  await phone.press(/^Ben Ode/);
   expect(phone.faults).toEqual([]);
 }, 120_000);
 
@@ -244,3 +246,31 @@ test("sleeps in a pocket, and finds with its next look that the line has died", 
   expect(phone.wakeUps).toBeLessThanOrEqual(4);
   expect(phone.faults).toEqual([]);
 }, 120_000);
+
+test("shows a photo in the chat that it was taken for, also when the phone had ended the app", async () => {
+  const { phone } = await annAndBen();
+  await staySignedIn(phone);
+  const openCamera = async () => {
+    const before = phone.shared.length;
+    await phone.press(/^Ben Ode/);
+    await phone.press("Attachment");
+    await phone.press("Take Photo");
+    await expect.poll(() => phone.shared).toHaveLength(before + 1);
+  };
+  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
+  const photo = await sharp({ create: colour }).jpeg().toBuffer();
+  const takePhoto = () => writeFileSync(phone.shared.at(-1) ?? "", photo);
+  const seesPhoto = () => expect.poll(() => phone.texts.join()).toMatch(/^Ben Ode.*Preview · /);
+
+  await openCamera();
+  phone.restart();
+  await openCamera();
+  takePhoto();
+  await seesPhoto();
+  phone.restart();
+  await openCamera();
+  takePhoto();
+  phone.restart();
+  await seesPhoto();
+  expect(phone.faults).toEqual([]);
+});

@@ -1,5 +1,4 @@
 import { launchImageLibraryAsync } from "expo-image-picker";
-import { LONGEST_FILM_SECONDS } from "./cameraDoor";
 import type { PhotoLibraryDoor } from "./photoLibraryDoor";
 import { pickedAsset } from "./pickedAsset";
 
@@ -8,7 +7,6 @@ export const photoLibrary: PhotoLibraryDoor = {
     const { assets } = await launchImageLibraryAsync({
       mediaTypes: kind === "image" ? ["images"] : ["videos"],
       quality: 1,
-      videoMaxDuration: LONGEST_FILM_SECONDS,
       ...(most > 1 && {
         allowsMultipleSelection: true,
         selectionLimit: most,

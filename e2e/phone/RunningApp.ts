@@ -188,7 +188,12 @@ const EXPO_GLOBAL = `{
       this.#listeners.set(event, listeners.add(listener));
       return { remove: () => void listeners.delete(listener) };
     }
-    removeListeners() {}
+    removeListener(event, listener) {
+      this.#listeners.get(event)?.delete(listener);
+    }
+    removeAllListeners(event) {
+      this.#listeners.delete(event);
+    }
     emit(event, ...values) {
       for (const listener of [...(this.#listeners.get(event) ?? [])]) listener(...values);
     }

@@ -31,7 +31,7 @@ export class TestPhone {
     this.#script = script;
     this.#folder = folder;
     const { saved, shared, sounding } = this;
-    this.#outside = { saved, shared, sounding, visit: () => this.leaveFor() };
+    this.#outside = { saved, shared, sounding, visit: () => this.#visit() };
     this.#modules = expoModules(folder, this.#outside);
     this.#app = this.#launch();
   }
@@ -158,6 +158,13 @@ export class TestPhone {
       }
     };
     return vi.waitFor(told, { timeout: 15_000 });
+  }
+
+  /** An app that has ended meanwhile hears no more of it. */
+  async #visit(): Promise<void> {
+    const app = this.#app;
+    await this.leaveFor();
+    if (app !== this.#app) await new Promise(() => undefined);
   }
 
   #launch(tap?: Tap): RunningApp {

@@ -7,6 +7,9 @@ interface RequestInit {
   readonly redirect?: "follow" | "error" | "manual";
 }
 
+/** From then on nobody can give the request up. */
+const END = "readyForJSFinalization";
+
 /** The native half of Expo's `fetch`. */
 export function expoFetch(SharedObject: SharedObject) {
   class NativeResponse extends SharedObject {
@@ -33,15 +36,17 @@ export function expoFetch(SharedObject: SharedObject) {
         for await (const part of this.answer?.body ?? []) this.emit("didReceiveResponseData", part);
         this.emit("didComplete");
       };
-      tell().catch(({ message }: Error) => this.emit("didFailWithError", message));
+      tell()
+        .catch(({ message }: Error) => this.emit("didFailWithError", message))
+        .finally(() => this.emit(END));
       return null;
     }
     cancelStreaming() {}
     async arrayBuffer() {
-      return this.answer?.arrayBuffer();
+      return this.answer?.arrayBuffer().finally(() => this.emit(END));
     }
     async text() {
-      return this.answer?.text();
+      return this.answer?.text().finally(() => this.emit(END));
     }
   }
 

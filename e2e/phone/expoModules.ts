@@ -7,6 +7,7 @@ import { expoAudio } from "./expoAudio";
 import { expoCrypto } from "./expoCrypto";
 import { expoFetch, type SharedObject } from "./expoFetch";
 import { expoFiles } from "./expoFiles";
+import { imagePicker } from "./imagePicker";
 
 /** What a person did outside the app, and what other apps got. */
 export interface Outside {
@@ -74,6 +75,7 @@ export function expoModules(folder: string, outside: Outside) {
       },
     },
     ExponentFileSystem: fileSystem(folder, outside),
+    ExponentImagePicker: imagePicker(folder, outside),
   };
 }
 
@@ -101,9 +103,10 @@ function fileSystem(folder: string, { saved, visit }: Outside) {
     cacheDirectory: uri("cache"),
     async getInfoAsync(path: string) {
       const info = await stat(fileURLToPath(path)).catch(() => undefined);
-      return info
-        ? { exists: true, uri: path, size: info.size, isDirectory: info.isDirectory() }
-        : { exists: false, isDirectory: false };
+      if (!info) return { exists: false, isDirectory: false };
+      const { size, mtimeMs } = info;
+      const isDirectory = info.isDirectory();
+      return { exists: true, uri: path, size, isDirectory, modificationTime: mtimeMs / 1000 };
     },
     readAsStringAsync: async (path: string, { encoding }: Options = {}) =>
       (await read(path)).toString(encoding === "base64" ? "base64" : "utf8"),

@@ -50,8 +50,8 @@ function callFaults(
   return taken.flatMap((type, at) => misfits(`value ${at + 1}`, given[at], type, types));
 }
 
-/** A package hands it to each system by itself. */
-const FOR_BROWSERS = "base64";
+/** Packages hand these to each system by themselves. */
+const FOR_OTHERS = ["base64", "__packager_asset"];
 
 function misfits(name: string, value: unknown, declared: string, types: NativeTypes): string[] {
   const [kind = "", preset] = declared.split(" = ");
@@ -69,7 +69,7 @@ function misfits(name: string, value: unknown, declared: string, types: NativeTy
     const options = new Map(Object.entries(value).filter(([, option]) => option !== undefined));
     return [
       ...[...options.keys()]
-        .filter((it) => !fields.has(it) && it !== FOR_BROWSERS)
+        .filter((it) => !fields.has(it) && !FOR_OTHERS.includes(it))
         .map((it) => `never reads ${name}.${it}`),
       ...[...fields].flatMap(([it, own]) => misfits(`${name}.${it}`, options.get(it), own, types)),
     ];

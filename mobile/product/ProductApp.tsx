@@ -32,6 +32,7 @@ import { type PagesValue, ProductPage } from "./ProductPage";
 import { prepareLaterScreens } from "./pages/laterScreens";
 import { SessionFeedback } from "./SessionBanner";
 import { StartupStoreUpdate } from "./updates/StoreUpdate";
+import { useInterruptedCapture } from "./useInterruptedCapture";
 import { useKnownFriends } from "./useKnownFriends";
 import { type SignedInProps, useProductNotifications } from "./useProductNotifications";
 import { useTabChats } from "./useTabChats";
@@ -115,6 +116,7 @@ function ProductShell({ props, account }: ProductShellProps) {
 
   const backgroundOnline = useProductNotifications(props, account, navigation, state);
   const isReturning = useTabChats(props, tools);
+  useInterruptedCapture(props, tools);
   const product = { ...props, ...account.shared, ...useSharedState(props), backgroundOnline };
   const pages: PagesValue = {
     ...motion,

@@ -27,6 +27,19 @@ it.each([
   expect(contactInitial(title)).toBe(initial);
 });
 
+it("files every common Chinese character where the collation itself begins a letter", () => {
+  const pinyin = new Intl.Collator("zh-Hans-u-co-pinyin", { sensitivity: "base" });
+  const letters = [..."ABCDEFGHJKLMNOPQRSTWXYZ"];
+  // It puts U+FDD0 and a letter before the first character that is read with it, which not every device may know.
+  const initialOf = (character: string) =>
+    letters.findLast((letter) => pinyin.compare(`\uFDD0${letter}`, character) <= 0);
+  const common = Array.from({ length: 0x9fff - 0x4e00 + 1 }, (_, place) =>
+    String.fromCharCode(0x4e00 + place),
+  );
+  const misfiled = common.filter((character) => contactInitial(character) !== initialOf(character));
+  expect(misfiled).toEqual([]);
+});
+
 it("begins a section with each letter", () => {
   const contacts = ["Bob", "alice", "#1", "Carl"].map((name) => contact(name));
   const { rows, starts } = indexContacts(contacts, titleOf, "", "en");

@@ -5,6 +5,8 @@ export const contactAlphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZ#";
 
 /** No syllable of pinyin begins with I, U or V. */
 const PINYIN_INITIALS = "ABCDEFGHJKLMNOPQRSTWXYZ";
+/** The first character in the order of pinyin that is read with each initial after A. */
+const FIRST_CHARACTERS = "丷嚓咑妸发旮哈丌咔垃呣拏喔妑七呥仨他屲夕丫帀";
 const PINYIN_LOCALE = "zh-Hans-u-co-pinyin";
 
 /** The section of a title. Chinese names stand under the first letter of their pinyin reading. */
@@ -18,18 +20,16 @@ export function contactInitial(title: string): string {
 
 let pinyinCollator: Intl.Collator | undefined;
 
-/** The collation puts U+FDD0 and a letter right before the first character read with that initial. */
 function pinyinInitial(character: string): string {
   pinyinCollator ??= new Intl.Collator(PINYIN_LOCALE, { sensitivity: "base" });
   let low = 0;
-  let high = PINYIN_INITIALS.length;
+  let high = FIRST_CHARACTERS.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    const boundary = `\uFDD0${PINYIN_INITIALS[middle]}`;
-    if (pinyinCollator.compare(boundary, character) <= 0) low = middle + 1;
+    if (pinyinCollator.compare(FIRST_CHARACTERS.charAt(middle), character) <= 0) low = middle + 1;
     else high = middle;
   }
-  return PINYIN_INITIALS[low - 1] ?? "#";
+  return PINYIN_INITIALS.charAt(low);
 }
 
 export interface ContactRow {

@@ -8,7 +8,7 @@ import {
   MAX_PRIVATE_VOICE_BYTES,
   MOST_IMAGES_AT_ONCE,
 } from "../../../core/messages/mediaLimits";
-import type { CameraDoor } from "../../../platform/cameraDoor";
+import type { CameraDoor, ChatCapture } from "../../../platform/cameraDoor";
 import type { DocumentsDoor } from "../../../platform/documentsDoor";
 import type { AppStateDoor } from "../../../platform/doors";
 import type { MicrophoneDoor } from "../../../platform/microphoneDoor";
@@ -155,12 +155,13 @@ export function createNativeMedia(doors: NativeMediaDoors) {
     await inFront(signal);
   };
 
-  const capture = async (kind: CaptureKind, signal: AbortSignal): Promise<MediaSelection[]> => {
+  const capture = async (wanted: ChatCapture, signal: AbortSignal): Promise<MediaSelection[]> => {
+    const { kind } = wanted;
     await inFront(signal);
     if (!(await camera.allow())) throw cameraFailed();
     await inFront(signal);
     if (kind === "video") await requestNativeRecordingPermission(signal);
-    const taken = await (camera.capture?.(kind) ?? captures.open(kind, signal));
+    const taken = await (camera.capture?.(wanted) ?? captures.open(kind, signal));
     return selectCaptures(kind, taken ? [taken] : []);
   };
 
@@ -178,8 +179,18 @@ export function createNativeMedia(doors: NativeMediaDoors) {
     chooseNativeImages: (): Promise<MediaSelection[]> => pickCaptures("image", MOST_IMAGES_AT_ONCE),
 
     /** One photo or film, or none. */
-    captureNativeMedia: (kind: CaptureKind, signal: AbortSignal): Promise<MediaSelection[]> =>
-      capture(kind, signal).catch(orElse(cameraFailed)),
+    captureNativeMedia: (wanted: ChatCapture, signal: AbortSignal): Promise<MediaSelection[]> =>
+      capture(wanted, signal).catch(orElse(cameraFailed)),
+
+    /** What was taken for a chat of this account while the system had ended the app. */
+    async interruptedCapture(scopeKey: string) {
+      const taken = await camera.interrupted?.();
+      if (!taken) return undefined;
+      const [selection] = selectCaptures(taken.kind, [taken.file]);
+      if (selection && taken.scopeKey === scopeKey) return { ...taken, selection };
+      disposeSelection(selection);
+      return undefined;
+    },
 
     selectionBytes: (selection: MediaSelection) => read(selection, doors.readFileBytes),
 

@@ -115,14 +115,28 @@ it("opens no picker before the app is in front again", async () => {
 
 it("explains a camera or a microphone that may not be used", async () => {
   const { signal } = new AbortController();
+  const photo = { kind: "image", scopeKey: "ann", conversationId: "ben" } as const;
   const noCamera = device({ camera: { allow: async () => false, capture: undefined } });
-  await expect(noCamera.captureNativeMedia("image", signal)).rejects.toThrow("无法打开相机");
+  await expect(noCamera.captureNativeMedia(photo, signal)).rejects.toThrow("无法打开相机");
   const silent = device({
     microphone: { isAllowed: async () => false, request: async () => false },
   });
-  await expect(silent.captureNativeMedia("video", signal)).rejects.toThrow("未取得麦克风权限");
+  await expect(silent.captureNativeMedia({ ...photo, kind: "video" }, signal)).rejects.toThrow(
+    "未取得麦克风权限",
+  );
   const broken = device({
     camera: { allow: async () => true, capture: () => Promise.reject(new Error("busy")) },
   });
-  await expect(broken.captureNativeMedia("image", signal)).rejects.toThrow("无法打开相机");
+  await expect(broken.captureNativeMedia(photo, signal)).rejects.toThrow("无法打开相机");
+});
+
+it("gives what was taken while the app had ended to nobody else", async () => {
+  const taken = { kind: "video", scopeKey: "ann", conversationId: "ben", file: file("a") } as const;
+  const camera = { allow: async () => true, capture: undefined, interrupted: async () => taken };
+  const phone = device({ camera });
+  const found = await phone.interruptedCapture("ann");
+  expect(found).toMatchObject({ conversationId: "ben", selection: { contentType: "video/mp4" } });
+  expect(phone.removed).toEqual([]);
+  expect(await phone.interruptedCapture("cid")).toBeUndefined();
+  expect(phone.removed).toEqual(["a"]);
 });

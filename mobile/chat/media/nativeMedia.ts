@@ -16,6 +16,7 @@ export const {
   chooseNativeImages,
   chooseNativeMedia,
   disposeSelection,
+  interruptedCapture,
   requestNativeRecordingPermission,
   selectionBytes,
   selectionContent,

@@ -1,4 +1,5 @@
 import type { LocalizedText } from "../../../../core/i18n/localize";
+import type { ChatCapture } from "../../../../platform/cameraDoor";
 import type { AppStateDoor } from "../../../../platform/doors";
 import type { MediaSelection, StickerSelection } from "../../media/MediaSelection";
 import type {
@@ -22,7 +23,7 @@ export interface MediaPickers {
     kind: "video" | "file" | "gif",
   ) => Promise<MediaSelection | undefined>;
   readonly captureNativeMedia: (
-    kind: "image" | "video",
+    wanted: ChatCapture,
     signal: AbortSignal,
   ) => Promise<MediaSelection[]>;
 }
@@ -263,16 +264,18 @@ export class MediaUploads implements MediaSender {
   }
 
   async #pick(choice: AttachmentChoice, signal: AbortSignal): Promise<MediaSelection[]> {
-    const { device } = this.#input;
+    const { device, conversation, current } = this.#input;
+    const { scopeKey = "" } = current().page.session.snapshot.scope ?? {};
+    const chat = { scopeKey, conversationId: conversation.id };
     this.#isPicking = true;
     try {
       switch (choice) {
         case "image":
           return await device.chooseNativeImages();
         case "camera":
-          return await device.captureNativeMedia("image", signal);
+          return await device.captureNativeMedia({ kind: "image", ...chat }, signal);
         case "record":
-          return await device.captureNativeMedia("video", signal);
+          return await device.captureNativeMedia({ kind: "video", ...chat }, signal);
         default: {
           const selection = await device.chooseNativeMedia(choice);
           return selection ? [selection] : [];
