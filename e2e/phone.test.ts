@@ -12,6 +12,7 @@ import { PASSWORD } from "./steps";
 import { TestServer } from "./TestServer";
 
 const BUILD_MS = 300_000;
+const RED = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
 let script: string;
 beforeAll(async () => {
   script = readFileSync(await buildAndroidScript(), "utf8");
@@ -66,8 +67,7 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   await phone.press("Send Message");
   expect(JSON.stringify(await received)).toContain("Hello from a phone");
 
-  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
-  await sendPicture(ben, ann, await sharp({ create: colour }).jpeg().toBuffer());
+  await sendPicture(ben, ann, await sharp({ create: RED }).jpeg().toBuffer());
   await phone.press("Photo");
   await phone.press("Save to device");
   await sees("Saved to device.");
@@ -124,10 +124,18 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   phone.turnAnimations(true);
   await phone.press(/^Ben Ode/);
 
-  const plan = "content://com.android.providers.downloads.documents/document/raw%3A%2Fplan%201.txt";
-  phone.saved.set(plan, Buffer.from("The plan"));
-  await phone.press("Attachment");
-  await phone.press("Choose File");
+  const choose = async (name: string, bytes: Buffer) => {
+    const documents = "content://com.android.providers.downloads.documents/document/";
+    phone.saved.set(documents + encodeURIComponent(`raw:/${name}`), bytes);
+    await phone.press("Attachment");
+    await phone.press("Choose File");
+  };
+  await choose("film.mkv", Buffer.alloc(60_000_000));
+  await phone.press("Send");
+  await expect.poll(() => phone.texts).toContain("Files must be no larger than 50 MiB.");
+  await phone.press("Cancel");
+  await expect.poll(() => phone.texts).not.toContain("Cancel");
+  await choose("plan 1.txt", Buffer.from("The plan"));
   expect(await sends(() => phone.press("Send"))).toContain("plan 1.txt");
   await phone.press("Emoji");
   await phone.press("GIF stickers");
@@ -163,6 +171,11 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await expect.poll(() => phone.shared).toHaveLength(1);
   await phone.press("Scan QR Code");
   await phone.press("Back");
+  await phone.press("Back");
+  phone.saved.set("content://photo", await sharp({ create: RED }).jpeg().toBuffer());
+  await phone.press(/^Edit Profile/);
+  await phone.press("Change Photo");
+  await expect.poll(() => phone.texts).toContain("Remove Photo");
   await phone.press("Back");
   await phone.press(/^Appearance/);
   for (const look of ["Velmar Paradise", "Dark", "21 pt"]) await phone.press(look);
@@ -257,8 +270,7 @@ test("shows a photo in the chat that it was taken for, also when the phone had e
     await phone.press("Take Photo");
     await expect.poll(() => phone.shared).toHaveLength(before + 1);
   };
-  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
-  const photo = await sharp({ create: colour }).jpeg().toBuffer();
+  const photo = await sharp({ create: RED }).jpeg().toBuffer();
   const takePhoto = () => writeFileSync(phone.shared.at(-1) ?? "", photo);
   const seesPhoto = () => expect.poll(() => phone.texts.join()).toMatch(/^Ben Ode.*Preview · /);
 

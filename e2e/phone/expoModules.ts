@@ -62,7 +62,7 @@ export function expoModules(folder: string, outside: Outside) {
       },
     },
     ExpoLocalization: { getLocales: () => [{ languageTag: "en-US" }] },
-    ExpoNetwork: { getNetworkStateAsync: async () => ({ type: "WIFI", isConnected: true }) },
+    ExpoNetwork: { getNetworkStateAsync: async () => NETWORK },
     ExpoSecureStore: {
       getValueWithKeyAsync: async (key: string) => secrets.get(key) ?? null,
       setValueWithKeyAsync: async (text: string, key: string) => void secrets.set(key, text),
@@ -78,6 +78,8 @@ export function expoModules(folder: string, outside: Outside) {
     ExponentImagePicker: imagePicker(folder, outside),
   };
 }
+
+const NETWORK = { type: "WIFI", isConnected: true, isInternetReachable: true };
 
 /** A picture that comes with the app: Android gives each a name of small letters, its folders included. */
 async function packaged(wanted: string): Promise<Buffer> {

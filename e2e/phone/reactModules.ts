@@ -1,6 +1,11 @@
 const screen = { width: 1170, height: 2532, scale: 3, fontScale: 1, densityDpi: 480 };
 /** Nothing is laid out: whatever the app measures is a row of the screen. */
 const ROW = [0, 0, 390, 60] as const;
+/** What the bars of the system cover. */
+const EDGES = {
+  insets: { top: 24, right: 0, bottom: 48, left: 0 },
+  frame: { x: 0, y: 0, width: 390, height: 844 },
+};
 
 /**
  * React Native's modules, as far as the app waits for an answer of theirs; all their other functions do nothing.
@@ -58,7 +63,7 @@ export function reactModules(report: (message: string) => void): Record<string, 
         Brand: "Any",
       }),
     },
-    RNCSafeAreaContext: { getConstants: () => ({}) },
+    RNCSafeAreaContext: { getConstants: () => ({ initialWindowMetrics: EDGES }) },
     RNGestureHandlerModule: {},
     ReanimatedModule: {},
     SourceCode: { getConstants: () => ({ scriptURL: "assets://index.android.bundle" }) },
