@@ -1,8 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { Mp4OutputFormat } from "mediabunny";
 import sharp from "sharp";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { buildAndroidScript } from "../scripts/androidBuild";
+import { record as recording } from "../server/recordingFixtures";
 import { Correspondent } from "./Correspondent";
 import { sendFile, sendPicture } from "./mediaMessages";
 import { TestPhone } from "./phone/TestPhone";
@@ -10,6 +13,7 @@ import { PASSWORD } from "./steps";
 import { TestServer } from "./TestServer";
 
 const BUILD_MS = 300_000;
+const RED = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
 let script: string;
 beforeAll(async () => {
   script = readFileSync(await buildAndroidScript(), "utf8");
@@ -44,6 +48,15 @@ async function annAndBen(preload?: string) {
   return { server, phone, ben, ann };
 }
 
+/** She stays signed in when the phone ends the app. */
+async function staySignedIn(phone: TestPhone) {
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Keep Device Signed In for Notifications");
+  await phone.press("Back");
+  await phone.press(/^Chats/);
+}
+
 test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
   const { phone, ben, ann } = await annAndBen();
   const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
@@ -55,8 +68,7 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   await phone.press("Send Message");
   expect(JSON.stringify(await received)).toContain("Hello from a phone");
 
-  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
-  await sendPicture(ben, ann, await sharp({ create: colour }).jpeg().toBuffer());
+  await sendPicture(ben, ann, await sharp({ create: RED }).jpeg().toBuffer());
   await phone.press("Photo");
   await phone.press("Save to device");
   await sees("Saved to device.");
@@ -78,6 +90,111 @@ test("registers, writes, saves and shares on a phone, and goes on after a visit 
   expect(existsSync(copy) && readFileSync(copy, "utf8")).toBe("The plan");
   expect(phone.faults).toEqual([]);
 });
+
+test("keeps a text that was on its way when the phone ended the app", async () => {
+  const { phone, ben } = await annAndBen();
+  await staySignedIn(phone);
+  await phone.press(/^Ben Ode/);
+  await phone.type("Message", "In a minute");
+  phone.silenceLine();
+  const before = phone.privateTexts.length;
+  await phone.press("Send Message");
+  await expect.poll(() => phone.privateTexts).toHaveLength(before + 1);
+
+  // What can't be read any more goes.
+  const [text = ""] = phone.privateTexts;
+  const unreadable = join(dirname(text), "unreadable");
+  writeFileSync(unreadable, "AAAAAAAAAAAAAAAA 12,45,200");
+  phone.restart();
+  await phone.press(/^Ben Ode/);
+  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await phone.press("Retry Sending");
+  expect(JSON.stringify(await received)).toContain("In a minute");
+  expect(existsSync(unreadable)).toBe(false);
+  expect(phone.faults).toEqual([]);
+});
+
+test("opens what else a phone can do, and asks Android for nothing that it does not know", async () => {
+  const { phone, ben, ann } = await annAndBen();
+  const sends = async (send: () => Promise<void>) => {
+    const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+    await send();
+    return JSON.stringify(await received);
+  };
+  await staySignedIn(phone);
+  phone.turnAnimations(true);
+  await phone.press(/^Ben Ode/);
+
+  const choose = async (name: string, bytes: Buffer) => {
+    const documents = "content://com.android.providers.downloads.documents/document/";
+    phone.saved.set(documents + encodeURIComponent(`raw:/${name}`), bytes);
+    await phone.press("Attachment");
+    await phone.press("Choose File");
+  };
+  await choose("film.mkv", Buffer.alloc(60_000_000));
+  await phone.press("Send");
+  await expect.poll(() => phone.texts).toContain("Files must be no larger than 50 MiB.");
+  await phone.press("Cancel");
+  await expect.poll(() => phone.texts).not.toContain("Cancel");
+  await choose("plan 1.txt", Buffer.from("The plan"));
+  expect(await sends(() => phone.press("Send"))).toContain("plan 1.txt");
+  await phone.press("Emoji");
+  await phone.press("GIF stickers");
+  expect(await sends(() => phone.press("Send Hello GIF"))).toContain("gif");
+
+  const record = "Hold to record, release to send, slide up to cancel";
+  const aSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(await sends(() => phone.hold(record, aSecond))).toContain("voice.m4a");
+  await phone.press("Play voice");
+  await expect.poll(() => phone.sounding.size).toBe(1);
+  await phone.press("Back");
+  await expect.poll(() => phone.sounding.size).toBe(0);
+
+  await phone.press(/^Ben Ode/);
+  const film = { codec: "avc", width: 320, height: 180 } as const;
+  const bytes = await recording(new Mp4OutputFormat(), 1, { film });
+  await sendFile(ben, ann, { kind: "video", contentType: "video/mp4", fileName: "a.mp4", bytes });
+  await phone.press("Video");
+  await phone.press("Back");
+  phone.turnAnimations(false);
+  await ben.write(ann, "Copy me");
+  await phone.hold("Ben Ode: Copy me", aSecond);
+  await phone.press("Copy");
+  await phone.press("Chat Info");
+  await phone.press("Media & Files");
+  await phone.press("Back");
+  await phone.press("Back");
+  await phone.press("Back");
+
+  await phone.press(/^Settings/);
+  await phone.press("My QR Code");
+  await phone.press("Share QR Code");
+  await expect.poll(() => phone.shared).toHaveLength(1);
+  await phone.press("Scan QR Code");
+  await phone.press("Back");
+  await phone.press("Back");
+  phone.saved.set("content://photo", await sharp({ create: RED }).jpeg().toBuffer());
+  await phone.press(/^Edit Profile/);
+  await phone.press("Change Photo");
+  await expect.poll(() => phone.texts).toContain("Remove Photo");
+  await phone.press("Back");
+  await phone.press(/^Appearance/);
+  for (const look of ["Velmar Paradise", "Dark", "21 pt"]) await phone.press(look);
+  await phone.press("Back");
+  await phone.press("Lock-screen message settings");
+  await phone.press(/^Background activity/);
+  await phone.press(/^Automatic cleanup/);
+  await phone.press(/^Battery Optimization/);
+  await phone.press("Back");
+  await phone.press(/^Devices/);
+  await phone.press("Back");
+  await phone.press(/^Language/);
+  await phone.press("Deutsch");
+  await phone.press("Zurück");
+  phone.restart();
+  await phone.press(/^Ben Ode/);
+  expect(phone.faults).toEqual([]);
+}, 120_000);
 
 test("tells of messages from a pocket, also after a lost connection, and starts with their chat", async () => {
   const { server, phone, ben, ann } = await annAndBen();
@@ -119,15 +236,6 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   phone.restart("Ben Ode: Call 30");
   await phone.type("Message", "In a minute");
   await expect.poll(() => phone.texts).toContain("Call 30");
-
-  // The phone ends the app while this is on its way.
-  phone.silenceLine();
-  await phone.press("Send Message");
-  await expect.poll(() => phone.texts.join()).toMatch(/In a minute,\d/);
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  phone.restart();
-  await phone.press(/^Ben Ode/);
-  await phone.press("Retry Sending");
   expect(phone.faults).toEqual([]);
 });
 
@@ -163,11 +271,7 @@ test("sleeps in a pocket, and finds with its next look that the line has died", 
 
 test("shows a photo in the chat that it was taken for, also when the phone had ended the app", async () => {
   const { phone } = await annAndBen();
-  await phone.press(/^Settings/);
-  await phone.press(/^Notifications & Sounds/);
-  await phone.press("Keep Device Signed In for Notifications");
-  await phone.press("Back");
-  await phone.press(/^Chats/);
+  await staySignedIn(phone);
   const openCamera = async () => {
     const before = phone.shared.length;
     await phone.press(/^Ben Ode/);
@@ -175,8 +279,7 @@ test("shows a photo in the chat that it was taken for, also when the phone had e
     await phone.press("Take Photo");
     await expect.poll(() => phone.shared).toHaveLength(before + 1);
   };
-  const colour = { width: 60, height: 40, channels: 3, background: "#a52" } as const;
-  const photo = await sharp({ create: colour }).jpeg().toBuffer();
+  const photo = await sharp({ create: RED }).jpeg().toBuffer();
   const takePhoto = () => writeFileSync(phone.shared.at(-1) ?? "", photo);
   const seesPhoto = () => expect.poll(() => phone.texts.join()).toMatch(/^Ben Ode.*Preview · /);
 

@@ -27,11 +27,15 @@ export const privateTexts: PrivateTextsDoor = {
     const directory = directoryOf(folder);
     const texts = new Map<string, string>();
     if (!(await files.info(directory))) return texts;
+    // Without it nothing can be said about them.
+    await secretKey();
     for (const file of await readDirectoryAsync(directory)) {
       const name = decodeURIComponent(file);
-      // One that was half written, or sealed with a lost key, must not keep the others from being read.
-      const text = await unsealed(folder, name).catch(() => undefined);
+      const sealed = (await files.readText(pathOf(folder, name))) ?? "";
+      const text = await unsealed(folder, name, sealed).catch(() => undefined);
       if (text !== undefined) texts.set(name, text);
+      // It was half written, or sealed with a lost key: nobody will read it any more.
+      else await files.remove(pathOf(folder, name));
     }
     return texts;
   },
@@ -64,14 +68,13 @@ const fileName = (name: string) => encodeURIComponent(encodeURIComponent(name));
 /** Sealed in with the text: a file that was moved to another name does not open. */
 const sealedName = (folder: string, name: string) => new TextEncoder().encode(`${folder}/${name}`);
 
-async function unsealed(folder: string, name: string): Promise<string | undefined> {
-  const text = await files.readText(pathOf(folder, name));
-  if (text === undefined) return undefined;
+async function unsealed(folder: string, name: string, text: string): Promise<string> {
   const sealed = AESSealedData.fromParts(text.slice(0, IV_LETTERS), text.slice(IV_LETTERS));
   const bytes = await aesDecryptAsync(sealed, await secretKey(), {
     additionalData: sealedName(folder, name),
   });
-  return new TextDecoder().decode(bytes);
+  // The package gives its whole buffer, which may be longer than the text.
+  return new TextDecoder().decode(bytes).replace(/\0+$/, "");
 }
 
 const secretKey = madeOnce(makeKey);

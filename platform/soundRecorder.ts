@@ -13,7 +13,8 @@ const OPTIONS = { ...RecordingPresets.HIGH_QUALITY, extension: ".m4a", isMeterin
 const { AudioRecorder } = AudioModule as unknown as NativeAudioModule;
 
 export const openSoundRecorder: OpenSoundRecorder = (onEnded) => {
-  const recorder = new AudioRecorder(OPTIONS);
+  const { extension, isMeteringEnabled } = OPTIONS;
+  const recorder = new AudioRecorder({ extension, isMeteringEnabled });
   recorder.addListener("recordingStatusUpdate", ({ isFinished, hasError }) => {
     if (isFinished || hasError) onEnded(hasError);
   });

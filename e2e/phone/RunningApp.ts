@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { installAnimations } from "./animations";
 import { BackgroundService } from "./BackgroundService";
-import { expoCrypto } from "./expoCrypto";
-import { expoFetch, type SharedObject } from "./expoFetch";
+import type { SharedObject } from "./expoFetch";
 import { complete } from "./nativeCalls";
 import { nativeModules } from "./nativeSources";
 import type { PhoneClock } from "./PhoneClock";
 import { PhoneLine } from "./PhoneLine";
 import type { PhoneNotifications, Tap } from "./PhoneNotifications";
+import { phoneRequests } from "./PhoneRequests";
 import { PhoneEngine } from "./phoneEngine";
 import { PhoneTimers } from "./phoneTimers";
 import { reactModules } from "./reactModules";
@@ -33,6 +33,8 @@ export interface Surroundings {
   readonly clock: PhoneClock;
   readonly notifications: PhoneNotifications;
   readonly modules: Readonly<Record<string, object>>;
+  /** Those of its modules that bring classes. */
+  readonly classes: (parent: SharedObject) => Readonly<Record<string, object>>;
   /** Hears of the errors that the app would show. */
   readonly report: (message: string) => void;
 }
@@ -76,6 +78,10 @@ export class RunningApp {
     this.#isInFront = isInFront;
     this.#emit("appStateDidChange", { app_state: isInFront ? "active" : "background" });
     if (!isInFront) this.service.lookAfter();
+  }
+
+  animate(wanted: boolean): void {
+    this.#emit("reduceMotionDidChange", !wanted);
   }
 
   changeNetwork(): void {
@@ -123,6 +129,7 @@ export class RunningApp {
       PermissionsAndroid: {
         shouldShowRequestPermissionRationale: async () => notifications.isRefused(),
       },
+      Networking: phoneRequests((event, value) => this.#emit(event, value)),
       WebSocketModule: this.#line.module,
     };
     Object.assign(this.#engine.globals, {
@@ -135,14 +142,14 @@ export class RunningApp {
       nativeFabricUIManager: this.views.manager,
       __turboModuleProxy: (name: string) =>
         react[name] &&
-        new Proxy(this.#engine.lend(react[name]), {
-          get: (module, member) => Reflect.get(module, member) ?? nothing,
+        new Proxy(react[name], {
+          get: (module, member) => this.#engine.lend(Reflect.get(module, member) ?? nothing),
         }),
     });
   }
 
   /** A function that a package's native side lacks is missing here too; those that nobody wrote do nothing. */
-  #installExpo({ notifications, modules, report }: Surroundings, tap: Tap | undefined): void {
+  #installExpo({ notifications, modules, classes, report }: Surroundings, tap?: Tap): void {
     this.#engine.run(EXPO_GLOBAL);
     const expo = this.#engine.globals["expo"] as ExpoGlobal;
     Object.assign(expo, { uuidv4: randomUUID });
@@ -154,25 +161,21 @@ export class RunningApp {
     };
     const written: Record<string, object> = {
       ...modules,
+      ...classes(expo.SharedObject),
       ...notifications.modules(app, tap),
       VelmarBackgroundOnline: this.service.module,
     };
-    const native = nativeModules();
-    for (const [name, { functions }] of native) {
+    for (const [name, module] of nativeModules()) {
       const isThere = ([member, value]: [string, unknown]) =>
-        typeof value !== "function" || functions.has(member);
+        typeof value !== "function" || module.functions.has(member) || module.classes.has(member);
       const members = Object.entries(written[name] ?? {}).filter(isThere);
       expo.modules[name] = Object.assign(
         new expo.EventEmitter(),
         { __expo_module_name__: name },
-        this.#engine.lend(Object.fromEntries(members)),
+        Object.fromEntries(members),
       );
-    }
-    Object.assign(expo.modules["ExpoFetchModule"] ?? {}, expoFetch(expo.SharedObject));
-    Object.assign(expo.modules["ExpoCryptoAES"] ?? {}, expoCrypto(expo.SharedObject));
-    for (const [name, module] of native) {
       const tell = (fault: string) => report(`${name}.${fault}`);
-      complete(expo.modules[name] ?? {}, module, expo.SharedObject, tell);
+      complete(expo.modules[name], module, expo.SharedObject, this.#engine.lend, tell);
     }
   }
 }
@@ -185,7 +188,12 @@ const EXPO_GLOBAL = `{
       this.#listeners.set(event, listeners.add(listener));
       return { remove: () => void listeners.delete(listener) };
     }
-    removeListeners() {}
+    removeListener(event, listener) {
+      this.#listeners.get(event)?.delete(listener);
+    }
+    removeAllListeners(event) {
+      this.#listeners.delete(event);
+    }
     emit(event, ...values) {
       for (const listener of [...(this.#listeners.get(event) ?? [])]) listener(...values);
     }

@@ -1,34 +1,38 @@
+import { type Dirent, readdirSync } from "node:fs";
 import { mkdir, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { vi } from "vitest";
-import { expoModules } from "./expoModules";
+import type { SharedObject } from "./expoFetch";
+import { expoClasses, expoModules, type Outside } from "./expoModules";
 import { PhoneClock } from "./PhoneClock";
 import { PhoneNotifications, type Tap } from "./PhoneNotifications";
 import { RunningApp } from "./RunningApp";
-
-const PATIENCE = { timeout: 15_000 };
 
 /** A phone with the app on it, and what outlives the app: files, secrets and notifications. */
 export class TestPhone {
   /** What the app has reported as an error. */
   readonly faults: string[] = [];
-  /** Files in the folder that the person chose, by their address. */
+  /** Files that are not the app's own, by their address. */
   readonly saved = new Map<string, Buffer>();
   /** The files that other apps were handed. */
   readonly shared: string[] = [];
+  /** The players for which Android silences other apps. */
+  readonly sounding = new Set<object>();
   readonly #clock = new PhoneClock();
   readonly #notifications = new PhoneNotifications();
   readonly #script: string;
   readonly #folder: string;
+  readonly #outside: Outside;
   readonly #modules: Record<string, object>;
   #app: RunningApp;
 
   private constructor(script: string, folder: string) {
     this.#script = script;
     this.#folder = folder;
-    const { saved, shared } = this;
-    this.#modules = expoModules(folder, { saved, shared, visit: () => this.#visit() });
+    const { saved, shared, sounding } = this;
+    this.#outside = { saved, shared, sounding, visit: () => this.#visit() };
+    this.#modules = expoModules(folder, this.#outside);
     this.#app = this.#launch();
   }
 
@@ -48,6 +52,16 @@ export class TestPhone {
     return this.#app.views.texts;
   }
 
+  /** Where the texts lie that the app keeps encrypted. */
+  get privateTexts(): string[] {
+    const folder = join(this.#folder, "files/private");
+    const files = readdirSync(folder, { recursive: true, withFileTypes: true });
+    const isWhole = ({ name }: Dirent) => !name.endsWith(".new");
+    return files
+      .filter((it) => it.isFile() && isWhole(it))
+      .map((it) => join(it.parentPath, it.name));
+  }
+
   /** What the phone tells of, outside the app. */
   get notifications(): string[] {
     return this.#notifications.texts;
@@ -64,16 +78,23 @@ export class TestPhone {
 
   /** Waits for what is to be pressed, and presses it as a screen reader does. */
   press(name: string | RegExp): Promise<void> {
-    return vi.waitFor(() => this.#app.views.press(name), PATIENCE);
+    return this.#waitFor(() => this.#app.views.press(name));
+  }
+
+  /** Keeps a finger on it, until `end` resolves. */
+  async hold(name: string, end: () => Promise<unknown>): Promise<void> {
+    const release = await this.#waitFor(() => this.#app.views.hold(name));
+    await end();
+    release();
   }
 
   type(field: string, text: string): Promise<void> {
-    return vi.waitFor(() => this.#app.views.type(field, text), PATIENCE);
+    return this.#waitFor(() => this.#app.views.type(field, text));
   }
 
   /** Waits until the system asks whether the app may notify. */
   letNotify(allow: boolean): Promise<void> {
-    return vi.waitFor(() => this.#notifications.answer(allow), PATIENCE);
+    return this.#waitFor(() => this.#notifications.answer(allow));
   }
 
   leave(): void {
@@ -101,6 +122,11 @@ export class TestPhone {
     this.comeBack();
   }
 
+  /** They are off at first: what an animation changes is never drawn here, and may stay out of sight. */
+  turnAnimations(on: boolean): void {
+    this.#app.animate(on);
+  }
+
   /** The person taps a notification while the app runs. */
   tap(notification: string): void {
     this.#notifications.tap(notification);
@@ -122,6 +148,18 @@ export class TestPhone {
     this.#app = this.#launch(notification ? this.#notifications.take(notification) : undefined);
   }
 
+  /** What the app has reported until then may tell why it waits in vain. */
+  #waitFor<Result>(act: () => Result): Promise<Result> {
+    const told = () => {
+      try {
+        return act();
+      } catch (failure) {
+        throw new Error([(failure as Error).message, ...this.faults].join("\n"));
+      }
+    };
+    return vi.waitFor(told, { timeout: 15_000 });
+  }
+
   /** An app that has ended meanwhile hears no more of it. */
   async #visit(): Promise<void> {
     const app = this.#app;
@@ -135,6 +173,7 @@ export class TestPhone {
       clock: this.#clock,
       notifications: this.#notifications,
       modules: this.#modules,
+      classes: (parent: SharedObject) => expoClasses(parent, this.#folder, this.#outside),
       report,
     };
     return new RunningApp(this.#script, surroundings, tap);

@@ -67,6 +67,7 @@ export class ViewTree {
     findShadowNodeByTag_DEPRECATED: (wanted: number) =>
       [...this.#shown()].find(({ tag }) => tag === wanted) ?? null,
     dispatchCommand: () => undefined,
+    setIsJSResponder: () => undefined,
     registerEventHandler: (handler: EventHandler) => {
       this.#handler = handler;
     },
@@ -94,6 +95,17 @@ export class ViewTree {
     const view = this.#named(name, "onClick", "onAccessibilityAction");
     if (listensTo(view, "onClick")) this.#tell(view, "topClick");
     else this.#tell(view, "topAccessibilityAction", { actionName: "activate" });
+  }
+
+  /** Lays a finger on it, and gives what lifts it. */
+  hold(name: string): () => void {
+    const view = this.#named(name, "onResponderGrant");
+    const touch = (type: string, ...touches: object[]) => {
+      const finger = { identifier: 0, target: view.tag, pageX: 0, pageY: 0, timestamp: Date.now() };
+      this.#tell(view, type, { ...finger, touches, changedTouches: [finger] });
+    };
+    touch("topTouchStart", {});
+    return () => touch("topTouchEnd");
   }
 
   type(field: string, text: string): void {

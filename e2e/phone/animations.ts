@@ -23,6 +23,7 @@ export function installAnimations(engine: PhoneEngine): void {
     });
     globalThis.__workletsModuleProxy = other;
     globalThis.__reanimatedModuleProxy = other;
+    globalThis.UpdatePropsManager = { update() {} };
 
     class SharedValue {
       #value;
@@ -58,12 +59,15 @@ export function installAnimations(engine: PhoneEngine): void {
     Object.defineProperty(Function.prototype, "__initData", {
       set(value) {
         Object.defineProperty(this, "__initData", { value, writable: true, enumerable: true });
+        const isForeign = (used) => typeof used === "function" && !used.__workletHash;
         // Packages ask first where they run.
-        if (/^function \\w*reactNative/.test(value.code)) return;
+        const isCalled = (name) =>
+          !/^function \\w*reactNative/.test(value.code) &&
+          new RegExp("[^.\\\\w$]" + name + "\\\\(").test(value.code);
         for (const [name, used] of Object.entries(this.__closure)) {
-          if (typeof used !== "function" || used.__workletHash) continue;
-          const isCalled = new RegExp("[^.\\\\w$]" + name + "\\\\(").test(value.code);
-          if (isCalled) throw new Error(name + " runs with an animation and is no worklet");
+          const options = isForeign(used?.easing) && name + ".easing";
+          const foreign = options || (isForeign(used) && isCalled(name) && name);
+          if (foreign) throw new Error(foreign + " runs with an animation and is no worklet");
         }
       },
     });

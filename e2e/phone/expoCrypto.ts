@@ -8,6 +8,7 @@ type Format = "bytes" | "base64";
 type Bytes = Uint8Array | string;
 interface Options {
   readonly additionalData?: string;
+  readonly output?: Format;
 }
 
 const bytesOf = (given: Bytes) => Buffer.from(given as string, "base64");
@@ -31,21 +32,23 @@ export function expoCrypto(SharedObject: SharedObject) {
 
   class SealedData extends SharedObject {
     content = Buffer.alloc(0);
+    ivSize = 0;
     static fromParts(iv: Bytes, ciphertextWithTag: Bytes) {
       return SealedData.of(bytesOf(iv), bytesOf(ciphertextWithTag));
     }
-    static of(...parts: Buffer[]) {
-      return Object.assign(new SealedData(), { content: Buffer.concat(parts) });
+    static of(iv: Buffer, ...parts: Buffer[]) {
+      const content = Buffer.concat([iv, ...parts]);
+      return Object.assign(new SealedData(), { content, ivSize: iv.length });
     }
     async iv(format?: Format) {
-      return formatted(this.content.subarray(0, IV_BYTES), format);
+      return formatted(this.content.subarray(0, this.ivSize), format);
     }
     async combined(format?: Format) {
       return formatted(this.content, format);
     }
     async ciphertext(options: { includeTag?: boolean; outputFormat?: Format } = {}) {
       const end = options.includeTag ? undefined : -TAG_BYTES;
-      return formatted(this.content.subarray(IV_BYTES, end), options.outputFormat);
+      return formatted(this.content.subarray(this.ivSize, end), options.outputFormat);
     }
   }
 
@@ -59,16 +62,18 @@ export function expoCrypto(SharedObject: SharedObject) {
       return SealedData.of(iv, text, cipher.final(), cipher.getAuthTag());
     },
     async decryptAsync(
-      { content }: SealedData,
+      { content, ivSize }: SealedData,
       key: EncryptionKey,
-      { additionalData = "" }: Options,
+      { additionalData = "", output }: Options,
     ) {
-      const iv = content.subarray(0, IV_BYTES);
+      const iv = content.subarray(0, ivSize);
       const cipher = createDecipheriv("aes-256-gcm", key.bytes, iv)
         .setAAD(bytesOf(additionalData))
         .setAuthTag(content.subarray(-TAG_BYTES));
-      const text = cipher.update(content.subarray(IV_BYTES, -TAG_BYTES));
-      return new Uint8Array(Buffer.concat([text, cipher.final()]));
+      const text = cipher.update(content.subarray(ivSize, -TAG_BYTES));
+      cipher.final();
+      // Java lets a cipher ask for more room than it fills, and the package gives all of it.
+      return formatted(Buffer.concat([text, Buffer.alloc(TAG_BYTES)]), output);
     },
   };
 }

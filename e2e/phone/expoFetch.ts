@@ -7,6 +7,9 @@ interface RequestInit {
   readonly redirect?: "follow" | "error" | "manual";
 }
 
+/** From then on nobody can give the request up. */
+const END = "readyForJSFinalization";
+
 /** The native half of Expo's `fetch`. */
 export function expoFetch(SharedObject: SharedObject) {
   class NativeResponse extends SharedObject {
@@ -23,18 +26,27 @@ export function expoFetch(SharedObject: SharedObject) {
     get url() {
       return this.answer?.url ?? "";
     }
+    /** True only of an answer that itself leads elsewhere, and nobody went there. */
     get redirected() {
-      return this.answer?.redirected ?? false;
+      return false;
     }
+    /** Tells of what comes while it comes. */
     async startStreaming() {
-      return new Uint8Array((await this.answer?.arrayBuffer()) ?? new ArrayBuffer(0));
+      const tell = async () => {
+        for await (const part of this.answer?.body ?? []) this.emit("didReceiveResponseData", part);
+        this.emit("didComplete");
+      };
+      tell()
+        .catch(({ message }: Error) => this.emit("didFailWithError", message))
+        .finally(() => this.emit(END));
+      return null;
     }
     cancelStreaming() {}
     async arrayBuffer() {
-      return this.answer?.arrayBuffer();
+      return this.answer?.arrayBuffer().finally(() => this.emit(END));
     }
     async text() {
-      return this.answer?.text();
+      return this.answer?.text().finally(() => this.emit(END));
     }
   }
 

@@ -1,20 +1,35 @@
 import { createHash, randomFillSync, randomUUID } from "node:crypto";
-import { copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
+import { root } from "../../scripts/command";
+import { expoAudio } from "./expoAudio";
+import { expoCrypto } from "./expoCrypto";
+import { expoFetch, type SharedObject } from "./expoFetch";
+import { expoFiles } from "./expoFiles";
 import { imagePicker } from "./imagePicker";
 
 /** What a person did outside the app, and what other apps got. */
 export interface Outside {
-  /** Files in the folder that the person chose, by name. */
+  /** Files that are not the app's own, by their address. */
   readonly saved: Map<string, Buffer>;
   /** Where the copies lie that were handed to another app. */
   readonly shared: string[];
+  /** The players for which Android silences other apps. */
+  readonly sounding: Set<object>;
   /** The system's own pages: the app is in the background meanwhile. */
   readonly visit: () => Promise<void>;
 }
 
 type Options = Readonly<Record<string, string | boolean | undefined>>;
+
+/** What of these modules has classes is made anew for each start of the app. */
+export const expoClasses = (SharedObject: SharedObject, folder: string, outside: Outside) => ({
+  ExpoAudio: expoAudio(SharedObject, folder, outside.sounding),
+  ExpoCryptoAES: expoCrypto(SharedObject),
+  ExpoFetchModule: expoFetch(SharedObject),
+  FileSystem: expoFiles(SharedObject, folder, outside.saved),
+});
 
 /** The Expo modules that the app calls, over a folder of this machine. */
 export function expoModules(folder: string, outside: Outside) {
@@ -29,14 +44,25 @@ export function expoModules(folder: string, outside: Outside) {
       applicationName: "Pelio Chat",
       nativeApplicationVersion: "1.0.0",
     },
+    ExpoCamera: { getCameraPermissionsAsync: async () => ({ granted: true, canAskAgain: true }) },
     ExpoCrypto: {
       randomUUID,
       getRandomValues: (bytes: Uint8Array) => void randomFillSync(bytes),
-      digestStringAsync: async (_: string, text: string) =>
-        createHash("sha256").update(text).digest("hex"),
+      digestStringAsync: async (algorithm: string, text: string) =>
+        createHash(algorithm.replace("-", "")).update(text).digest("hex"),
+    },
+    ExpoDocumentPicker: {
+      /** The person takes the file that came last. */
+      async getDocumentAsync({ copyToCacheDirectory }: Options) {
+        if (copyToCacheDirectory) throw new Error("It copies on the thread that draws");
+        await outside.visit();
+        const [uri = "", { length: size } = Buffer.alloc(0)] = [...outside.saved].at(-1) ?? [];
+        const name = decodeURIComponent(uri).replace(/^.*[/:]/, "");
+        return { canceled: false, assets: [{ uri, name, mimeType: null, size, lastModified: 0 }] };
+      },
     },
     ExpoLocalization: { getLocales: () => [{ languageTag: "en-US" }] },
-    ExpoNetwork: { getNetworkStateAsync: async () => ({ type: "WIFI", isConnected: true }) },
+    ExpoNetwork: { getNetworkStateAsync: async () => NETWORK },
     ExpoSecureStore: {
       getValueWithKeyAsync: async (key: string) => secrets.get(key) ?? null,
       setValueWithKeyAsync: async (text: string, key: string) => void secrets.set(key, text),
@@ -51,6 +77,21 @@ export function expoModules(folder: string, outside: Outside) {
     ExponentFileSystem: fileSystem(folder, outside),
     ExponentImagePicker: imagePicker(folder, outside),
   };
+}
+
+const NETWORK = { type: "WIFI", isConnected: true, isInternetReachable: true };
+
+/** A picture that comes with the app: Android gives each a name of small letters, its folders included. */
+async function packaged(wanted: string): Promise<Buffer> {
+  const assets = await readdir(join(root, "assets"), { recursive: true, encoding: "utf8" });
+  const name = (path: string) =>
+    path
+      .replace(/\.\w+$/, "")
+      .replaceAll("/", "_")
+      .replace(/[^a-z0-9_]/g, "");
+  const found = assets.find((path) => `assets_${name(path)}` === wanted);
+  if (!found) throw new Error(`No resource found with the name '${wanted}'`);
+  return readFile(join(root, "assets", found));
 }
 
 /** The package writes to folders of no other provider. */
@@ -79,12 +120,13 @@ function fileSystem(folder: string, { saved, visit }: Outside) {
     makeDirectoryAsync: async (path: string, { intermediates }: Options = {}) =>
       void (await mkdir(fileURLToPath(path), { recursive: intermediates === true })),
     readDirectoryAsync: (path: string) => readdir(fileURLToPath(path)),
-    deleteAsync: (path: string, { idempotent }: Options = {}) =>
+    deleteAsync: async (path: string, { idempotent }: Options = {}) =>
+      saved.delete(path) ||
       rm(fileURLToPath(path), { recursive: true, force: idempotent === true }),
     moveAsync: ({ from, to }: { from: string; to: string }) =>
       rename(fileURLToPath(from), fileURLToPath(to)),
-    copyAsync: ({ from, to }: { from: string; to: string }) =>
-      copyFile(fileURLToPath(from), fileURLToPath(to)),
+    copyAsync: async ({ from, to }: { from: string; to: string }) =>
+      writeFile(fileURLToPath(to), await (from.includes(":") ? read(from) : packaged(from))),
     /** The person takes the folder that is shown. Android begins with one that it gives to nobody. */
     async requestDirectoryPermissionsAsync(shown: string | null) {
       await visit();
@@ -102,7 +144,6 @@ function fileSystem(folder: string, { saved, visit }: Outside) {
       options: { headers?: Record<string, string> },
     ) {
       const answer = await fetch(url, options);
-      await mkdir(dirname(fileURLToPath(path)), { recursive: true });
       await writeFile(fileURLToPath(path), Buffer.from(await answer.arrayBuffer()));
       return { uri: path, status: answer.status, headers: {} };
     },

@@ -1,7 +1,6 @@
 import type { SharedObject } from "./expoFetch";
 import type { NativeFunctions, NativeModule, NativeTypes } from "./nativeSources";
-
-type Call = (this: unknown, ...given: unknown[]) => unknown;
+import type { Call, Lend } from "./phoneEngine";
 
 /**
  * Gives a module the functions and classes that its native side has. Those that nobody wrote do nothing. `report`
@@ -11,6 +10,7 @@ export function complete(
   module: object,
   { functions, classes, types }: NativeModule,
   SharedObject: SharedObject,
+  lend: Lend,
   report: (fault: string) => void,
 ): void {
   const check = (name: string, given: readonly unknown[], taken: readonly string[] = []) => {
@@ -19,10 +19,10 @@ export function complete(
   const offer = (owner: object, offered: NativeFunctions) => {
     for (const [name, taken] of offered) {
       const call: Call | undefined = Reflect.get(owner, name);
-      const checked: Call = function (...given) {
+      const checked = lend(function (...given) {
         check(name, given, taken);
         return call?.apply(this, given);
-      };
+      });
       Reflect.set(owner, name, checked);
     }
   };
@@ -50,6 +50,9 @@ function callFaults(
   return taken.flatMap((type, at) => misfits(`value ${at + 1}`, given[at], type, types));
 }
 
+/** Packages hand these to each system by themselves. */
+const FOR_OTHERS = ["base64", "__packager_asset"];
+
 function misfits(name: string, value: unknown, declared: string, types: NativeTypes): string[] {
   const [kind = "", preset] = declared.split(" = ");
   const type = kind.replace(/\?$/, "");
@@ -66,16 +69,19 @@ function misfits(name: string, value: unknown, declared: string, types: NativeTy
     const options = new Map(Object.entries(value).filter(([, option]) => option !== undefined));
     return [
       ...[...options.keys()]
-        .filter((it) => !fields.has(it))
+        .filter((it) => !fields.has(it) && !FOR_OTHERS.includes(it))
         .map((it) => `never reads ${name}.${it}`),
       ...[...fields].flatMap(([it, own]) => misfits(`${name}.${it}`, options.get(it), own, types)),
     ];
   }
-  const fits = types.enums.get(type)?.includes(String(value)) ?? isOf(type, value);
+  const fits =
+    types.enums.get(type)?.includes(String(value)) ??
+    typeof value === (KINDS[type] ?? typeof value);
   return fits ? [] : [`${name} is ${JSON.stringify(value)}, which is no ${type}`];
 }
 
-function isOf(type: string, value: unknown): boolean {
-  if (type === "String" || type === "Boolean") return typeof value === type.toLowerCase();
-  return !["Int", "Long", "Float", "Double"].includes(type) || typeof value === "number";
-}
+/** Of all other types, such as the package's own objects, anything goes. */
+const KINDS: Readonly<Record<string, string>> = {
+  ...{ Boolean: "boolean", Int: "number", Long: "number", Float: "number", Double: "number" },
+  ...{ String: "string", Uri: "string", URI: "string", URL: "string" },
+};

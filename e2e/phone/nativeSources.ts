@@ -75,7 +75,7 @@ function typesOf(source: string): NativeTypes {
   const records = new Map<string, ReadonlyMap<string, string>>();
   const enums = new Map<string, readonly string[]>();
   for (const [text, isEnum, name = ""] of source.matchAll(
-    /\b(enum )?class (\w+)[\s\S]*?(?=\bclass |$)/g,
+    /\b(enum )?class (\w+)[\s\S]*?(?=\b(?:enum )?class |$)/g,
   )) {
     if (isEnum) {
       const values = /\{([^;}]*)/.exec(text)?.[1] ?? "";
@@ -85,7 +85,8 @@ function typesOf(source: string): NativeTypes {
         [...values.matchAll(value)].map(([, own = "", given]) => given ?? own),
       );
     } else {
-      const field = /@Field(?:\([^)]*\))?\s+(?:@\w+(?:\([^)]*\))?\s+)*va[lr] (\w+): (.*?),?$/gm;
+      const field =
+        /@Field(?:\([^)]*\))?\s+(?:@\w+(?:\([^)]*\))?\s+)*(?:override )?va[lr] (\w+): (.*?),?$/gm;
       const fields = [...text.matchAll(field)].map(
         ([, own = "", type = ""]) => [own, type] as const,
       );

@@ -1,12 +1,12 @@
 import vm from "node:vm";
 
-type Lent = (...given: unknown[]) => unknown;
-type Lend = (call: Lent) => Lent;
+export type Call = (this: unknown, ...given: unknown[]) => unknown;
+export type Lend = (call: Call) => Call;
 
 /** Runs scripts with what the engine of a phone offers, and with nothing of Node. */
 export class PhoneEngine {
   readonly globals: Record<string, unknown>;
-  readonly #lend: Lend;
+  readonly #translate: Lend;
   #isOver = false;
 
   /** `timers` are the functions for them, and `time` what the phone's clock shows. */
@@ -32,7 +32,7 @@ export class PhoneEngine {
     vm.createContext(this.globals);
     this.run(REMOVE_WHAT_PHONES_LACK);
     (this.run(SET_CLOCK) as (time: () => number) => void)(time);
-    this.#lend = this.run(LEND) as Lend;
+    this.#translate = this.run(TRANSLATE) as Lend;
   }
 
   run(source: string, name = "phone"): unknown {
@@ -44,25 +44,20 @@ export class PhoneEngine {
     this.#isOver = true;
   }
 
-  /** Makes a module of this side one that the scripts can call: what it throws is an error to them too. */
-  lend(module: object): Record<string, unknown> {
-    const lent = Object.entries(module).map(([name, value]) => [
-      name,
-      typeof value === "function" ? this.#lend(this.#whileRunning(value as Lent)) : value,
-    ]);
-    return Object.fromEntries(lent);
-  }
-
-  #whileRunning(call: Lent): Lent {
-    return (...given) => (this.#isOver ? new Promise(() => undefined) : call(...given));
-  }
+  /** Makes a function of this side one that the scripts can call: what it throws is an error to them too. */
+  readonly lend: Lend = (call) => {
+    const isOver = () => this.#isOver;
+    return this.#translate(function (...given) {
+      return isOver() ? new Promise(() => undefined) : call.apply(this, given);
+    });
+  };
 }
 
-const LEND = `(call) => {
+const TRANSLATE = `(call) => {
   const translated = (failure) => Object.assign(new Error(failure?.message), { code: failure?.code });
-  return (...given) => {
+  return function (...given) {
     try {
-      const answer = call(...given);
+      const answer = call.apply(this, given);
       if (typeof answer?.then !== "function") return answer;
       return new Promise((resolve, reject) =>
         answer.then(resolve, (failure) => reject(translated(failure))),

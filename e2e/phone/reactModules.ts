@@ -1,6 +1,11 @@
-const screen = { width: 390, height: 844, scale: 3, fontScale: 1 };
+const screen = { width: 1170, height: 2532, scale: 3, fontScale: 1, densityDpi: 480 };
 /** Nothing is laid out: whatever the app measures is a row of the screen. */
-const ROW = [0, 0, screen.width, 60] as const;
+const ROW = [0, 0, 390, 60] as const;
+/** What the bars of the system cover. */
+const EDGES = {
+  insets: { top: 24, right: 0, bottom: 48, left: 0 },
+  frame: { x: 0, y: 0, width: 390, height: 844 },
+};
 
 /**
  * React Native's modules, as far as the app waits for an answer of theirs; all their other functions do nothing.
@@ -20,13 +25,18 @@ export function reactModules(report: (message: string) => void): Record<string, 
     BlobModule: {},
     DeviceEventManager: {},
     DeviceInfo: {
-      getConstants: () => ({ Dimensions: { window: screen, screen }, isEdgeToEdge: true }),
+      getConstants: () => ({
+        Dimensions: { windowPhysicalPixels: screen, screenPhysicalPixels: screen },
+        isEdgeToEdge: true,
+      }),
     },
     ExceptionsManager: {
       reportException: ({ message }: { message: string }) => report(message),
     },
     FileReaderModule: {},
     I18nManager: { getConstants: () => ({ isRTL: false }) },
+    ImageLoader: {},
+    IntentAndroid: { openSettings: async () => true, sendIntent: async () => null },
     KeyboardObserver: {},
     ModalManager: {},
     NativeAnimatedModule: {},
@@ -45,7 +55,6 @@ export function reactModules(report: (message: string) => void): Record<string, 
     NativeMicrotasksCxx: { queueMicrotask },
     NativePerformanceCxx: { now: () => performance.now() },
     NativeReactNativeFeatureFlagsCxx: {},
-    Networking: {},
     PlatformConstants: {
       getConstants: () => ({
         reactNativeVersion: { major: 0, minor: 86, patch: 3 },
@@ -54,11 +63,12 @@ export function reactModules(report: (message: string) => void): Record<string, 
         Brand: "Any",
       }),
     },
-    RNCSafeAreaContext: { getConstants: () => ({}) },
+    RNCSafeAreaContext: { getConstants: () => ({ initialWindowMetrics: EDGES }) },
     RNGestureHandlerModule: {},
     ReanimatedModule: {},
-    SourceCode: { getConstants: () => ({ scriptURL: "file:///android.js" }) },
+    SourceCode: { getConstants: () => ({ scriptURL: "assets://index.android.bundle" }) },
     StatusBarManager: { getConstants: () => ({ HEIGHT: 24 }) },
+    Vibration: {},
     WorkletsModule: {},
   };
 }
