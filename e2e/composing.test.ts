@@ -223,6 +223,10 @@ it("a fast scroll goes on to the first message, and a pin leads there after send
     return first.isVisible();
   };
   await expect.poll(scrollOn, { timeout: 20_000 }).toBe(true);
+  // Beside the button that leads back, the rows take presses.
+  const back = await page.getByRole("button", { name: "Latest Messages" }).boundingBox();
+  const beside = `document.elementFromPoint(60, ${(back?.y ?? 0) + 20})`;
+  expect(await page.evaluate(`${beside}.closest("#pelio-chat-panel-dock") === null`)).toBe(true);
   await choose(page, "No. 1,", "Pin");
   await page.getByRole("button", { name: "Pin message" }).click();
   await page.getByRole("button", { name: /^Pinned/ }).waitFor();

@@ -29,8 +29,9 @@ export const textField: TextFieldDoor = {
     const element = elementOf(field);
     element.style.removeProperty("--hint");
     const { clientWidth, scrollWidth } = element;
-    if (scrollWidth > clientWidth)
-      element.style.setProperty("--hint", `${clientWidth / scrollWidth}em`);
+    // Both are rounded.
+    const share = (clientWidth - 1) / scrollWidth;
+    if (scrollWidth > clientWidth) element.style.setProperty("--hint", `${share}em`);
   },
   focus: (field) => elementOf(field).focus({ preventScroll: true }),
   hasKeys: () => mouse.matches,

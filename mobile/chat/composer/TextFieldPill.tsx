@@ -43,7 +43,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
     ? choose("输入消息…", "Type a message…")
     : choose("连接恢复后可发送", "Send when connected");
   const isEmpty = text === "";
-  // The hint follows the same, and its words.
+  // The hint has to fit as well, whatever it says.
   useLayoutEffect(() => {
     if (field.current && isEmpty) textField.fitHint(field.current);
   }, [field, isEmpty, hint, messageSize, windowWidth, fillsLine]);

@@ -37,9 +37,8 @@ export function MediaComposer(props: MediaComposerProps) {
   const active = useStore(store, store.getTimelineSnapshot);
   const run = useStore(uploads.runs);
   const inFront = useStore(appState, appState.isActive);
-  // While all goes well the panel is on its way out, as it was.
+  // While all goes well the panel is on its way out, as it was; so is that of a file that has gone out.
   const held = active && !isGoingWell(active, run, canSend) ? active : undefined;
-  // So is the panel of a file that has gone out.
   const [last, setLast] = useState(held);
   if (held && held !== last) setLast(held);
   const draft = mode === "draft" ? last : held;
