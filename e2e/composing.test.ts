@@ -107,6 +107,28 @@ it("the emoji panel gives way to a keyboard that makes the page smaller", async 
   await expect.poll(height).toBe(0);
 });
 
+it("once a file has gone out, its panel leaves without offering another", async () => {
+  const page = await enter();
+  await openChat(page, "Carla");
+  await page.getByRole("button", { name: "Attachment" }).click();
+  const chooser = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "Choose File" }).click();
+  const buffer = Buffer.from("%PDF-1.4");
+  await (await chooser).setFiles([{ name: "Plan.pdf", mimeType: "application/pdf", buffer }]);
+  const panel = page.locator("#pelio-chat-panel-slot").last();
+  const send = panel.getByRole("button", { name: "Send", exact: true });
+  await send.waitFor();
+  const texts = await panel.evaluateHandle((slot) => {
+    const texts: (string | null)[] = [];
+    const watch = new MutationObserver(() => texts.push(slot.textContent));
+    watch.observe(slot, { subtree: true, childList: true });
+    return texts;
+  });
+  await send.click();
+  await expect.poll(() => panel.textContent()).toBe("");
+  expect((await texts.jsonValue()).join()).not.toContain("Choose File");
+});
+
 it("with a mouse and keys one types at once, and Enter sends", async () => {
   const page = await enter({ hasTouch: false, isMobile: false });
   await openChat(page, "Carla");
@@ -201,6 +223,10 @@ it("a fast scroll goes on to the first message, and a pin leads there after send
     return first.isVisible();
   };
   await expect.poll(scrollOn, { timeout: 20_000 }).toBe(true);
+  // Beside the button that leads back, the rows take presses.
+  const back = await page.getByRole("button", { name: "Latest Messages" }).boundingBox();
+  const beside = `document.elementFromPoint(60, ${(back?.y ?? 0) + 20})`;
+  expect(await page.evaluate(`${beside}.closest("#pelio-chat-panel-dock") === null`)).toBe(true);
   await choose(page, "No. 1,", "Pin");
   await page.getByRole("button", { name: "Pin message" }).click();
   await page.getByRole("button", { name: /^Pinned/ }).waitFor();
@@ -229,13 +255,16 @@ it("a fast scroll goes on to the first message, and a pin leads there after send
   await bubble(other, "Something new").waitFor();
 });
 
-it("one sees what one types on a narrow screen, and the newest message after the phone was turned", async () => {
+it("a narrow screen shows the whole hint and what one types, and the newest message after the phone was turned", async () => {
   for (let count = 1; count <= 12; count += 1) {
     await carla.write(ann, `Turn ${count}, in words that take a line more on a narrow screen`);
   }
   const page = await enter({ viewport: { width: 195, height: 422 } });
   await openChat(page, "Carla");
   await expect.poll(async () => (await composer(page).boundingBox())?.width).toBeGreaterThan(100);
+  await page.setViewportSize({ width: 320, height: 640 });
+  const hidden = () => composer(page).evaluate((field) => field.scrollWidth - field.clientWidth);
+  await expect.poll(hidden).toBe(0);
 
   const below = async () => {
     const [last, field] = [bubble(page, "Turn 12,"), composer(page)];

@@ -2,7 +2,7 @@ import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble } from "./chatSteps";
+import { bubble, composer, openChat } from "./chatSteps";
 import { Finger } from "./finger";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -85,6 +85,23 @@ test("a row shows its buttons while the finger pulls it, and another one closes"
   await chats.getByText("3").waitFor();
   expect(await place(cleo)).toBe(before);
   await finger.lift();
+});
+
+test("another chat opens while the last one still slides away", async () => {
+  const [ada] = people as [Correspondent];
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await signIn(phone, ada.name);
+  await untilSignedIn(phone);
+  const cleos = page.getByRole("button", { name: /^Cleo,/ });
+  const box = await cleos.boundingBox();
+  await openChat(page, "Bob");
+  await page.getByRole("button", { name: "Back" }).tap();
+  await cleos.waitFor();
+  await page.touchscreen.tap((box?.x ?? 0) + 150, (box?.y ?? 0) + 30);
+  await bubble(page, "Are you there?").waitFor();
+  await composer(page).waitFor();
 });
 
 const place = async (row: Locator) => (await row.boundingBox())?.y;

@@ -5,6 +5,8 @@ export const textField: TextFieldDoor = {
   letterSize: (chosen) => chosen,
   // It grows by itself.
   fitHeight: () => undefined,
+  // It may take two lines.
+  fitHint: () => undefined,
   focus: (field) => field.focus(),
   hasKeys: () => false,
   isLeftByKeys: () => false,

@@ -25,6 +25,14 @@ export const textField: TextFieldDoor = {
     style.height = "0";
     style.height = `${elementOf(field).scrollHeight}px`;
   },
+  fitHint(field) {
+    const element = elementOf(field);
+    element.style.removeProperty("--hint");
+    const { clientWidth, scrollWidth } = element;
+    // Both are rounded.
+    const share = (clientWidth - 1) / scrollWidth;
+    if (scrollWidth > clientWidth) element.style.setProperty("--hint", `${share}em`);
+  },
   focus: (field) => elementOf(field).focus({ preventScroll: true }),
   hasKeys: () => mouse.matches,
   isLeftByKeys: () => document.activeElement?.matches("button:focus-visible") ?? false,

@@ -8,6 +8,8 @@ export interface TextFieldDoor {
   readonly letterSize: (chosen: number) => number;
   /** Makes a field of several lines as high as its text; its style sets the bounds. */
   readonly fitHeight: (field: TextInput) => void;
+  /** Makes the letters of its hint small enough for one line. */
+  readonly fitHint: (field: TextInput) => void;
   /** Does not move the page, which may still be coming in. */
   readonly focus: (field: TextInput) => void;
   /** People have a mouse and a keyboard of keys, which covers nothing. */

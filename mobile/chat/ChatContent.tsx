@@ -93,8 +93,8 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
   const subtitle = useChatSubtitle(value, state.historyLoading, group, peer.presence);
   const rules = sendingRules(value, recipient, group);
 
-  const pickers = useRef((_force?: boolean) => {});
-  const closePickers = useCallback((force?: boolean) => pickers.current(force), []);
+  const pickers = useRef(() => {});
+  const closePickers = useCallback(() => pickers.current(), []);
   const showToast = useToast(page);
   const selection = useSelection(page, state, shown, isLive);
   const actions = useMessageActions({ page, scroll, selection, action, closePickers, showToast });

@@ -20,7 +20,7 @@ export interface ChatDockProps {
   readonly rules: SendingRules;
   readonly selection: ChatSelection;
   readonly onDeleteSelected: () => void;
-  readonly closePickers: RefObject<(force?: boolean) => void>;
+  readonly closePickers: RefObject<() => void>;
   readonly blurTarget: RefObject<View | null>;
   readonly closedComposerBottom: number;
   readonly onPanelHeight: (height: number) => void;

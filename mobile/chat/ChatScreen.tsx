@@ -32,7 +32,7 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   const { generation, phase, scope, conversations } = snapshot;
   const { id } = conversation;
   const { media } = memory;
-  const own = user.openImUserId;
+  const ownUserId = user.openImUserId;
 
   // The shell's messages lag a little. What was just sent may not: its field or upload is gone already.
   const changes = useMemo(
@@ -46,12 +46,15 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
     }),
     [session, media],
   );
+  const newestOwn = (messages: readonly ChatMessage[]) =>
+    messages.findLast((message) => message.conversationId === id && message.senderId === ownUserId)
+      ?.clientMsgId;
   const history = useStore(changes, () => {
     const live = session.snapshot;
     const isBehind =
       live.messages !== snapshot.messages &&
-      newestOf(live.messages, own) !== newestOf(snapshot.messages, own);
-    return isBehind ? live.messages : media.messagesDuringHandoff(snapshot, live, id, own);
+      newestOwn(live.messages) !== newestOwn(snapshot.messages);
+    return isBehind ? live.messages : media.messagesDuringHandoff(snapshot, live, id, ownUserId);
   });
   // Another login begins with nothing known.
   const select = useMemo(() => selectChatMessages(id), [session, generation, scope?.scopeKey, id]);
@@ -92,7 +95,3 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
     </ChatPageContext>
   );
 }
-
-/** What somebody wrote last, in any chat. */
-const newestOf = (messages: readonly ChatMessage[], userId: string): string | undefined =>
-  messages.findLast(({ senderId }) => senderId === userId)?.clientMsgId;

@@ -32,8 +32,8 @@ export interface MessageActionsInput {
   readonly scroll: ChatScroll;
   readonly selection: ChatSelection;
   readonly action: ReturnType<typeof useAction>;
-  /** Closes the composer's panels, when forced also that of a picked file. */
-  readonly closePickers: (force?: boolean) => void;
+  /** Closes the composer's panels. */
+  readonly closePickers: () => void;
   readonly showToast: (text: string) => void;
 }
 
@@ -183,7 +183,7 @@ export function useMessageActions(input: MessageActionsInput) {
         disabled: busy,
         onPress: () => {
           Keyboard.dismiss();
-          closePickers(true);
+          closePickers();
           page.change({ menu: undefined, forwarding: [message] });
         },
       },
@@ -224,7 +224,7 @@ export function useMessageActions(input: MessageActionsInput) {
         dividerBefore: offered.length > 0,
         onPress: () => {
           Keyboard.dismiss();
-          closePickers(true);
+          closePickers();
           page.change({
             menu: undefined,
             selectMode: true,

@@ -54,7 +54,7 @@ export interface ChatComposerProps {
   /** Nothing lies over the chat. */
   readonly mentionsVisible: boolean;
   /** Gets the function that closes the panels. */
-  readonly closePickers: RefObject<(force?: boolean) => void>;
+  readonly closePickers: RefObject<() => void>;
   /** The system's back button closes the panels. */
   readonly panelBackEnabled: boolean;
   readonly input: (field: TextInput | null) => void;
@@ -102,7 +102,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     useMemo(() => selectDockDraft(drafts, canMention), [drafts, canMention]),
   );
   const caret = useFieldCaret(field, canMention);
-  const panels = useComposerPanels(drafts, media, field, caret);
+  const panels = useComposerPanels(drafts, mediaDraft !== undefined, field, caret);
   const mention = useMentionPicker({
     conversationId: conversation.id,
     drafts,
@@ -123,7 +123,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
 
   const latestPanels = useLatest(panels);
   useLayoutEffect(() => {
-    closePickers.current = (force) => latestPanels.current.close(force);
+    closePickers.current = () => latestPanels.current.close();
   }, [closePickers, latestPanels]);
   useCloseOnBack(
     () => {

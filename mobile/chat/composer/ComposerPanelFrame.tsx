@@ -127,6 +127,8 @@ export function ComposerPanelFrame(props: ComposerPanelFrameProps) {
       <Animated.View
         nativeID="pelio-chat-panel-dock"
         collapsable={false}
+        // A browser knows this style only from a style sheet, which a view that moves has not.
+        pointerEvents="box-none"
         style={[styles.dock, motion.slide]}
       >
         {props.children}
@@ -198,7 +200,6 @@ const styles = StyleSheet.create({
     right: 0,
     bottom: 0,
     paddingBottom: DOCK_GAP,
-    pointerEvents: "box-none",
   },
   slot: { position: "absolute", left: 0, right: 0, bottom: 0, overflow: "hidden" },
 });

@@ -39,6 +39,14 @@ export function TextFieldPill(props: TextFieldPillProps) {
   useLayoutEffect(() => {
     if (field.current) textField.fitHeight(field.current);
   }, [field, text, messageSize, windowWidth, fillsLine]);
+  const hint = ready
+    ? choose("输入消息…", "Type a message…")
+    : choose("连接恢复后可发送", "Send when connected");
+  const isEmpty = text === "";
+  // The hint has to fit as well, whatever it says.
+  useLayoutEffect(() => {
+    if (field.current && isEmpty) textField.fitHint(field.current);
+  }, [field, isEmpty, hint, messageSize, windowWidth, fillsLine]);
   // With keys the field has the focus at once: one goes on after what was written earlier.
   useLayoutEffect(() => {
     if (!field.current || !textField.hasKeys()) return;
@@ -64,11 +72,7 @@ export function TextFieldPill(props: TextFieldPillProps) {
         autoComplete="off"
         {...textField.submitKeys(props.onSubmit)}
         aria-label={choose("消息", "Message")}
-        placeholder={
-          ready
-            ? choose("输入消息…", "Type a message…")
-            : choose("连接恢复后可发送", "Send when connected")
-        }
+        placeholder={hint}
         placeholderTextColor={theme.secondary}
         value={text}
         onChangeText={drafts.setText}

@@ -31,7 +31,6 @@ interface ComposerMediaInput {
 /** What the composer sends besides text, and the panels that it is chosen in. */
 export function useComposerMedia(input: ComposerMediaInput) {
   const { conversation, media, group, maySend, canSend, panels, events } = input;
-  const { mode = "attachments" } = input;
   const { active } = useChatPage();
   const { bottom } = useSafeAreaInsets();
   const draft = useStore(media, media.getTimelineSnapshot);
@@ -72,13 +71,13 @@ export function useComposerMedia(input: ComposerMediaInput) {
         store={media}
         uploads={uploads}
         canSend={canSend}
-        mode={panel === "emoji" ? "gif" : mode}
+        mode={panel === "emoji" ? "gif" : panel}
         bottomInset={bottom}
         onChooseEmoji={(chosen) => panels.current.insert(chosen)}
         onOpenGif={() => panels.current.openGif()}
       />
     ),
-    [preparesMedia, conversation, media, uploads, canSend, mode, bottom, panels],
+    [preparesMedia, conversation, media, uploads, canSend, bottom, panels],
   );
 
   const sendRecording = (selection: MediaSelection) => {

@@ -5,7 +5,6 @@ import { keyboard } from "../../../platform/keyboard";
 import { textField } from "../../../platform/textField";
 import { useLatest } from "../../ui/page/useLatest";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
-import type { NativeMediaDraftStore } from "../state/NativeMediaDraftStore";
 import type { FieldCaret, TextRange } from "./useFieldCaret";
 
 /** What the person chose in the media panel. */
@@ -14,12 +13,14 @@ export type MediaMode = "gif" | "attachments";
 /** The panels that trade places with the keyboard: emoji, stickers and attachments. */
 export function useComposerPanels(
   drafts: NativeDraftStore,
-  media: NativeMediaDraftStore,
+  isSendingMedia: boolean,
   field: RefObject<TextInput | null>,
   caret: FieldCaret,
 ) {
   const [isEmojiOpen, setEmojiOpen] = useState(false);
   const [mediaMode, setMediaMode] = useState<MediaMode>();
+  // What is being sent takes the picker's place for good.
+  if (isSendingMedia && mediaMode) setMediaMode(undefined);
   /** Where the next emoji goes: the panel takes the focus from the field. */
   const place = useRef<TextRange>(undefined);
   const dismissKeyboard = useRef(false);
@@ -36,15 +37,15 @@ export function useComposerPanels(
     dismissKeyboard.current =
       !textField.hasKeys() && (Keyboard.isVisible() || isFocused() || keyboardHeight.current > 0);
   };
-  /** What is being sent keeps its panel. */
-  const leaveMediaMode = (force = false) => {
-    if (force || !media.getSnapshot()) setMediaMode(undefined);
+  const closeMedia = () => setMediaMode(undefined);
+  const close = () => {
+    setEmojiOpen(false);
+    closeMedia();
   };
   const giveKeyboardItsPlace = () => {
     if (!closesWithKeyboard.current || !isFocused()) return;
     closesWithKeyboard.current = false;
-    setEmojiOpen(false);
-    leaveMediaMode();
+    close();
   };
   const latestGiving = useLatest(giveKeyboardItsPlace);
   const { height: toldHeight } = useWindowDimensions();
@@ -64,14 +65,11 @@ export function useComposerPanels(
     mediaMode,
     isOpen: isEmojiOpen || mediaMode !== undefined,
     dismissKeyboard,
-    close(force = false) {
-      setEmojiOpen(false);
-      leaveMediaMode(force);
-    },
-    closeMedia: () => setMediaMode(undefined),
+    close,
+    closeMedia,
     toggleAttachments() {
       openMedia("attachments");
-      if (mediaMode === "attachments") leaveMediaMode();
+      if (mediaMode === "attachments") closeMedia();
     },
     openGif: () => openMedia("gif"),
     toggleEmoji() {
@@ -82,7 +80,7 @@ export function useComposerPanels(
       }
       place.current = isFocused() ? caret.current.current : textEnd();
       takeKeyboardsPlace();
-      leaveMediaMode();
+      closeMedia();
       setEmojiOpen(true);
     },
     insert(emoji: string) {

@@ -90,8 +90,8 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     page: () => page.current,
     selected,
   });
+  // Not only while `active`: this page learns that it is in front again once the one above it has slid away.
   const pressRow = (conversation: ConversationSummary) => {
-    if (!active) return;
     const { openRow, selecting } = state.getSnapshot();
     if (openRow !== undefined) state.closeSwipe();
     else if (selecting) state.toggleSelected(conversation.id);

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { renderLocalizedText } from "../../../../core/i18n/localizedText";
 import { supportsGroupMedia } from "../../../../core/kernel/instance";
@@ -20,8 +21,8 @@ export interface MediaComposerProps {
   readonly store: NativeMediaDraftStore;
   readonly uploads: MediaUploads;
   readonly canSend: boolean;
-  /** What is offered while nothing is on its way. */
-  readonly mode: "gif" | "attachments";
+  /** What is offered while nothing is on its way; "draft" offers nothing. */
+  readonly mode: "gif" | "attachments" | "draft";
   /** While the panel is being prepared out of sight: how many stickers to lay out, without their pictures. */
   readonly prepareStickers?: number | undefined;
   readonly bottomInset?: number;
@@ -36,8 +37,11 @@ export function MediaComposer(props: MediaComposerProps) {
   const active = useStore(store, store.getTimelineSnapshot);
   const run = useStore(uploads.runs);
   const inFront = useStore(appState, appState.isActive);
-  // While all goes well the panel is on its way out, as it was.
-  const draft = active && !isGoingWell(active, run, canSend) ? active : undefined;
+  // While all goes well the panel is on its way out, as it was; so is that of a file that has gone out.
+  const held = active && !isGoingWell(active, run, canSend) ? active : undefined;
+  const [last, setLast] = useState(held);
+  if (held && held !== last) setLast(held);
+  const draft = mode === "draft" ? last : held;
 
   const failure = run.failure ?? draft?.failure;
   const error = failure ? errorText(failure.cause, language) : draft?.error;
