@@ -14,6 +14,7 @@ import {
   Mp4OutputFormat,
   OGG,
   Output,
+  QTFF,
   VideoSampleSink,
   WAVE,
   WEBM,
@@ -154,7 +155,9 @@ function opened(work: (input: Input) => Promise<MadeMedia>): MediaWork {
   return async (bytes, contentType) => {
     const format = FORMATS[contentType];
     if (!format) throw new Error(`${contentType} is not read here`);
-    const input = new Input({ source: new BufferSource(bytes), formats: [format] });
+    // Films of an iPhone are QuickTime, which plays where an MP4 does.
+    const formats = format === MP4 ? [MP4, QTFF] : [format];
+    const input = new Input({ source: new BufferSource(bytes), formats });
     try {
       return await work(input);
     } finally {
