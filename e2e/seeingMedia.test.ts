@@ -198,7 +198,7 @@ it("an iPhone plays a film after one press, however slowly it comes, and one of 
   await closed(page);
 });
 
-it("a film whose pictures the browser can't read plays from the server's copy, or says so", async () => {
+it("a film whose pictures the browser can't read plays from the server's copy, or says so without a sound", async () => {
   const film = { codec: "avc", width: 320, height: 180 } as const;
   const bytes = await record(new Mp4OutputFormat(), 3, { film, sound: "aac" });
   await sendFile(ben, ann, { kind: "video", contentType: "video/mp4", fileName: "b.mp4", bytes });
@@ -221,6 +221,8 @@ it("a film whose pictures the browser can't read plays from the server's copy, o
   await page.route(/video-playback/, spoil);
   await bubble(page, "Video").last().getByRole("button").click();
   await viewer(page).getByText("Unable to load. Tap to retry").waitFor();
+  await page.waitForTimeout(500);
+  expect(await page.evaluate(() => document.querySelector("video")?.currentTime)).toBe(0);
   await page.keyboard.press("Escape");
   await closed(page);
 });
