@@ -10,7 +10,8 @@ import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const MINUTE_MS = 60_000;
 /** How long the server's minute takes here: enough for a busy machine to load a page. */
-const SHORT_MS = 8000;
+const SHORT_MS = 15_000;
+vi.setConfig({ testTimeout: 120_000 });
 
 const begin = globalThis.setTimeout;
 let dataDir: string;
@@ -73,7 +74,7 @@ test.each([
   await enterServer(other);
   await phone.page.close();
   expect(await browsers()).toEqual(["web"]);
-  await expect.poll(browsers).toEqual([]);
+  await expect.poll(browsers, { timeout: 2 * SHORT_MS }).toEqual([]);
   await person.leave();
   await context.close();
 });

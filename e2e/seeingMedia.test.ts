@@ -1,5 +1,5 @@
 import { Mp4OutputFormat, WebMOutputFormat } from "mediabunny";
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { record } from "../server/recordingFixtures";
@@ -198,19 +198,31 @@ it("an iPhone plays a film after one press, however slowly it comes, and one of 
   await closed(page);
 });
 
-it("a film whose pictures the browser can't read says so, instead of playing its sound alone", async () => {
+it("a film whose pictures the browser can't read plays from the server's copy, or says so without a sound", async () => {
   const film = { codec: "avc", width: 320, height: 180 } as const;
   const bytes = await record(new Mp4OutputFormat(), 3, { film, sound: "aac" });
   await sendFile(ben, ann, { kind: "video", contentType: "video/mp4", fileName: "b.mp4", bytes });
   const { page } = await openAnn();
-  await page.route(/media/, async (route) => {
+  const spoil = async (route: Route) => {
     const response = await route.fetch();
     const isFilm = response.headers()["content-type"] === "video/mp4";
     const body = (await response.body()).toString("latin1").replaceAll("avc1", "xvc1");
     await route.fulfill(isFilm ? { response, body: Buffer.from(body, "latin1") } : { response });
+  };
+  await page.route(/media-files/, spoil);
+  await bubble(page, "Video").last().getByRole("button").click();
+  await page.waitForFunction(() => {
+    const player = document.querySelector("video");
+    return player && player.videoWidth > 0 && player.currentTime > 0.5;
   });
+  await press(page, "Back");
+  await closed(page);
+
+  await page.route(/video-playback/, spoil);
   await bubble(page, "Video").last().getByRole("button").click();
   await viewer(page).getByText("Unable to load. Tap to retry").waitFor();
+  await page.waitForTimeout(500);
+  expect(await page.evaluate(() => document.querySelector("video")?.currentTime)).toBe(0);
   await page.keyboard.press("Escape");
   await closed(page);
 });

@@ -1,7 +1,9 @@
+import { MovOutputFormat } from "mediabunny";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { OpenImMessage } from "../core/openim/library/records";
+import { record } from "../server/recordingFixtures";
 import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -168,7 +170,7 @@ it("a sticker and a GIF go out from behind the emoji", async () => {
   ]);
 });
 
-it("files and camera pictures are looked at before they go", async () => {
+it("files, films of an iPhone and camera pictures are looked at before they go", async () => {
   const page = await openAnn();
   const buffer = Buffer.from("%PDF-1.4");
   await attach(page, "Choose File", [{ name: "Plan.pdf", mimeType: "application/pdf", buffer }]);
@@ -186,6 +188,14 @@ it("files and camera pictures are looked at before they go", async () => {
   await press(page, "Send");
   await arrived(2);
 
+  const film = { codec: "hevc", width: 320, height: 180 } as const;
+  const recording = await record(new MovOutputFormat(), 1, { film });
+  await attach(page, "Choose Video", [
+    { name: "IMG_1.MOV", mimeType: "video/quicktime", buffer: recording },
+  ]);
+  await press(page, "Send");
+  await arrived(3);
+
   await press(page, "Attachment");
   await press(page, "Record Video");
   await press(page, "Record Video");
@@ -193,10 +203,11 @@ it("files and camera pictures are looked at before they go", async () => {
   await press(page, "Stop Recording");
   await press(page, "Use");
   await press(page, "Send");
-  await arrived(3);
+  await arrived(4);
   expect(received).toMatchObject([
     { fileName: "Plan.pdf", kind: "file" },
     { full: { contentType: "image/webp" } },
+    { fileName: "IMG_1.MOV", kind: "video", width: 320 },
     { kind: "video", durationMs: expect.any(Number) },
   ]);
 });

@@ -19,9 +19,9 @@ export function VideoView({ uri, order, onFailed, style }: VideoViewProps) {
         playsInline
         preload="metadata"
         onLoadStart={() => onFailed(false)}
-        // Of a film that it can't decode a browser plays the sound alone, and reports no error.
+        // Of a film that it can't decode a browser would play the sound alone: without an address it reports an error.
         onLoadedMetadata={({ currentTarget }) => {
-          if (currentTarget.videoWidth === 0) onFailed(true);
+          if (currentTarget.videoWidth === 0) currentTarget.src = "";
         }}
         onError={() => onFailed(true)}
         style={{ width: "100%", height: "100%", objectFit: "contain" }}

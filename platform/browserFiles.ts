@@ -6,11 +6,7 @@ const tellsOfCancel = "fromAsync" in Array;
 const LONGEST_TURNING_MS = 5000;
 
 /** The browser's file dialog. Chosen files are not read yet: each gets an address. */
-export function pickBrowserFiles(
-  accept: string,
-  most: number,
-  taken = browserFile,
-): Promise<readonly PickedFile[]> {
+export function pickBrowserFiles(accept: string, most: number): Promise<readonly PickedFile[]> {
   return new Promise((resolve) => {
     const input = document.createElement("input");
     input.type = "file";
@@ -20,7 +16,7 @@ export function pickBrowserFiles(
     const end = () => {
       if (!input.isConnected) return;
       input.remove();
-      resolve([...(input.files ?? [])].map((file) => taken(file)));
+      resolve([...(input.files ?? [])].map(browserFile));
     };
     input.onchange = end;
     input.oncancel = end;

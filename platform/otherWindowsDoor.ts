@@ -9,12 +9,6 @@ export type WindowNews =
       readonly kind: "preferences";
       readonly scopeKey: string;
       readonly preferences: AccountPreferences;
-    }
-  /** A window uses a sign-in at the server, and wants to hear from those that use the same one; or it closes. */
-  | {
-      readonly kind: "uses" | "also-uses" | "leaves";
-      readonly signIn: string;
-      readonly windowId: string;
     };
 
 /** The app's other windows in this browser. A phone has none. */

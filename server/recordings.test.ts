@@ -2,6 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import {
+  MovOutputFormat,
   Mp3OutputFormat,
   Mp4OutputFormat,
   OggOutputFormat,
@@ -45,6 +46,7 @@ describe("a film is measured, and its first picture stands for it", () => {
     ["video/mp4", new Mp4OutputFormat(), "avc", "aac", 0, { width: 480, height: 270 }],
     ["video/mp4", new Mp4OutputFormat(), "hevc", undefined, 180, { width: 480, height: 270 }],
     ["video/mp4", new Mp4OutputFormat(), "avc", undefined, 90, { width: 270, height: 480 }],
+    ["video/mp4", new MovOutputFormat(), "hevc", "aac", 90, { width: 270, height: 480 }],
     ["video/webm", new WebMOutputFormat(), "vp9", "opus", 0, { width: 480, height: 270 }],
   ] as const)("%s %#", async (contentType, format, codec, sound, rotation, size) => {
     const film = { codec, width: 480, height: 270, rotation };

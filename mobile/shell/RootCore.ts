@@ -19,7 +19,6 @@ import type { RememberedPasswords } from "./account/rememberedPassword";
 import type { SignOuts } from "./account/signOuts";
 import type { SavedLoginOwner } from "./loginCleanup";
 import { initialState, NO_MESSAGES, type RootState, type SignInForm } from "./RootState";
-import { SharedSignIn } from "./SharedSignIn";
 import type { PageSignIn } from "./tabSignIn";
 
 /** The longest wait for the device's storage of secrets: one that hangs must not stop the whole app. */
@@ -94,8 +93,6 @@ export class RootCore {
   readonly subscribe: (listener: () => void) => () => void;
   #operation = new AbortController();
 
-  readonly sharedSignIn: SharedSignIn;
-
   savedLogin: SavedLoginOwner | undefined;
   pageSignIn: PageSignIn | undefined;
   /** The account whose saved sign-in is being restored, or waits for that. */
@@ -111,7 +108,6 @@ export class RootCore {
 
   constructor(device: RootDevice) {
     this.device = device;
-    this.sharedSignIn = new SharedSignIn(device.otherWindows, device.randomUuid());
     this.#state = new Subscribable(initialState(device.initialServerAddress));
     this.subscribe = this.#state.subscribe;
     this.recentServers = new RecentServerHistory(device.recentServers, () =>

@@ -5,7 +5,6 @@ import {
   LoginIdentifierSchema,
   UsernameSchema,
 } from "../../core/kernel/signInRecords";
-import { jsonKey } from "../../lib/jsonKey";
 import type { SelectedServer } from "../ui/page/contracts";
 import { followKeptSignIn } from "./keepSignedIn";
 import {
@@ -167,7 +166,6 @@ async function enterAccount(
     remotePushSetting: undefined,
     user: auth.user,
   });
-  core.sharedSignIn.use(jsonKey(scope.scopeKey, auth.expiresAt));
   // Another window may keep the account on this device already.
   void followKeptSignIn(core);
   await session.connect({ serverOrigin: api.serverOrigin, instance, auth });

@@ -5,7 +5,6 @@ import { withDeadline } from "../../core/kernel/deadline";
 import type { User } from "../../core/kernel/signInRecords";
 import type { SessionController } from "../../core/session/SessionController";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
-import { jsonKey } from "../../lib/jsonKey";
 import { notificationNeedsLogin } from "../notifications/relay/notificationNeedsLogin";
 import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
@@ -90,7 +89,6 @@ async function restore(core: RootCore, operation: RootOperation): Promise<void> 
     const revocation = api.captureSessionRevocation(scope);
     core.resumedApi = api;
     core.restoringScopeKey = undefined;
-    core.sharedSignIn.use(jsonKey(scope.scopeKey, auth.expiresAt));
     selectServer(core, { api, instance, session, revocation });
     core.changeForm({ password: "" });
     const restored = { user: auth.user, restoring: undefined };

@@ -95,7 +95,7 @@ async function openKept(): Promise<Window> {
   return app;
 }
 
-it("a sign-in that two windows have restored ends with the last of them", async () => {
+it("a sign-in that the device no longer keeps ends with the windows that have restored it", async () => {
   const first = await openKept();
   const second = await windows.open();
   await isReady(second);
@@ -104,10 +104,8 @@ it("a sign-in that two windows have restored ends with the last of them", async 
 
   await second.root.updateKeepSignedIn(false);
   await first.until((state) => !state.keepSignedIn);
-  first.closePage();
-  expect(windows.signInsLeft).toBe(0);
-  second.closePage();
-  expect(windows.signInsLeft).toBe(1);
+  for (const window of [first, second]) window.closePage();
+  expect(windows.signInsLeft).toBe(2);
 });
 
 it("the sign-in that the device keeps outlives every page", async () => {

@@ -5,7 +5,6 @@ import type { RootCore } from "./RootCore";
 
 /** Does here what another window of this browser has done to the account or to the sign-in that the device keeps. */
 export function followOtherWindow(core: RootCore, news: WindowNews): void {
-  core.sharedSignIn.hear(news);
   if (news.kind === "kept-sign-in") void followKeptSignIn(core);
   if (news.kind !== "signed-out") return;
   const { user, selected, expiredSelection } = core.state;

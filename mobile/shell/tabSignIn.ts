@@ -72,9 +72,8 @@ export function followTab(core: RootCore): void {
   if (signingOut) core.device.tabStore?.remove(TAB_CHATS);
 }
 
-/** Unless the device keeps it for every window, or another one shares it. */
-export function endWithPage({ pageSignIn, savedLogin, sharedSignIn }: RootCore): void {
-  const isLast = sharedSignIn.leave();
-  if (!pageSignIn || !isLast || savedLogin?.api === pageSignIn.api) return;
+/** Unless the device keeps it for every window. The server keeps it for another one that is connected with it. */
+export function endWithPage({ pageSignIn, savedLogin }: RootCore): void {
+  if (!pageSignIn || savedLogin?.api === pageSignIn.api) return;
   pageSignIn.api.leaveSession(pageSignIn.ticket);
 }

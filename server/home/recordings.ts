@@ -14,6 +14,9 @@ import {
   Mp4OutputFormat,
   OGG,
   Output,
+  QTFF,
+  registerVideoSampleTransformer,
+  VideoSample,
   VideoSampleSink,
   WAVE,
   WEBM,
@@ -32,6 +35,8 @@ const MAX_VOICE_MS = 300_000;
 /** Short enough that half a second still fills every bar of a voice message's wave. */
 const LEVELS_PER_SECOND = 200;
 const COPY_BYTES = 44 * 1024 * 1024;
+/** Encoding larger pictures takes more memory than a process may have. */
+const COPY_SIDE = 1280;
 const COPY_SOUND_BITRATE = 96_000;
 
 /**
@@ -66,28 +71,40 @@ const measureFilm = opened(async (input) => {
   const durationMs = await readDuration(input, MAX_PRIVATE_VIDEO_DURATION_MS);
   const frame = await new VideoSampleSink(track).getSample(await track.getFirstTimestamp());
   if (!frame) throw new Error("There is no picture in it");
-  const { displayWidth: width, displayHeight: height, rotation, visibleRect } = frame;
+  const { displayWidth: width, displayHeight: height } = frame;
   assertSides(width, height);
-  const pixels = new Uint8Array(frame.allocationSize({ format: "RGBX" }));
-  await frame.copyTo(pixels, { format: "RGBX" });
-  frame.close();
   const scale = Math.min(1, SMALL_SIDE / Math.max(width, height));
-  const picture = sharp(pixels, {
-    raw: { width: visibleRect.width, height: visibleRect.height, channels: 4 },
-  })
-    .removeAlpha()
-    .rotate(rotation)
-    .resize({
-      width: Math.max(1, Math.round(width * scale)),
-      height: Math.max(1, Math.round(height * scale)),
-      // Its pixels may be wider than high.
-      fit: "fill",
-    });
-  const preview = await webp(picture, 80);
+  const picture = await scaled(frame, {
+    width: Math.max(1, Math.round(width * scale)),
+    height: Math.max(1, Math.round(height * scale)),
+  });
+  frame.close();
+  const preview = await webp(picture.removeAlpha(), 80);
   return {
     files: { preview: preview.bytes },
     facts: { durationMs, width, height, preview: preview.facts },
   };
+});
+
+/** A picture of a film, upright. Its pixels may have been wider than high. */
+async function scaled(frame: VideoSample, size: { width: number; height: number }) {
+  const pixels = new Uint8Array(frame.allocationSize({ format: "RGBX" }));
+  await frame.copyTo(pixels, { format: "RGBX" });
+  const { width, height } = frame.visibleRect;
+  return sharp(pixels, { raw: { width, height, channels: 4 } })
+    .rotate(frame.rotation)
+    .resize({ ...size, fit: "fill" });
+}
+
+// The library itself can do so in a browser alone.
+registerVideoSampleTransformer(async (frame, { width, height }) => {
+  const { timestamp, duration } = frame;
+  const pixels = await (await scaled(frame, { width, height })).raw().toBuffer();
+  const size = { codedWidth: width, codedHeight: height };
+  // What the encoder makes of them; it would name another one, and the colours would be pale.
+  const matrix = "smpte170m";
+  const colorSpace = { primaries: matrix, transfer: matrix, matrix, fullRange: false } as const;
+  return new VideoSample(pixels, { format: "RGBX", ...size, colorSpace, timestamp, duration });
 });
 
 function assertSides(...sides: number[]): void {
@@ -133,8 +150,14 @@ export const copyFilm = opened(async (input) => {
   const seconds = Math.max(1, await input.computeDuration());
   const bitrate = Math.min(4_000_000, Math.floor((COPY_BYTES * 8) / seconds) - COPY_SOUND_BITRATE);
   return convert(input, {
-    video: async (track) =>
-      (await track.getCodec()) === "avc" ? { codec: "avc" } : { codec: "avc", bitrate },
+    video: async (track) => {
+      if ((await track.getCodec()) === "avc") return { codec: "avc" };
+      const [width, height] = [await track.getDisplayWidth(), await track.getDisplayHeight()];
+      const scale = Math.min(1, COPY_SIDE / Math.max(width, height));
+      // The whole picture, which has each one drawn anew: only then is its memory free in time.
+      const crop = { left: 0, top: 0, width, height };
+      return { codec: "avc", bitrate, crop, width: 2 * Math.ceil((width * scale) / 2) };
+    },
     audio: async (track) =>
       (await track.getCodec()) === "aac"
         ? { codec: "aac" }
@@ -154,7 +177,9 @@ function opened(work: (input: Input) => Promise<MadeMedia>): MediaWork {
   return async (bytes, contentType) => {
     const format = FORMATS[contentType];
     if (!format) throw new Error(`${contentType} is not read here`);
-    const input = new Input({ source: new BufferSource(bytes), formats: [format] });
+    // Films of an iPhone are QuickTime, which plays where an MP4 does.
+    const formats = format === MP4 ? [MP4, QTFF] : [format];
+    const input = new Input({ source: new BufferSource(bytes), formats });
     try {
       return await work(input);
     } finally {

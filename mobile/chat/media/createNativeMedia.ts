@@ -42,7 +42,10 @@ const LIMITS: Readonly<Record<MediaSelection["kind"], number>> = {
   file: MAX_PRIVATE_ATTACHMENT_BYTES,
 };
 
-/** What the server takes of a picture or a film, and what one is when the device does not say. */
+/**
+ * What the server takes of a picture or a film, and what one is when the device does not say. It takes QuickTime, as
+ * iPhones film, under the name of MP4.
+ */
 const CAPTURES = {
   image: {
     name: "image.jpg",
@@ -102,7 +105,7 @@ export function createNativeMedia(doors: NativeMediaDoors) {
       ({ uri, fileName, contentType, byteLength, isCopy }): MediaSelection => ({
         uri,
         fileName: safeName(fileName ?? name),
-        contentType: contentType ?? type,
+        contentType: contentType === "video/quicktime" ? "video/mp4" : (contentType ?? type),
         byteLength,
         kind,
         owned: isCopy,

@@ -28,6 +28,14 @@ export function useViewedMedia(
   const [uri, setUri] = useState<string>();
   const [loadError, setLoadError] = useState("");
   const [round, setRound] = useState(0);
+  const film =
+    message.kind === "attachment" && message.attachment.kind === "video" && message.attachment;
+  /** Of a film. That this device knows its type does not say that it can read what is inside. */
+  const [needsCopy, setNeedsCopy] = useState(film && !playsType(film.contentType));
+  const reload = () => {
+    setUri(undefined);
+    setRound((before) => before + 1);
+  };
 
   const fetchMedia = async (signal: AbortSignal): Promise<string | PrivateFile | undefined> => {
     const scopeKey = snapshot.scope?.scopeKey ?? "";
@@ -38,7 +46,7 @@ export function useViewedMedia(
     }
     const { attachment } = message;
     const { mediaId, kind, fileName } = attachment;
-    if (kind === "video" && !playsType(attachment.contentType)) {
+    if (needsCopy) {
       return unlessAborted(await playableFilm(api, attachment, signal), signal);
     }
     if (kind === "voice") {
@@ -77,11 +85,17 @@ export function useViewedMedia(
   return {
     uri,
     loadError,
-    fail: setLoadError,
-    reload() {
-      setUri(undefined);
-      setRound((before) => before + 1);
+    fail(text) {
+      // What failed before is no longer shown.
+      if (uri === undefined) return;
+      if (!film || needsCopy) {
+        setLoadError(text);
+        return;
+      }
+      setNeedsCopy(true);
+      reload();
     },
+    reload,
     clear: () => setUri(undefined),
   };
 }
