@@ -7,8 +7,8 @@ export default defineConfig({
     globalSetup: ["e2e/prepare.ts"],
     setupFiles: ["e2e/endWithRunner.ts"],
     maxWorkers: 4,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } },
   },
 });

@@ -14,23 +14,19 @@ const looks = [
 ] as const;
 const pages = ["rows", "form", "icons", "tabs", "chat", "notice", "failure", "prompt"];
 
-it.each(looks)(
-  "shows no faults in $theme, $language, $width wide",
-  async (look) => {
-    const wallpaper = look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden";
-    const { page, errors } = await gallery.open("", { ...look, wallpaper });
-    for (const name of pages) {
-      await page.evaluate(`location.hash = "${name}"`);
-      // Notices and questions come with a short animation.
-      await page.waitForTimeout(800);
-      await screenshot(page, `controls ${name} ${look.theme} ${look.language} ${look.width}`);
-      const width = await page.evaluate("document.documentElement.scrollWidth");
-      const faults = [...errors, ...(await seriousFaults(page))];
-      expect({ name, width, faults }).toEqual({ name, width: look.width, faults: [] });
-    }
-  },
-  120_000,
-);
+it.each(looks)("shows no faults in $theme, $language, $width wide", async (look) => {
+  const wallpaper = look.theme === "dark" ? "cosmos-odyssey" : "botanical-garden";
+  const { page, errors } = await gallery.open("", { ...look, wallpaper });
+  for (const name of pages) {
+    await page.evaluate(`location.hash = "${name}"`);
+    // Notices and questions come with a short animation.
+    await page.waitForTimeout(800);
+    await screenshot(page, `controls ${name} ${look.theme} ${look.language} ${look.width}`);
+    const width = await page.evaluate("document.documentElement.scrollWidth");
+    const faults = [...errors, ...(await seriousFaults(page))];
+    expect({ name, width, faults }).toEqual({ name, width: look.width, faults: [] });
+  }
+});
 
 /** A finger that moves up and down on the page. */
 async function finger(page: Page, x: number): Promise<(type: string, y?: number) => Promise<void>> {

@@ -49,9 +49,7 @@ async function answer(page: Page, choice: string): Promise<void> {
   await page.getByRole("dialog").getByRole("button", { name: choice }).click();
 }
 
-test("what managers do with members shows on every phone, and nobody loses what they type", {
-  timeout: 120_000,
-}, async () => {
+test("what managers do with members shows on every phone, and nobody loses what they type", async () => {
   const [ann, ben, cat] = [await join("Ann Lake"), await join("Ben Lake"), await join("Cat Lake")];
   for (const friend of [ben, cat]) await ann.befriend(friend);
   await createGroup(ann, "Boat club", [ben.id, cat.id]);

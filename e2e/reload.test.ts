@@ -11,7 +11,6 @@ import { enterServer, signIn, untilSignedIn } from "./steps";
 const MINUTE_MS = 60_000;
 /** How long the server's minute takes here: enough for a busy machine to load a page. */
 const SHORT_MS = 15_000;
-vi.setConfig({ testTimeout: 120_000 });
 
 const begin = globalThis.setTimeout;
 let dataDir: string;
