@@ -97,9 +97,8 @@ test("keeps a text that was on its way when the phone ended the app", async () =
   await phone.press(/^Ben Ode/);
   await phone.type("Message", "In a minute");
   phone.silenceLine();
-  const before = phone.privateTexts.length;
   await phone.press("Send Message");
-  await expect.poll(() => phone.privateTexts).toHaveLength(before + 1);
+  await expect.poll(() => phone.privateTexts).toHaveLength(1);
 
   // What can't be read any more goes.
   const [text = ""] = phone.privateTexts;
@@ -277,7 +276,7 @@ test("shows a photo in the chat that it was taken for, also when the phone had e
     await phone.press(/^Ben Ode/);
     await phone.press("Attachment");
     await phone.press("Take Photo");
-    await expect.poll(() => phone.shared).toHaveLength(before + 1);
+    await expect.poll(() => phone.shared).toHaveLength(1);
   };
   const photo = await sharp({ create: RED }).jpeg().toBuffer();
   const takePhoto = () => writeFileSync(phone.shared.at(-1) ?? "", photo);
