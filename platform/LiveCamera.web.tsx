@@ -1,8 +1,10 @@
 import { type ComponentType, useEffectEvent } from "react";
-import { MAX_PRIVATE_ATTACHMENT_BYTES } from "../core/messages/mediaLimits";
+import {
+  MAX_PRIVATE_ATTACHMENT_BYTES,
+  MAX_PRIVATE_VIDEO_DURATION_MS,
+} from "../core/messages/mediaLimits";
 import { BrowserCamera } from "./BrowserCamera";
 import { browserFile } from "./browserFiles";
-import { LONGEST_FILM_SECONDS } from "./cameraDoor";
 import type { LiveCameraProps } from "./liveCameraDoor";
 import type { PickedFile } from "./pickedFile";
 
@@ -86,7 +88,7 @@ function record(stream: MediaStream, give: (film: PickedFile | undefined) => voi
   const end = () => {
     if (recorder.state === "recording") recorder.stop();
   };
-  const longest = setTimeout(end, LONGEST_FILM_SECONDS * 1000 - 500);
+  const longest = setTimeout(end, MAX_PRIVATE_VIDEO_DURATION_MS - 500);
   recorder.ondataavailable = ({ data }) => {
     pieces.push(data);
     size += data.size;

@@ -18,6 +18,3 @@ export interface CameraDoor {
   /** What was taken although the system had ended the app meanwhile, as it does for memory. Told once. */
   readonly interrupted?: () => Promise<(ChatCapture & { readonly file: PickedFile }) | undefined>;
 }
-
-/** In a browser: the camera of a phone takes no limit from the app. */
-export const LONGEST_FILM_SECONDS = 600;

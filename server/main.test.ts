@@ -78,7 +78,7 @@ test("a host is known however its address was typed", async () => {
   expect(statuses).toEqual([200, 200, 200, 403]);
 });
 
-test("it goes on when the terminal that it was started in is gone", async () => {
+test("it goes on when nobody takes its lines any more", async () => {
   const statuses: number[] = [];
   const settings = { DATA_DIR: join(folder, "data"), TRUSTED_PROXY: "" };
   await start(settings, async (origin, { stdout, stderr }) => {

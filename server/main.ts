@@ -92,7 +92,7 @@ function tellTimes(): void {
   }
 }
 
-/** The place for its lines may go, with the terminal that it was started in: the next one would end the server. */
+/** Whoever takes its lines may go, such as a `tee` behind it: the next line would end the server. */
 function outliveLog(): void {
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 }

@@ -122,6 +122,22 @@ it("tells of the newest of hundreds, whatever comes in muted chats", async () =>
   expect(app.phone.showing.most).toBe(3);
 });
 
+it("tells of a single message, however much comes in another chat after it", async () => {
+  const app = new SignedIn();
+  app.session.change({ phase: "syncing" });
+  const ben = {
+    conversationId: "ben",
+    senderId: "ben",
+    recipient: { kind: "user", id: "ben" },
+  } as const;
+  app.receive({ ...ben, clientMsgId: "single" }, true);
+  const ids = Array.from({ length: 30 }, (_, index) => `m${index}`);
+  for (const clientMsgId of ids) app.receive({ clientMsgId, text: clientMsgId }, true);
+  app.session.change({ phase: "ready" });
+  await settled();
+  expect(app.phone.texts).toEqual(["ben: Hello", ...ids.slice(-19).map((id) => `ann: ${id}`)]);
+});
+
 it.each<[string, Partial<TextMessage>, Partial<ReturnType<typeof preferences>["notifications"]>]>([
   ["ann: Hello", {}, {}],
   ["Pelio Chat: You have a new message", {}, { preview: false }],

@@ -33,15 +33,22 @@ export class LiveReceipts {
     return this.#receipts.has(notificationIdentityKey(identity));
   }
 
-  /** The oldest makes room. */
   add(identity: NotificationIdentity, now: number, recovered: boolean): boolean {
     if (!Number.isFinite(now)) return false;
-    const [oldest] = this.#receipts.keys();
-    if (oldest !== undefined && this.size >= MAX_RECEIPTS) this.#receipts.delete(oldest);
     const expiresAt = now + (recovered ? RECOVERED_MS : LIVE_MS);
     this.#receipts.set(notificationIdentityKey(identity), { identity, receivedAt: now, expiresAt });
     this.#expect(now, expiresAt);
+    if (this.size > MAX_RECEIPTS) this.#dropOldest();
     return true;
+  }
+
+  /** A chat that says much must not hide the one message of another: its own newer ones stand for it. */
+  #dropOldest(): void {
+    const all = this.identities();
+    const isFollowed = ({ conversationId }: NotificationIdentity, index: number) =>
+      all.findLastIndex((identity) => identity.conversationId === conversationId) > index;
+    const oldest = all.find(isFollowed) ?? all[0];
+    if (oldest) this.delete(oldest);
   }
 
   delete(identity: NotificationIdentity): void {
