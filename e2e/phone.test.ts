@@ -34,7 +34,7 @@ async function annAndBen(preload?: string) {
   await phone.type("Display name", "Ann Lee");
   await phone.type("Password", PASSWORD);
   await phone.press("Register and sign in");
-  await phone.letNotify(true);
+  await phone.answer("notifications", true);
   await expect.poll(() => phone.texts).toContain("No Chats");
 
   const ben = await Correspondent.register(server.origin, "Ben Ode");
@@ -140,12 +140,17 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await phone.press("Emoji");
   await phone.press("GIF stickers");
   expect(await sends(() => phone.press("Send Hello GIF"))).toContain("gif");
+  phone.saved.set("content://photo", await sharp({ create: RED }).jpeg().toBuffer());
+  await phone.press("Attachment");
+  expect(await sends(() => phone.press("Choose Photo"))).toContain("image/webp");
 
   const record = "Hold to record, release to send, slide up to cancel";
   const aSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  await phone.hold(record, () => phone.answer("microphone", true));
   expect(await sends(() => phone.hold(record, aSecond))).toContain("voice.m4a");
   await phone.press("Play voice");
   await expect.poll(() => phone.sounding.size).toBe(1);
+  await phone.press("Voice playback position");
   await phone.press("Back");
   await expect.poll(() => phone.sounding.size).toBe(0);
 
@@ -159,6 +164,9 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await ben.write(ann, "Copy me");
   await phone.hold("Ben Ode: Copy me", aSecond);
   await phone.press("Copy");
+  await phone.hold("You: Photo", aSecond);
+  await phone.press("Forward");
+  expect(await sends(() => phone.press("Ben OdeCurrent chat"))).toContain("image/webp");
   await phone.press("Chat Info");
   await phone.press("Media & Files");
   await phone.press("Back");
@@ -170,9 +178,10 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await phone.press("Share QR Code");
   await expect.poll(() => phone.shared).toHaveLength(1);
   await phone.press("Scan QR Code");
+  await phone.press("Allow Camera");
+  await phone.answer("camera", true);
   await phone.press("Back");
   await phone.press("Back");
-  phone.saved.set("content://photo", await sharp({ create: RED }).jpeg().toBuffer());
   await phone.press(/^Edit Profile/);
   await phone.press("Change Photo");
   await expect.poll(() => phone.texts).toContain("Remove Photo");
@@ -194,6 +203,24 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await phone.press(/^Ben Ode/);
   expect(phone.faults).toEqual([]);
 }, 120_000);
+
+test("gives a new group its photo", async () => {
+  const { phone } = await annAndBen();
+  await phone.press(/^Chats/);
+  await phone.press("New");
+  await phone.press(/^New Group/);
+  await phone.type("Group Name", "Rowers");
+  await phone.press("Create Group");
+  await phone.press("Ben Ode");
+  await phone.press("Done");
+  await phone.press("Manage");
+  await phone.press("Group Photo");
+  phone.saved.set("content://photo", await sharp({ create: RED }).jpeg().toBuffer());
+  await phone.press("Choose Image");
+  await phone.press("Save Photo");
+  await expect.poll(() => phone.texts).toContain("Group photo updated.");
+  expect(phone.faults).toEqual([]);
+});
 
 test("tells of messages from a pocket, also after a lost connection, and starts with their chat", async () => {
   const { server, phone, ben, ann } = await annAndBen();
@@ -271,18 +298,24 @@ test("sleeps in a pocket, and finds with its next look that the line has died", 
 test("shows a photo in the chat that it was taken for, also when the phone had ended the app", async () => {
   const { phone } = await annAndBen();
   await staySignedIn(phone);
-  const openCamera = async () => {
+  const openCamera = async (isNew = false) => {
     const before = phone.shared.length;
     await phone.press(/^Ben Ode/);
     await phone.press("Attachment");
     await phone.press("Take Photo");
-    await expect.poll(() => phone.shared).toHaveLength(1);
+    if (isNew) {
+      await phone.answer("camera", false);
+      await expect.poll(() => phone.texts.join()).toContain("Camera unavailable");
+      await phone.press("Take Photo");
+      await phone.answer("camera", true);
+    }
+    await expect.poll(() => phone.shared).toHaveLength(before + 1);
   };
   const photo = await sharp({ create: RED }).jpeg().toBuffer();
   const takePhoto = () => writeFileSync(phone.shared.at(-1) ?? "", photo);
   const seesPhoto = () => expect.poll(() => phone.texts.join()).toMatch(/^Ben Ode.*Preview · /);
 
-  await openCamera();
+  await openCamera(true);
   phone.restart();
   await openCamera();
   takePhoto();

@@ -1,12 +1,16 @@
-import { Keyboard, type KeyboardMetrics } from "react-native";
+import { Dimensions, Keyboard, type KeyboardMetrics } from "react-native";
 import { initialWindowMetrics } from "react-native-safe-area-context";
 import type { KeyboardDoor } from "./keyboardDoor";
 
-/** The system leaves the inset below the keyboard out of its height. */
-const heightOf = (keyboard: KeyboardMetrics | undefined) =>
-  keyboard && keyboard.height > 0
-    ? keyboard.height + (initialWindowMetrics?.insets.bottom ?? 0)
-    : 0;
+/**
+ * The system leaves out the bar below the keyboard. How high that is may not be known when the app starts; then the
+ * keyboard's upper edge tells, unless the app shares the screen with another one.
+ */
+function heightOf(keyboard: KeyboardMetrics | undefined): number {
+  if (!keyboard || keyboard.height <= 0) return 0;
+  const bar = initialWindowMetrics?.insets.bottom ?? 0;
+  return Math.max(keyboard.height + bar, Dimensions.get("window").height - keyboard.screenY);
+}
 
 /** The app draws behind the keyboard, so what it covers is its whole height. */
 export const keyboard: KeyboardDoor = {

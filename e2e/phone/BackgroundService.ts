@@ -54,7 +54,7 @@ export class BackgroundService {
     const owner = this.#watcher;
     if (owner === undefined) return;
     if (this.#running) {
-      this.#phone.clock.stayAwake(this.#isConnected ? NEWS_MS : this.#settlingMs);
+      this.#phone.clock.wake(this.#isConnected ? NEWS_MS : this.#settlingMs);
     }
     this.#phone.emit("VelmarBackgroundNetwork", { owner, available });
   }
@@ -64,7 +64,7 @@ export class BackgroundService {
     const { clock, emit } = this.#phone;
     this.#nextAlarm = clock.elapsed + ALARM_EVERY_MS;
     if (!this.#running) return;
-    clock.stayAwake(this.#isConnected ? LOOK_MS : this.#settlingMs);
+    clock.wake(this.#isConnected ? LOOK_MS : this.#settlingMs);
     emit("VelmarBackgroundAlarm", null);
   }
 

@@ -44,9 +44,17 @@ export class PhoneClock {
     this.#speed = speed;
   }
 
-  /** `atMost`: also if it was to be longer. */
-  stayAwake(ms: number, atMost = false): void {
+  /** Something outside the app has happened. */
+  wake(ms: number): void {
     if (!this.isAwake) this.wakeUps += 1;
+    this.stayAwake(ms);
+  }
+
+  /**
+   * For what the app does. That wakes no phone: where it comes too late, this machine was busy. `atMost`: also if it was
+   * to be longer.
+   */
+  stayAwake(ms: number, atMost = false): void {
     this.#read();
     const until = this.#readAt + ms / this.#speed;
     this.#awakeUntil = atMost ? until : Math.max(until, this.#awakeUntil);

@@ -44,7 +44,7 @@ export class PhoneLine {
       const socket = new WebSocket(url, protocols ?? []);
       this.#sockets.set(id, socket);
       for (const news of ["ping", "message", "close"]) {
-        socket.on(news, () => this.#clock.stayAwake(NEWS_MS));
+        socket.on(news, () => this.#clock.wake(NEWS_MS));
       }
       socket.on("open", () => this.#emit("websocketOpen", { id, protocol: socket.protocol }));
       socket.on("message", (data) =>

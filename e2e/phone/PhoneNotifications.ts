@@ -1,4 +1,5 @@
 import { SerialQueue } from "../../lib/serialQueue";
+import { PhonePermission } from "./PhonePermission";
 
 interface Content {
   readonly title: string;
@@ -52,13 +53,12 @@ const OF_SERVICE: DeviceNotification = {
   },
 };
 
-/** What the phone shows, and whether the person lets the app show it: both outlive the app. */
+/** What the phone shows: it outlives the app. */
 export class PhoneNotifications {
+  readonly permission = new PhonePermission();
   readonly #shown = new Map<string, DeviceNotification>();
   /** For everything it does, the package sends the app a message; they come one after another. */
   readonly #deliveries = new SerialQueue();
-  #permission: "never asked" | "granted" | "refused" | "refused for good" = "never asked";
-  #question: ((allow: boolean) => void) | undefined;
   #app: NotifiedApp | undefined;
   #lastTap: Tap | undefined;
 
@@ -72,15 +72,6 @@ export class PhoneNotifications {
       (sum, { request }) => sum + (request.content.badge || 1),
       0,
     );
-  }
-
-  readonly isAllowed = (): boolean => this.#permission === "granted";
-  /** Android says so only as long as it would ask again. */
-  readonly isRefused = (): boolean => this.#permission === "refused";
-
-  answer(allow: boolean): void {
-    if (!this.#question) throw new Error("The phone asks nothing.");
-    this.#question(allow);
   }
 
   /** A tap on a notification, which goes with it. */
@@ -113,13 +104,7 @@ export class PhoneNotifications {
       app.tell("ExpoNotificationsHandlerModule", "onHandleNotification", question);
     };
     return {
-      ExpoNotificationPermissionsModule: {
-        getPermissionsAsync: async () => this.#answer,
-        requestPermissionsAsync: async () => {
-          if (this.#answer.canAskAgain && !this.isAllowed()) await this.#ask(app);
-          return this.#answer;
-        },
-      },
+      ExpoNotificationPermissionsModule: this.permission.calls("", app.turn),
       ExpoNotificationScheduler: {
         scheduleNotificationAsync: async (
           identifier: string,
@@ -179,27 +164,8 @@ export class PhoneNotifications {
     const { identifier } = notification.request;
     setTimeout(() => {
       const hasRoom = this.#shown.has(identifier) || this.#shown.size < MOST_SHOWN;
-      if (this.isAllowed() && hasRoom) this.#shown.set(identifier, notification);
+      if (this.permission.isGranted() && hasRoom) this.#shown.set(identifier, notification);
     }, DRAWING_MS);
-  }
-
-  /** Also before the person was asked, Android shows nothing, which the package calls "denied". */
-  get #answer() {
-    const granted = this.isAllowed();
-    const canAskAgain = this.#permission !== "refused for good";
-    return { status: granted ? "granted" : "denied", granted, canAskAgain };
-  }
-
-  async #ask(app: NotifiedApp): Promise<void> {
-    app.turn(false);
-    const allow = await new Promise<boolean>((resolve) => {
-      this.#question = resolve;
-    });
-    this.#question = undefined;
-    const refused = this.isRefused() ? "refused for good" : "refused";
-    this.#permission = allow ? "granted" : refused;
-    // The app hears of the answer first, then that it is in front again.
-    setImmediate(() => app.turn(true));
   }
 }
 

@@ -63,7 +63,7 @@ export class RunningApp {
     this.service = new BackgroundService({
       clock,
       startTask: (name) => this.#startTask(name),
-      mayNotify: surroundings.notifications.isAllowed,
+      mayNotify: surroundings.notifications.permission.isGranted,
       emit: (event, value) => this.#emit(event, value),
     });
     this.#installReact(surroundings);
@@ -127,7 +127,7 @@ export class RunningApp {
       ...reactModules(report),
       HeadlessJsTaskSupport: { notifyTaskFinished: (task: number) => this.#tasks.delete(task) },
       PermissionsAndroid: {
-        shouldShowRequestPermissionRationale: async () => notifications.isRefused(),
+        shouldShowRequestPermissionRationale: async () => notifications.permission.isRefused(),
       },
       Networking: phoneRequests((event, value) => this.#emit(event, value)),
       WebSocketModule: this.#line.module,

@@ -1,4 +1,4 @@
-import { type Dirent, readdirSync } from "node:fs";
+import { type Dirent, existsSync, readdirSync } from "node:fs";
 import { mkdir, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -7,6 +7,7 @@ import type { SharedObject } from "./expoFetch";
 import { expoClasses, expoModules, type Outside } from "./expoModules";
 import { PhoneClock } from "./PhoneClock";
 import { PhoneNotifications, type Tap } from "./PhoneNotifications";
+import { PhonePermission } from "./PhonePermission";
 import { RunningApp } from "./RunningApp";
 
 /** A phone with the app on it, and what outlives the app: files, secrets and notifications. */
@@ -21,6 +22,11 @@ export class TestPhone {
   readonly sounding = new Set<object>();
   readonly #clock = new PhoneClock();
   readonly #notifications = new PhoneNotifications();
+  readonly #permissions = {
+    notifications: this.#notifications.permission,
+    camera: new PhonePermission(),
+    microphone: new PhonePermission(),
+  };
   readonly #script: string;
   readonly #folder: string;
   readonly #outside: Outside;
@@ -31,7 +37,9 @@ export class TestPhone {
     this.#script = script;
     this.#folder = folder;
     const { saved, shared, sounding } = this;
-    this.#outside = { saved, shared, sounding, visit: () => this.#visit() };
+    const turn = (isInFront: boolean) => this.#app.turn(isInFront);
+    const visit = () => this.#visit();
+    this.#outside = { saved, shared, sounding, ...this.#permissions, turn, visit };
     this.#modules = expoModules(folder, this.#outside);
     this.#app = this.#launch();
   }
@@ -55,6 +63,7 @@ export class TestPhone {
   /** Where the texts lie that the app keeps encrypted. */
   get privateTexts(): string[] {
     const folder = join(this.#folder, "files/private");
+    if (!existsSync(folder)) return [];
     const files = readdirSync(folder, { recursive: true, withFileTypes: true });
     const isWhole = ({ name }: Dirent) => !name.endsWith(".new");
     return files
@@ -92,9 +101,9 @@ export class TestPhone {
     return this.#waitFor(() => this.#app.views.type(field, text));
   }
 
-  /** Waits until the system asks whether the app may notify. */
-  letNotify(allow: boolean): Promise<void> {
-    return this.#waitFor(() => this.#notifications.answer(allow));
+  /** Waits until the system asks whether the app may use this. */
+  answer(asked: "notifications" | "camera" | "microphone", allow: boolean): Promise<void> {
+    return this.#waitFor(() => this.#permissions[asked].answer(allow));
   }
 
   leave(): void {

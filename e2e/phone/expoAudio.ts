@@ -4,9 +4,11 @@ import { pathToFileURL } from "node:url";
 import { Mp4OutputFormat } from "mediabunny";
 import { record } from "../../server/recordingFixtures";
 import type { SharedObject } from "./expoFetch";
+import type { Outside } from "./expoModules";
 
-/** Expo's sounds. `sounding` has the players for which Android silences other apps. */
-export function expoAudio(SharedObject: SharedObject, folder: string, sounding: Set<object>) {
+/** Expo's sounds. */
+export function expoAudio(SharedObject: SharedObject, folder: string, outside: Outside) {
+  const { sounding, microphone, turn } = outside;
   class AudioPlayer extends SharedObject {
     constructor() {
       super();
@@ -62,7 +64,7 @@ export function expoAudio(SharedObject: SharedObject, folder: string, sounding: 
   return {
     AudioPlayer,
     AudioRecorder,
-    getRecordingPermissionsAsync: async () => ({ granted: true }),
+    ...microphone.calls("Recording", turn),
     setAudioModeAsync: async () => undefined,
   };
 }

@@ -8,6 +8,7 @@ import { expoCrypto } from "./expoCrypto";
 import { expoFetch, type SharedObject } from "./expoFetch";
 import { expoFiles } from "./expoFiles";
 import { imagePicker } from "./imagePicker";
+import type { PhonePermission } from "./PhonePermission";
 
 /** What a person did outside the app, and what other apps got. */
 export interface Outside {
@@ -17,6 +18,9 @@ export interface Outside {
   readonly shared: string[];
   /** The players for which Android silences other apps. */
   readonly sounding: Set<object>;
+  readonly camera: PhonePermission;
+  readonly microphone: PhonePermission;
+  readonly turn: (isInFront: boolean) => void;
   /** The system's own pages: the app is in the background meanwhile. */
   readonly visit: () => Promise<void>;
 }
@@ -25,7 +29,7 @@ type Options = Readonly<Record<string, string | boolean | undefined>>;
 
 /** What of these modules has classes is made anew for each start of the app. */
 export const expoClasses = (SharedObject: SharedObject, folder: string, outside: Outside) => ({
-  ExpoAudio: expoAudio(SharedObject, folder, outside.sounding),
+  ExpoAudio: expoAudio(SharedObject, folder, outside),
   ExpoCryptoAES: expoCrypto(SharedObject),
   ExpoFetchModule: expoFetch(SharedObject),
   FileSystem: expoFiles(SharedObject, folder, outside.saved),
@@ -44,7 +48,7 @@ export function expoModules(folder: string, outside: Outside) {
       applicationName: "Pelio Chat",
       nativeApplicationVersion: "1.0.0",
     },
-    ExpoCamera: { getCameraPermissionsAsync: async () => ({ granted: true, canAskAgain: true }) },
+    ExpoCamera: outside.camera.calls("Camera", outside.turn),
     ExpoCrypto: {
       randomUUID,
       getRandomValues: (bytes: Uint8Array) => void randomFillSync(bytes),

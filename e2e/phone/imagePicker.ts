@@ -6,7 +6,7 @@ import { pathToFileURL } from "node:url";
 import type { Outside } from "./expoModules";
 
 /** The system's camera is an app of its own. The person takes a photo by writing it into the file that is shared. */
-export function imagePicker(folder: string, { saved, shared, visit }: Outside) {
+export function imagePicker(folder: string, { saved, shared, camera, turn, visit }: Outside) {
   const directory = join(folder, "cache/ImagePicker");
   const newFile = () => join(directory, `${randomUUID()}.jpeg`);
   /** The package hands out a copy of its own. */
@@ -18,7 +18,7 @@ export function imagePicker(folder: string, { saved, shared, visit }: Outside) {
     return { canceled: false, assets: [{ type: "image", uri, fileName, mimeType: "image/jpeg" }] };
   };
   return {
-    getCameraPermissionsAsync: async () => ({ granted: true, canAskAgain: true }),
+    ...camera.calls("Camera", turn),
     async launchCameraAsync() {
       await mkdir(directory, { recursive: true });
       const file = newFile();
