@@ -74,6 +74,20 @@ it("lets the name be changed when the server refuses it", async () => {
   expect(receipt).toBeUndefined();
 });
 
+it("keeps an open creation when the server refuses to be asked about it", async () => {
+  const refusal = new CoreError("HTTP_ERROR", "操作过于频繁。", {
+    serverCode: "RATE_LIMITED",
+    status: 429,
+  });
+  answer = () => Promise.reject(refusal);
+  const open = { generation: 3, input };
+  receipt = open;
+  await expect(resolve({ check: open })).rejects.toBe(refusal);
+  expect(receipt).toBe(open);
+  await expect(resolve({ submit: input })).rejects.toBe(refusal);
+  expect(receipt).toBeUndefined();
+});
+
 it("leaves a newer receipt alone when an older creation ends", async () => {
   const newer = { generation: 3, input: { ...input, clientRequestId: "another" } };
   answer = async () => {

@@ -1,4 +1,4 @@
-import { CoreError, toldRefusal } from "../../core/kernel/CoreError";
+import { CoreError, isContentPublicationRefusal, toldRefusal } from "../../core/kernel/CoreError";
 import type { SessionController } from "../../core/session/SessionController";
 import type { CreateGroupInput } from "../../core/social/createGroupInput";
 import type { GroupSummary } from "../../core/social/groupRecords";
@@ -34,7 +34,8 @@ export async function resolveNativeGroupCreation(
     setReceipt((held) => (isSameCreation(held, receipt) ? { ...held, created } : held));
     return created;
   } catch (failure) {
-    if (toldRefusal(failure)) {
+    // Of an earlier creation only the look at it may have been refused.
+    if (isSubmit ? toldRefusal(failure) : isContentPublicationRefusal(failure)) {
       setReceipt((held) => (isSameCreation(held, receipt) ? undefined : held));
     }
     throw failure;

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { CoreError } from "../../../core/kernel/CoreError";
+import { CoreError, toCoreError } from "../../../core/kernel/CoreError";
 import type { PersistedGroupJoin } from "../../../core/session/state/groupJoinJournal";
 import type { GroupMutationState } from "../../../core/session/state/groupReceipts";
 import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
@@ -113,6 +113,17 @@ describe("an operation", () => {
     session.states.set("g", { state: "confirmed", clientOperationId: "1", kind: "group-mute" });
     await store.check("g");
     expect([failed?.state, failed?.error, store.blocked("g")]).toEqual(["confirmed", "", false]);
+  });
+
+  it("that may have happened is not over when the server refuses to be asked about it", async () => {
+    const refusal = toCoreError({ code: 17005, message: "RATE_LIMITED" });
+    void store.run(mute("1"), "Mute");
+    await session.end("1", refusal);
+    const open = record();
+    expect(open && store.isRefused(open)).toBe(false);
+    session.reconcile = refusal;
+    await store.check("g");
+    expect([open && store.isRefused(open), store.blocked("g")]).toEqual([false, true]);
   });
 
   it("is unconfirmed when the session knows nothing of it", async () => {

@@ -136,6 +136,14 @@ export class NativeGroupWorkflowStore {
     return this.#failures.get(record);
   }
 
+  /**
+   * The server has refused it for a reason that people are told: there is nothing to check. One that may have happened
+   * is not over when only the look at it was refused.
+   */
+  isRefused(record: GroupOperationRecord): boolean {
+    return record.state === "unconfirmed" && toldRefusal(this.failure(record)?.cause) !== undefined;
+  }
+
   /** True while something of the group is unresolved, so that no other operation may begin. */
   blocked(groupId: string): boolean {
     if (!this.current() || groupId === "") return true;
@@ -349,7 +357,7 @@ export class NativeGroupWorkflowStore {
     if (!this.#isHeld(groupId, record)) return;
     this.#noteFailure(record, cause);
     this.state(groupId, record);
-    if (toldRefusal(cause)) this.#releaseJoin(record);
+    if (this.isRefused(record)) this.#releaseJoin(record);
     this.touch();
   }
 

@@ -1,4 +1,3 @@
-import { toldRefusal } from "../../../core/kernel/CoreError";
 import type { GroupOperationRequest } from "../../../core/social/groupAdmission";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import type {
@@ -90,7 +89,7 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
     draft,
     operation,
     operationError: failure ? errorText(failure.cause, language) : operation?.error,
-    operationRefused: toldRefusal(failure?.cause) !== undefined,
+    operationRefused: operation !== undefined && store.isRefused(operation),
     savingSettings: store.savingSettings(groupId),
     savingSetting: (key) => store.savingSettings(groupId, key),
     saveSetting: (key, value, groupCreatedAtMs, clientOperationId, label) =>
