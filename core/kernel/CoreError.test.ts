@@ -72,6 +72,11 @@ describe("refusals of the messaging service", () => {
     expect(code({ code: 1003, message: "DISPLAY_NAME_TAKEN" })).toBe("DISPLAY_NAME_TAKEN");
     expect(code({ errCode: 17005, errMsg: "RATE_LIMITED" })).toBe("RATE_LIMITED");
     expect(code({ code: 1003, message: "DuplicateKeyError" })).toBeUndefined();
+    // What it could not answer may have happened.
+    const answer = (status: number, serverCode: string) =>
+      code(new CoreError("HTTP_ERROR", "", { status, serverCode }));
+    expect(answer(403, "PERMANENT_MUTE_DISABLED")).toBe("PERMANENT_MUTE_DISABLED");
+    expect(answer(504, "IM_TIMEOUT")).toBeUndefined();
   });
 
   it("reads a duplicate key in the shape that the record has", () => {

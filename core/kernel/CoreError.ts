@@ -72,12 +72,16 @@ export function toCoreError(failure: unknown, code: CoreErrorCode = "IM_FAILURE"
 }
 
 /**
- * What the messaging service has refused for a reason that people are told. Nothing has changed then; after any other
- * failure it may have.
+ * What a server has refused for a reason that people are told. A change was not made then; after any other failure it may
+ * have been.
  */
 export function toldRefusal(failure: unknown): CoreError | undefined {
-  if (failure instanceof CoreError) return refusalTexts(failure.serverCode) && failure;
-  return contentPublicationRefusal(failure) ?? notFriendRefusal(failure) ?? plainRefusal(failure);
+  if (!(failure instanceof CoreError)) {
+    return contentPublicationRefusal(failure) ?? notFriendRefusal(failure) ?? plainRefusal(failure);
+  }
+  const { status = 0, serverCode } = failure;
+  const isRefused = status < 500 ? refusalTexts(serverCode) : isContentPublicationRefusal(failure);
+  return isRefused ? failure : undefined;
 }
 
 const CASE_ID = "cf:[1-9][0-9]{0,15}:[A-Za-z0-9_-]{1,48}";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { CoreError } from "../kernel/CoreError";
+import { CoreError, toldRefusal } from "../kernel/CoreError";
 import type { GroupOperationReading, GroupOperationRequest } from "./groupAdmission";
 import { groupDetails, OPERATION_ID } from "./groupFixtures";
 import {
@@ -64,6 +64,13 @@ it("passes on what a read fails with, a timeout of its own too", async () => {
   const seen = wait([failure]);
   await vi.advanceTimersByTimeAsync(0);
   expect(seen).toEqual({ reads: 1, outcome: failure, at: 0 });
+});
+
+it("does not take a refused reading for a refused change", async () => {
+  const status = { status: 429, serverCode: "RATE_LIMITED" };
+  const seen = wait([new CoreError("HTTP_ERROR", "too many", status)]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(toldRefusal(seen.outcome)).toBeUndefined();
 });
 
 it("ends with its caller", async () => {

@@ -1,4 +1,4 @@
-import { CoreError } from "../kernel/CoreError";
+import { CoreError, toldRefusal } from "../kernel/CoreError";
 import { withDeadline } from "../kernel/deadline";
 import {
   type GroupOperationReading,
@@ -74,9 +74,9 @@ export async function waitForGroupMutationConfirmation(
   try {
     return await withDeadline(readUntilAccepted, { signal, timeoutMs });
   } catch (failure) {
-    // A read may run into a timeout of its own, which is passed on.
+    // A read may run into a timeout of its own, which is passed on. That it was refused says nothing of the operation.
     const isOver = deadline?.aborted && !signal?.aborted;
-    throw isOver ? unconfirmed() : failure;
+    throw isOver || toldRefusal(failure) ? unconfirmed() : failure;
   }
 }
 
