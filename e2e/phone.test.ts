@@ -257,6 +257,7 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   // More than a phone shows of one app.
   for (let count = 1; count <= 30; count += 1) await ben.write(ann, `Call ${count}`);
   await tellsOf("Call 30");
+  expect(phone.notifications).toContain(request);
   expect(phone.iconNumber).toBe(phone.notifications.length);
 
   phone.restart("Ben Ode: Call 30");

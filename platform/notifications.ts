@@ -97,16 +97,27 @@ async function show(notification: NewNotification): Promise<string> {
   return identifier;
 }
 
-/** The oldest go before Android drops the newest. */
+/**
+ * Before Android drops the newest, the oldest go of which a newer one in the same chat is left: a chat that says much
+ * must not take down a request, or the one message of another.
+ */
 async function makeRoom(): Promise<void> {
   const shown = await Notifications.getPresentedNotificationsAsync();
   // The package names those of others, such as the service's, by an address.
-  const own = shown.filter(({ request }) => !request.identifier.startsWith("expo-notifications:"));
-  const oldest = own.sort((one, other) => one.date - other.date);
-  const surplus = oldest.slice(0, Math.max(0, own.length + 1 - MOST_SHOWN));
-  await Promise.all(
-    surplus.map(({ request }) => Notifications.dismissNotificationAsync(request.identifier)),
-  );
+  const own = shown
+    .filter(({ request }) => !request.identifier.startsWith("expo-notifications:"))
+    .sort((one, other) => one.date - other.date);
+  const chatOf = ({ request }: Notifications.Notification) =>
+    request.content.data?.["conversationId"];
+  const surplus: string[] = [];
+  while (own.length >= MOST_SHOWN) {
+    const followed = own.findIndex(
+      (one, index) => chatOf(one) && own.findLastIndex((it) => chatOf(it) === chatOf(one)) > index,
+    );
+    for (const { request } of own.splice(Math.max(0, followed), 1))
+      surplus.push(request.identifier);
+  }
+  await Promise.all(surplus.map((each) => Notifications.dismissNotificationAsync(each)));
 }
 
 /** The package answers before Android shows it: until then it can't be taken down. */

@@ -87,6 +87,22 @@ describe("is silent about", () => {
   });
 });
 
+it.each([
+  { name: "now", isMissed: false },
+  { name: "while the line was away", isMissed: true },
+])("tells of the message that brings a deleted chat back, $name", async ({ isMissed }) => {
+  const app = new SignedIn();
+  app.session.changeChat("ann", { historyCleared: true });
+  if (isMissed) app.session.change({ phase: "syncing" });
+  app.receive({}, isMissed);
+  await settled();
+  // The chat's row follows its message.
+  app.session.changeChat("ann", { historyCleared: false, unreadCount: 1 });
+  app.session.change({ phase: "ready" });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
 it("tells of the chat on the screen while the app is not in front", async () => {
   const app = new SignedIn();
   app.draw({ activeConversationId: "ann" });

@@ -18,7 +18,6 @@ import {
 import { NativeNotificationTaskBudget } from "./NativeNotificationTaskBudget";
 import {
   isNotifying,
-  isSilent,
   type NativeNotificationContext,
   nativeNotificationCanNavigate,
   nativeNotificationCanPresentRemote,
@@ -293,7 +292,7 @@ export class NativeMessageNotificationLifecycle {
     if (!identity || !snapshot || !isHere) return false;
     const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
     // A muted one must not take the place of others.
-    if (conversation && isSilent(conversation)) return false;
+    if (conversation?.notificationsMuted) return false;
     const now = this.#port.now();
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {
@@ -333,7 +332,8 @@ export class NativeMessageNotificationLifecycle {
       message.senderId === context.userId ||
       !isNotifying(message) ||
       message.conversationId === context.activeConversationId ||
-      (conversation !== undefined && isSilent(conversation));
+      // One that was cleared comes back with this message, a moment later.
+      conversation?.notificationsMuted === true;
     if (isSettled) {
       this.#dedup.suppress(identity);
       this.#live.delete(identity);
