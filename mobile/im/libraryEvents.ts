@@ -38,6 +38,7 @@ function bindConnection(core: AdapterCore): void {
     core.emit({ type: "sync-completed" });
     core.known.hasCompletedSync ||= core.liveReception.capture() !== undefined;
     core.authority?.invalidate();
+    for (const tell of core.known.missedRequests.splice(0)) tell();
   });
   core.bind("OnSyncServerFailed", () => {
     recovery.onSyncFailed();
@@ -136,14 +137,23 @@ function bindContactsAndGroups(core: AdapterCore): void {
   );
   core.bind("OnFriendApplicationAdded", (application) => {
     core.emit({ type: "contacts-changed" });
-    noticeFriendApplication(core, application);
+    tellOnceLive(core, () => noticeFriendApplication(core, application));
   });
   core.bind("OnGroupApplicationAdded", (application) => {
     emitGroupsChanged(core);
-    noticeGroupApplication(core, application).catch((failure: unknown) =>
-      core.recordFailure("OnGroupApplicationAdded", failure),
-    );
+    tellOnceLive(core, () => {
+      noticeGroupApplication(core, application).catch((failure: unknown) =>
+        core.recordFailure("OnGroupApplicationAdded", failure),
+      );
+    });
   });
+}
+
+/** A request that came while the line was away is told of when it is back. */
+function tellOnceLive(core: AdapterCore, tell: () => void): void {
+  const { hasCompletedSync, missedRequests } = core.known;
+  if (hasCompletedSync && core.liveReception.capture() === undefined) missedRequests.push(tell);
+  else tell();
 }
 
 function emitGroupsChanged(

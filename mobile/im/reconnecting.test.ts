@@ -58,6 +58,22 @@ it("a chat that was cleared elsewhere is cleared here, whatever was written sinc
   expect(row).toMatchObject({ unreadCount: 1, historyCleared: false });
 });
 
+it("requests that came while the connection was away are told of once it is back", async () => {
+  const { id: groupID } = await ann.session.createGroup({
+    clientRequestId: crypto.randomUUID(),
+    name: "Hiking",
+    memberUserIds: [ben.id],
+  });
+  const cid = await service.user("Cid");
+  const told: string[] = [];
+  ann.im.subscribeApplications(({ target }) => told.push(target.kind));
+  await away(ann, async () => {
+    await cid.im.addFriend({ toUserID: ann.id, reqMsg: "" });
+    await cid.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+  });
+  await expect.poll(() => told).toEqual(["friend-requests", "group-requests"]);
+});
+
 it("an app that stayed open for weeks of sleep hears of what was written since, while its sign-in holds", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   try {

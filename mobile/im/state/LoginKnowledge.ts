@@ -20,6 +20,8 @@ export class LoginKnowledge {
   readonly recipients = new Map<string, ImRecipient>();
   readonly clearedThroughSequences = new Map<string, number>();
   readonly parsedHeads = new WeakMap<object, { wire: string; head: unknown }>();
+  /** Told of once the connection is back. */
+  readonly missedRequests: (() => void)[] = [];
   /** The chats whose loaded history the session has dropped, in that order. */
   readonly droppedHistories: string[] = [];
 }
