@@ -139,6 +139,8 @@ test("nobody gets a name that looks like another person's", async () => {
     ["Ame", 200],
     ["ดิว", 200],
     ["คิว", 200],
+    ["ဝေဝေ", 200],
+    ["ဝါဝါ", 200],
     ["EmmaStone", 200],
     ["@emma", 200],
   ] as const;
