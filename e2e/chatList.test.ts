@@ -301,6 +301,7 @@ test("a group that was left counts in no folder, and a draft that nobody edited 
   await button(page, "Edit Folder").click();
   const name = page.getByLabel("Folder Name");
   await expect.poll(() => name.inputValue()).toBe("Music");
+  expect(await button(page, "Remove").count()).toBe(1);
   await save("Songs", 1);
   // Read again when the person comes back to the app, but not more often than every five seconds.
   const lookAgain = async () => {

@@ -1,10 +1,13 @@
 import type { AccountPreferences } from "../core/api/accountRecords";
+import type { Appearance } from "../core/kernel/appearance";
 
 /** What one window of the app does and the others of this browser have to follow. */
 export type WindowNews =
   | { readonly kind: "signed-out"; readonly scopeKey: string }
   /** Another sign-in is kept on this device, or none any more. */
   | { readonly kind: "kept-sign-in" }
+  | { readonly kind: "appearance"; readonly appearance: Appearance }
+  | { readonly kind: "recent-servers" }
   | {
       readonly kind: "preferences";
       readonly scopeKey: string;

@@ -82,6 +82,22 @@ describe("LocalContacts", () => {
     expect(await settled(restarted)).toEqual([["ben"], []]);
   });
 
+  it("keeps what another window of the account has written since", async () => {
+    const { start } = device();
+    const [one, other] = [start(), start()];
+    for (const contacts of [one, other]) contacts.open("a");
+    await settled(other);
+    one.dismissFriendRequest("incoming:ben:me:1");
+    one.markDeletedFriend("ann");
+    await settled(one);
+    other.dismissFriendRequest("incoming:cem:me:2");
+    await settled(other);
+    const restarted = start();
+    restarted.open("a");
+    const dismissed = ["incoming:ben:me:1", "incoming:cem:me:2"];
+    expect(await settled(restarted)).toEqual([["ann"], dismissed]);
+  });
+
   it("drops the oldest of more than 500 entries", async () => {
     const { start } = device();
     const contacts = start();

@@ -50,16 +50,12 @@ export class LocalContacts {
     if (scopeKey === undefined) return;
     account.early = [];
     void this.#queue.run(async () => {
-      const stored = await readContactLocalState(this.#doors, scopeKey);
-      const loaded = {
-        deletedFriends: new Set(stored.deletedFriends),
-        dismissedFriendRequests: new Set(stored.dismissedRequests),
-      };
+      const loaded = await this.#read(scopeKey);
       const early = account.early ?? [];
       account.early = undefined;
       account.state = early.reduce<LocalContactsState>((state, change) => change(state), loaded);
       if (account === this.#account) this.#state.publish(account.state);
-      if (account.state !== loaded) await this.#write(account);
+      if (account.state !== loaded) await this.#write(scopeKey, account.state);
     });
   }
 
@@ -89,11 +85,23 @@ export class LocalContacts {
     if (next === account.state) return;
     account.state = next;
     this.#state.publish(next);
-    if (!account.early) void this.#queue.run(() => this.#write(account));
+    if (!account.early) void this.#queue.run(() => this.#store(account.scopeKey, change));
   }
 
-  async #write({ scopeKey, state }: Account): Promise<void> {
-    if (scopeKey === undefined) return;
+  /** In the file as it is by now: another window of the account may have changed it. */
+  async #store(scopeKey: string | undefined, change: Change): Promise<void> {
+    if (scopeKey !== undefined) await this.#write(scopeKey, change(await this.#read(scopeKey)));
+  }
+
+  async #read(scopeKey: string): Promise<LocalContactsState> {
+    const stored = await readContactLocalState(this.#doors, scopeKey);
+    return {
+      deletedFriends: new Set(stored.deletedFriends),
+      dismissedFriendRequests: new Set(stored.dismissedRequests),
+    };
+  }
+
+  async #write(scopeKey: string, state: LocalContactsState): Promise<void> {
     await writeContactLocalState(this.#doors, scopeKey, {
       deletedFriends: [...state.deletedFriends],
       dismissedRequests: [...state.dismissedFriendRequests],

@@ -221,6 +221,19 @@ describe("a saved sign-in", () => {
     await isReady(next);
   });
 
+  it("outlives a look at a server that does not answer", async () => {
+    const app = await startKept();
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+    const next = await restart(app);
+    const [server] = next.state.recentServers.servers;
+    if (server) await next.root.chooseRecentServer(server);
+    service.hub.switches.set({ on: "GET /v1/instance", times: 1, status: 503 });
+    await next.root.discover();
+    expect(next.state.resumeOutcome).toBe("retained");
+    await next.root.retrySavedLogin();
+    await isReady(next);
+  });
+
   it("does not hold up the picker when the device's storage never answers", async () => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     try {
@@ -232,6 +245,8 @@ describe("a saved sign-in", () => {
       expect(app.state).toMatchObject({ busy: false, resumeOutcome: "retained" });
       expect(app.state.restoring).toBeUndefined();
       void app.root.discover();
+      // Until the server has answered.
+      await new Promise((resolve) => setImmediate(resolve));
       await vi.advanceTimersByTimeAsync(5000);
       expect(app.state).toMatchObject({
         busy: false,

@@ -123,8 +123,10 @@ export class RootOperations {
   /** Shown once it is stored. */
   savePreferences = async (appearance: Appearance): Promise<void> => {
     this.#appearanceWrites += 1;
-    await this.#core.device.appearance.write(appearance);
+    const { appearance: file, otherWindows } = this.#core.device;
+    await file.write(appearance);
     this.#core.change({ appearance });
+    otherWindows.tell({ kind: "appearance", appearance });
   };
 
   async #readAppearance(): Promise<void> {

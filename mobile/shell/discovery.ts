@@ -33,9 +33,6 @@ export async function discover(core: RootCore): Promise<void> {
     const isCurrent = () => core.isCurrent(operation);
     const allowInsecureHttp = core.device.allowInsecureHttp && core.state.allowLocalHttp;
     const address = parseServerAddressInput(core.state.address, { allowInsecureHttp });
-    if (!(await clearNativeLoginBeforeServerSelection(core.clearSavedLogin, isCurrent))) return;
-    core.change({ keepSignedIn: false, resumeOutcome: undefined });
-
     const api = await core.createApi(address, allowInsecureHttp);
     const instance = await api.discover(operation.signal);
     if (!isCurrent()) return;
@@ -70,12 +67,8 @@ export function cancelPendingServer(core: RootCore): void {
 /** Only fills the address in: the server is looked at again before it is entered. */
 export async function chooseRecentServer(core: RootCore, server: RecentServer): Promise<void> {
   if (!canChooseServer(core)) return;
-  await core.run(async (operation) => {
-    const isCurrent = () => core.isCurrent(operation);
-    if (!(await clearNativeLoginBeforeServerSelection(core.clearSavedLogin, isCurrent))) return;
+  await core.run(async () => {
     core.change({
-      keepSignedIn: false,
-      resumeOutcome: undefined,
       address: server.serverOrigin,
       // A plain http address could never be entered with the switch off.
       allowLocalHttp: server.serverOrigin.startsWith("http:"),
@@ -114,6 +107,7 @@ async function enterServer(
   { api, instance, recent, allowInsecureHttp }: ServerCandidate,
   isCurrent: () => boolean,
 ): Promise<void> {
+  // Not before: who only looks at a server that does not answer can still go back to the saved sign-in.
   if (!(await clearNativeLoginBeforeServerSelection(core.clearSavedLogin, isCurrent))) return;
   const replaced = changedRecentServerIdentity(core.state.recentServers.servers, recent);
   if (replaced) {
@@ -125,7 +119,12 @@ async function enterServer(
   core.recentServers.remember(recent);
   selectServer(core, { api, instance, session });
   core.changeForm(core.openedForm());
-  core.change({ keepSignedIn: false, savedServerUsesHttp: false, pendingChange: undefined });
+  core.change({
+    keepSignedIn: false,
+    resumeOutcome: undefined,
+    savedServerUsesHttp: false,
+    pendingChange: undefined,
+  });
 }
 
 /** The recent servers are known, and no question about one is open. */

@@ -195,3 +195,29 @@ it("a window that could not restore the account leaves it to the one that uses i
   expect(second.state().selected).toBeDefined();
   expect(windows.keepsSignIn).toBe(true);
 });
+
+it("what a person chooses in one window outlives what they choose in an older one", async () => {
+  const older = await windows.open();
+  await isIdle(older);
+  const first = await windows.open();
+  await register(first, "Ann");
+  await first.root.logout();
+  await first.root.discover();
+  await first.root.setRememberAccount(true);
+  first.root.editUsername("Ann");
+  first.root.editPassword(TEST_PASSWORD);
+  await first.root.authenticate();
+  await first.root.savePreferences({ ...first.state().appearance, theme: "dark" });
+  await settled();
+
+  await older.root.discover();
+  await older.root.savePreferences({ ...older.state().appearance, messageSize: 19 });
+  await settled();
+  const next = await windows.open();
+  await isIdle(next);
+  await next.root.discover();
+  expect(next.state()).toMatchObject({
+    appearance: { theme: "dark", messageSize: 19 },
+    form: { username: "ann_1", rememberAccount: true },
+  });
+});

@@ -6,6 +6,9 @@ import type { RootCore } from "./RootCore";
 /** Does here what another window of this browser has done to the account or to the sign-in that the device keeps. */
 export function followOtherWindow(core: RootCore, news: WindowNews): void {
   if (news.kind === "kept-sign-in") void followKeptSignIn(core);
+  // Each window writes them whole: it must know what the others have written.
+  if (news.kind === "appearance") core.change({ appearance: news.appearance });
+  if (news.kind === "recent-servers") void core.recentServers.reload();
   if (news.kind !== "signed-out") return;
   const { user, selected, expiredSelection } = core.state;
   // The server may have told this window first, which then asks for the password.

@@ -7,6 +7,8 @@ export interface EmptyText {
   readonly detail?: string;
 }
 
+type EmptyChats = Pick<ChatRows, "filter" | "knowsFolders" | "hasNoFavourites">;
+
 interface PagerState {
   readonly loaded: boolean;
   readonly cursor: unknown;
@@ -15,15 +17,17 @@ interface PagerState {
 
 /** What stands in place of an empty list; nothing as long as chats may still come. */
 export function emptyChatList(
-  { filter, hasNoFavourites }: ChatRows,
+  { filter, knowsFolders, hasNoFavourites }: EmptyChats,
   { loaded, cursor, error }: PagerState,
-  { choose }: Locale,
+  { choose }: Pick<Locale, "choose">,
 ): EmptyText | undefined {
   if (filter === "unread") {
     const isComplete = loaded && cursor === undefined && !error;
     return isComplete ? { title: "没有未读消息" } : undefined;
   }
   if (!loaded && filter !== "folders") return undefined;
+  const isOfFolders = filter === "folders" || chatListFolderId(filter) !== undefined;
+  if (isOfFolders && !knowsFolders) return undefined;
   if (hasNoFavourites) {
     return {
       title: choose("还没有特别关注的聊天", "No Favorite Chats"),

@@ -21,6 +21,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import { useProduct } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";
+import { joinedTargets } from "../folders/joinedTargets";
 import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import { type ChatListRow, type ConversationRow, chatRowKey, chatRowText } from "./chatListRows";
@@ -86,6 +87,7 @@ export function useChatRows(
   );
   return {
     filter,
+    knowsFolders: organization !== undefined,
     openFolder: folders.open,
     folderRows: folders.rows,
     hasNoFavourites:
@@ -127,8 +129,8 @@ function withoutGroups(
   folder: ChatOrganizationFolder,
   left: ReadonlySet<string> | undefined,
 ): ChatOrganizationFolder {
-  const targets = folder.targets.filter(({ kind, id }) => kind !== "group" || !left?.has(id));
-  return targets.length === folder.targets.length ? folder : { ...folder, targets };
+  const targets = joinedTargets(folder.targets, left);
+  return targets === folder.targets ? folder : { ...folder, targets: [...targets] };
 }
 
 /** The rows that fit the typed text; undefined while no text is typed. */

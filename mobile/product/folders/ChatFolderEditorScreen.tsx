@@ -23,6 +23,8 @@ import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { FolderEditorRow } from "./FolderEditorRow";
 import { chooseFolderIcon } from "./folderIcon";
+import { folderName } from "./folderName";
+import { joinedTargets } from "./joinedTargets";
 import { ConflictChoices, OrganizationStatus } from "./OrganizationStatus";
 import { useFolderDraft } from "./useFolderWriting";
 import { useTargetTitles } from "./useTargetTitles";
@@ -31,7 +33,7 @@ const MAX_NAME = 24;
 
 /** Name, picture and chats of one folder. */
 export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string }) {
-  const { api, active, back, push } = useProduct();
+  const { api, snapshot, active, back, push } = useProduct();
   const { choose } = useLocale();
   const edited = useFolderDraft(folderId);
   const { store, organization, pending, draft, saved, isConflict, mayEdit, title } = edited;
@@ -96,7 +98,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
         }
       />
       <FlatList
-        data={folder?.targets ?? []}
+        data={joinedTargets(folder?.targets ?? [], snapshot.leftGroupIds)}
         keyExtractor={organizationTargetKey}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={s.listContent}
@@ -120,7 +122,10 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
                     ? choose(
                         "服务器当前名称：{value0}，{value1} 个聊天。继续保留编辑会用你的草稿替换这项分组。",
                         "Server version: “{value0}”, {value1} chats. Keeping your draft will replace that folder.",
-                        { value0: saved.name, value1: saved.targets.length },
+                        {
+                          value0: folderName(saved, choose),
+                          value1: joinedTargets(saved.targets, snapshot.leftGroupIds).length,
+                        },
                       )
                     : choose(
                         "此分组当前不存在。保留编辑并保存会创建这个分组。",
@@ -137,7 +142,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
                   <Avatar
                     folder
                     folderIcon={draft.folder.icon}
-                    name={draft.folder.name}
+                    name={folderName(draft.folder, choose)}
                     size={80}
                   />
                   <Action
@@ -158,7 +163,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
                 <NativeDraftField
                   key={`${folderId}:${draft.baseRevision}`}
                   label="分组名称"
-                  defaultValue={draft.folder.name}
+                  defaultValue={folderName(draft.folder, choose)}
                   maxLength={MAX_NAME}
                   editable={mayEdit && !edited.isAttention}
                   onChangeText={(name) => store?.editFolder(folderId, { name })}

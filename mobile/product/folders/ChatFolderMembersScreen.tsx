@@ -17,6 +17,7 @@ import { SegmentedControl } from "../../ui/SegmentedControl";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { FolderTargetRow } from "./FolderTargetRow";
+import { joinedTargets } from "./joinedTargets";
 import { OrganizationStatus } from "./OrganizationStatus";
 import {
   createOrganizationDirectorySearch,
@@ -48,7 +49,8 @@ export function ChatFolderMembersScreen({
   creating,
   onCreated,
 }: ChatFolderMembersScreenProps) {
-  const { active, ready, back } = useProduct();
+  const { snapshot, active, ready, back } = useProduct();
+  const { leftGroupIds } = snapshot;
   const theme = useTheme();
   const { choose, textAlign } = useLocale();
   const edited = useFolderDraft(folderId);
@@ -74,14 +76,14 @@ export function ChatFolderMembersScreen({
   const chosen = useMemo(() => new Set(targets.map(organizationTargetKey)), [targets]);
   const chosenItems = useMemo(
     () =>
-      targets.map(
+      joinedTargets(targets, leftGroupIds).map(
         (target): DirectoryItem => ({
           target,
           originalTitle: originalTitle(target, titleOf(target)),
           legacyRemark: labels.get(organizationTargetKey(target))?.legacyRemark,
         }),
       ),
-    [targets, originalTitle, titleOf, labels],
+    [targets, leftGroupIds, originalTitle, titleOf, labels],
   );
   const items = list?.items ?? chosenItems;
   const cursor = list?.cursor;

@@ -17,6 +17,7 @@ import { Section } from "../../ui/Section";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { folderName } from "./folderName";
+import { joinedTargets } from "./joinedTargets";
 import { OrganizationStatus } from "./OrganizationStatus";
 import { useCreateChatFolder, useFolders } from "./useFolderWriting";
 
@@ -147,14 +148,16 @@ function FolderEntry({
 }: FolderEntryProps) {
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
-  const { icon, targets } = folder;
+  const { leftGroupIds } = useProduct().snapshot;
+  const { icon } = folder;
+  const value0 = joinedTargets(folder.targets, leftGroupIds).length;
   const name = folderName(folder, choose);
   return (
     <View>
       <Row
         title={name}
         literalTitle
-        subtitle={choose("{value0} 个聊天", "{value0} chats", { value0: targets.length })}
+        subtitle={choose("{value0} 个聊天", "{value0} chats", { value0 })}
         leading={<Avatar folder folderIcon={icon} name={name} size={44} />}
         onPress={onPress}
       />

@@ -76,6 +76,13 @@ export class RecentServerHistory {
     this.#loaded = true;
   }
 
+  /** Another window has written the file. What this one is writing takes its place. */
+  async reload(): Promise<void> {
+    if (this.#writing) return;
+    this.#loaded = false;
+    await this.load();
+  }
+
   /** A user name that was remembered for the server stays. */
   remember(entered: RecentServer): void {
     this.#change((servers) => rememberRecentServer(servers, entered));
