@@ -179,28 +179,20 @@ export async function setConversationOptions(
 export async function deleteConversation(core: SessionCore, conversationId: string): Promise<void> {
   const lease = core.requireReady();
   const { id } = requireListed(core, ConversationIdSchema.parse(conversationId));
-  const isSending = ({ conversationId: chat, status }: ChatMessage) =>
-    chat === id && (status === "pending" || status === "sending");
-  if (core.current.messages.some(isSending)) {
+  const written = core.current.messages.filter((message) => message.conversationId === id);
+  if (written.some(({ status }) => status === "pending" || status === "sending")) {
     throw new CoreError("IM_NOT_READY", "请等待此聊天发送完成后再删除。");
   }
   await conversationAction(core, lease, id, async () => {
+    // First what was refused in the chat, also what is not loaded here: what is written from now on stays.
+    await core.im.discardMessages?.(id);
+    core.scope.assertCurrent(lease);
+    const refused = written.filter(({ status }) => status === "failed");
+    removeDeletedMessages(core, lease, refused);
     const cleared = await core.im.deleteConversation(id);
     core.scope.assertCurrent(lease);
     clearDeletedConversations(core, lease, [id], [cleared]);
-    await discardFailed(core, lease, id);
   });
-}
-
-/** What was refused in the chat goes with it, also what is not loaded here. */
-async function discardFailed(core: SessionCore, lease: SessionLease, id: string): Promise<void> {
-  if (!core.im.discardMessages) return;
-  await core.im.discardMessages(id);
-  core.scope.assertCurrent(lease);
-  const failed = core.current.messages.filter(
-    ({ conversationId, status }) => conversationId === id && status === "failed",
-  );
-  removeDeletedMessages(core, lease, failed);
 }
 
 export async function deleteMessage(core: SessionCore, message: ChatMessage): Promise<void> {

@@ -150,6 +150,18 @@ it.each([
   expect(ben.texts().includes("two")).toBe(!isDone);
 });
 
+it("what is written while a chat is being cleared goes out", async () => {
+  const { conversationId, recipient } = await write(ann, ben, "Old");
+  service.hub.switches.set({ on: "/conversation/get_conversations", times: 2, delayMs: 200 });
+  const clearing = ann.session.deleteConversation(conversationId);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  service.hub.switches.set({ on: "sendMessage", times: 1, delayMs: 400 });
+  const sending = ann.session.sendText({ conversationId, recipient, text: "New" });
+  await clearing;
+  expect(await sending).toMatchObject({ status: "server-confirmed" });
+  expect(ann.texts()).toEqual(["New"]);
+});
+
 it("finds a chat by its name, pins and mutes it", async () => {
   const { conversationId: id } = await write(ann, ben, "Hello");
   await ben.session.setConversationOptions({ conversationId: id, isPinned: true });
