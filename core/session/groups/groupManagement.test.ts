@@ -62,6 +62,27 @@ describe("managing a group", () => {
     expect(im.changes).toEqual(["update-info", "update-info"]);
   });
 
+  it("does not stay locked by an answer to a request that the account may no longer see", async () => {
+    const { im, session } = await createReadySession({}, owned);
+    const { members } = im.group(groupId);
+    const requestId = operationId(9);
+    const applicant = { userId: "ann", displayName: "Ann" };
+    const request = { groupId, groupName: groupId, applicant, requestId, requestedAtMs: 2000 };
+    im.joinRequests.push({ ...request, status: "pending", message: "" });
+    im.respondGroupApplication = async () => {
+      throw new Error("connection lost");
+    };
+    const application = { applicantUserId: "ann", requestId, requestedAtMs: 2000 };
+    const operation = { groupId, clientOperationId: operationId(1) };
+    await expect(
+      session.respondGroupApplication({ ...operation, application, decision: "accept" }),
+    ).rejects.toThrow();
+    members.delete("me");
+    await expect(session.reconcileGroupMutation(operation)).resolves.toMatchObject({
+      state: "unconfirmed",
+    });
+  });
+
   it("sends no switch that is already as asked", async () => {
     const { im, session } = await createReadySession({}, owned);
     const mute = { groupId, muted: false, clientOperationId: operationId(2) };

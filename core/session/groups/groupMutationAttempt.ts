@@ -9,6 +9,7 @@ import {
   isBoundGroupSettingsSwitch,
 } from "../../social/groupAdmission";
 import { muteEnd } from "../../social/groupMutationMatching";
+import { canManageGroup } from "../../social/groupPermissions";
 import { readSettled, waitForGroupMutationConfirmation } from "../../social/groupReadRaces";
 import { MAX_PENDING_GROUP_JOINS, PersistedGroupJoinSchema } from "../state/groupJoinJournal";
 import type { GroupMutationReceipt } from "../state/groupReceipts";
@@ -215,7 +216,11 @@ async function observeGroupMutation(
     readWithMembers(core, groupId, groupOperationTargetIds(request)),
     applicantUserId === undefined
       ? undefined
-      : getGroupApplication(core, { groupId, applicantUserId }),
+      : getGroupApplication(core, { groupId, applicantUserId }).catch(async (failure) => {
+          // Whoever no longer manages the group can't see it; that must not keep the group locked.
+          if (canManageGroup(await getGroupDetails(core, groupId))) throw failure;
+          return null;
+        }),
   ]);
   assertGroupRevision(core, lease, groupsRevision);
   return {
