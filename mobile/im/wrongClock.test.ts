@@ -94,6 +94,14 @@ it("what is written after the server's clock was put right shows the true time, 
   for (const person of [phone, ann, ben]) await expect.poll(() => shown(person)).toEqual(expected);
 });
 
+it("a friend who asks again after the server's clock was put right can be answered", async () => {
+  const [ann, ben] = await meet(DAY);
+  await ann.session.deleteFriend(ben.id);
+  Object.assign(service.hub, { now: Date.now });
+  await befriend(ann, ben);
+  expect((await ben.session.listFriends({ limit: 10 })).items).toHaveLength(1);
+});
+
 it.each([DAY, -DAY])(
   "whoever was muted can write again when the mute ends, with a server that is %i ms ahead",
   async (aheadMs) => {

@@ -69,7 +69,7 @@ export const friendCalls: CallTable<
       const telling = nextTelling(hub, earlier?.telling);
       hub.store.put("friendApplication", own, toUserID, {
         reqMsg,
-        createTime: hub.now(),
+        createTime: Math.max(hub.now(), (earlier?.createTime ?? 0) + 1),
         handleResult: ApplicationHandleResult.Unprocessed,
         handleMsg: "",
         handleTime: 0,
