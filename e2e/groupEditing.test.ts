@@ -37,6 +37,9 @@ test("what an owner changes about a group shows on the other phones without a re
 
   await button(owner, "Manage").click();
   await button(owner, /^Edit Group Info/).click();
+  await owner.getByLabel("Group Name").fill("Row\tboats");
+  await button(owner, "Save").click();
+  await owner.getByText("Check your input and try again.").waitFor();
   await owner.getByLabel("Group Name").fill("Row boats");
   await owner.getByLabel("Announcement").fill("On Sunday at ten.");
   await button(owner, "Save").click();

@@ -84,12 +84,17 @@ test("a group of friends is there for all of them", async () => {
 
   await button(page, "New").click();
   await button(page, /^New Group/).click();
-  await page.getByLabel("Group Name").fill("  Boat club ");
+  // The server takes no name with so many blanks.
+  await page.getByLabel("Group Name").fill("Boat   club");
   await button(page, "Create Group").click();
   const sheet = page.getByRole("dialog", { name: "Choose friends for group" });
   expect(await sheet.getByRole("button", { name: "Done" }).isDisabled()).toBe(true);
   await sheet.getByRole("button", { name: "Cat", exact: true }).click();
   await sheet.getByRole("button", { name: "Ben", exact: true }).click();
+  await sheet.getByRole("button", { name: "Done" }).click();
+  await page.getByText("Check your input and try again.").waitFor();
+  await page.getByLabel("Group Name").fill("  Boat club ");
+  await button(page, "Create Group").click();
   await sheet.getByRole("button", { name: "Done" }).click();
 
   await page.getByText("Members: 3").waitFor();

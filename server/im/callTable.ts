@@ -42,8 +42,11 @@ export const groupID = key(256);
 export const conversationID = key(512);
 export const userIDs = z.array(userID).max(1000);
 
-/** What a group, or somebody in it, may be called. */
-export const shownName = trimmedText(1, 256).refine((name) => !isMisleading(name));
+/** What a group, or somebody in it, may be called. Whoever is refused has to hear why. */
+export const shownName = trimmedText(1, 256).refine(
+  (name) => !isMisleading(name),
+  "VALIDATION_ERROR",
+);
 
 const offset = z.number().int().min(0).max(2_147_483_647);
 const count = z.number().int().min(1).max(1000);

@@ -61,6 +61,13 @@ export function useGroupInfoEdit(groupId: string) {
   const [sentId, setSentId] = useState<string>();
   const isOwnOperation =
     operationId !== undefined && operation?.request.input.clientOperationId === operationId;
+  const isRefused = isOwnOperation && workflow.operationRefused;
+  // The server has said why, and changed nothing: there is nothing to check before the next attempt.
+  useEffect(() => {
+    if (!isRefused || !draft) return;
+    draft.submittedOperationId = undefined;
+    touch();
+  }, [isRefused, draft, touch]);
   const isConfirmed =
     isOwnOperation && operation.state === "confirmed" && operation.request.kind === "update-info";
   const submission = draft && submissions.get(draft);

@@ -135,6 +135,19 @@ it("its owner names, mutes, promotes and hands it over", async () => {
   expect(await details(ben)).toMatchObject({ ownerUserId: ben.id });
 });
 
+it("a name that the server takes for none is refused in words, and no group is in doubt", async () => {
+  const refused = { serverCode: "VALIDATION_ERROR", status: 400 };
+  for (const name of ["Hiking   2", "Hiking\t2", "\u2068Hiking\u2069"]) {
+    const clientRequestId = crypto.randomUUID();
+    const input = { clientRequestId, name, memberUserIds: [ben.id] };
+    await expect(ann.session.createGroup(input)).rejects.toMatchObject(refused);
+    await expect(ann.session.updateGroupInfo({ ...operation(), name })).rejects.toMatchObject(
+      refused,
+    );
+    expect(ann.session.getGroupMutationState(group.id)).toMatchObject({ state: "unconfirmed" });
+  }
+});
+
 it("people ask to join, are let in, found, removed, and leave", async () => {
   const preview = await details(cleo);
   expect(preview).toMatchObject({ membership: "not-joined", selfMember: null, name: "Hiking" });
