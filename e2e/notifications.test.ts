@@ -203,3 +203,18 @@ test("a browser that has no notifications says so, and does not speak of later",
     expect(await page.getByRole("button", { name }).count()).toBe(0);
   }
 });
+
+test("a browser that blocks notifications says where to allow them", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await registerAccount(phone, "Hal");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  // This browser refuses without asking anybody.
+  await page.getByRole("switch", { name: "Enable Notifications" }).click();
+  const advice = page.getByText(/^This browser blocks notifications .* settings for this website/);
+  await advice.waitFor();
+  await page.getByRole("button", { name: /^System Permission.*Blocked/s }).click();
+  await advice.waitFor();
+  expect(await page.getByText(/system settings/i).count()).toBe(0);
+});

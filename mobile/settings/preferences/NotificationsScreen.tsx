@@ -62,8 +62,9 @@ export function NotificationsScreen() {
   const pressPermission = () => {
     action.setError("");
     action.setNotice("");
-    if (nextStep === "settings") void permission.openSettings();
-    else if (nextStep === "check") void permission.refresh();
+    // No page can open the browser's settings.
+    if (nextStep === "settings" && deviceFacts.phone) void permission.openSettings();
+    else if (nextStep !== "request") void permission.refresh();
     else if (relay && !enableBlocked) setEnabled(true);
     else void permission.request();
   };

@@ -62,15 +62,21 @@ export function permissionMessage(
             "This browser does not support notifications on this page.",
           );
     case "not-allowed":
-      return status === "blocked"
-        ? bilingual(
-            "系统未允许通知。请在系统设置中允许后，再开启本账号的通知。",
-            "Notifications are blocked by the system. Allow them in system settings before enabling notifications for this account.",
-          )
-        : bilingual(
-            "尚未允许通知，账号通知偏好未更改。可以再次点击请求。",
-            "Notifications were not allowed. Account preferences were kept. You can tap to request permission again.",
-          );
+      if (status === "blocked") {
+        return deviceFacts.phone
+          ? bilingual(
+              "系统未允许通知。请在系统设置中允许后，再开启本账号的通知。",
+              "Notifications are blocked by the system. Allow them in system settings before enabling notifications for this account.",
+            )
+          : bilingual(
+              "此浏览器已阻止此页面的通知。请在浏览器的网站设置中允许。",
+              "This browser blocks notifications from this page. Allow them in the browser’s settings for this website.",
+            );
+      }
+      return bilingual(
+        "尚未允许通知，账号通知偏好未更改。可以再次点击请求。",
+        "Notifications were not allowed. Account preferences were kept. You can tap to request permission again.",
+      );
     default:
       return undefined;
   }
