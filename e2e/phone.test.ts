@@ -4,9 +4,11 @@ import { dirname, join } from "node:path";
 import { Mp4OutputFormat } from "mediabunny";
 import sharp from "sharp";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
+import { createApiClient } from "../core/api/apiClient";
 import { buildAndroidScript } from "../scripts/androidBuild";
 import { record as recording } from "../server/recordingFixtures";
 import { Correspondent } from "./Correspondent";
+import { connectLibrary } from "./connectLibrary";
 import { sendFile, sendPicture } from "./mediaMessages";
 import { TestPhone } from "./phone/TestPhone";
 import { PASSWORD } from "./steps";
@@ -263,6 +265,31 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   phone.restart("Ben Ode: Call 30");
   await phone.type("Message", "In a minute");
   await expect.poll(() => phone.texts).toContain("Call 30");
+  expect(phone.faults).toEqual([]);
+});
+
+test("tells of the new message alone after a sleep in which others were read on a computer", async () => {
+  const { server, phone, ben, ann } = await annAndBen();
+  await phone.press(/^Settings/);
+  await phone.press(/^Notifications & Sounds/);
+  await phone.press("Message Preview");
+  await expect.poll(() => phone.serviceText).toMatch(/is receiving messages in the background$/);
+  const api = createApiClient({ serverOrigin: server.origin, allowInsecureHttp: true, fetch });
+  const instance = await api.discover();
+  const auth = await api.login({ username: "ann_lee", password: PASSWORD });
+  const computer = await connectLibrary(instance.im, auth.im);
+  const chat = await computer.getOneConversation({ sourceID: ben.id, sessionType: 1 });
+
+  phone.leave();
+  const wake = phone.holdLine();
+  for (const text of ["One", "Two", "Three"]) {
+    await ben.write(ann, text);
+    await computer.markConversationMessageAsRead(chat.conversationID);
+  }
+  await ben.write(ann, "Still there?");
+  wake();
+  await expect.poll(() => phone.notifications).toContain("Ben Ode: Still there?");
+  expect(phone.notifications).toEqual(["Ben Ode: Still there?"]);
   expect(phone.faults).toEqual([]);
 });
 

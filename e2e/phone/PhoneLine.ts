@@ -38,6 +38,15 @@ export class PhoneLine {
     this.#sockets.clear();
   }
 
+  /** The network lets nothing through for a while; gives the end of it. */
+  hold(): () => void {
+    const held = [...this.#sockets.values()];
+    for (const socket of held) socket.pause();
+    return () => {
+      for (const socket of held) socket.resume();
+    };
+  }
+
   /** What the app calls. */
   readonly module = {
     connect: (url: string, protocols: string[] | null, _options: object, id: number) => {

@@ -94,6 +94,10 @@ export class RunningApp {
     this.#line.silence();
   }
 
+  holdLine(): () => void {
+    return this.#line.hold();
+  }
+
   end(): void {
     this.#isOver = true;
     this.service.end();

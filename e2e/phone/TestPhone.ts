@@ -151,6 +151,11 @@ export class TestPhone {
     this.#app.silenceLine();
   }
 
+  /** In deep sleep its network waits; gives the end of it. */
+  holdLine(): () => void {
+    return this.#app.holdLine();
+  }
+
   /** The system has ended the app; the person starts it anew, or does so with a tap on this notification. */
   restart(notification?: string): void {
     this.#app.end();

@@ -112,6 +112,20 @@ it("tells of the chat on the screen while the app is not in front", async () => 
   expect(app.phone.texts).toEqual(["ann: Hello"]);
 });
 
+it("tells of the new message alone after a sleep in which others were read on a computer", async () => {
+  const app = new SignedIn();
+  const names = ["read", "read too", "new"];
+  for (const clientMsgId of names) {
+    app.hold({ clientMsgId, text: clientMsgId });
+    app.session.changeChat("ann", { unreadCount: 0 });
+  }
+  for (const clientMsgId of names) app.report({ clientMsgId });
+  const latestMessage = app.session.snapshot.messages.at(-1);
+  app.session.changeChat("ann", { unreadCount: 1, latestMessage });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: new"]);
+});
+
 it("shows a burst whole, three at a time, each once", async () => {
   const app = new SignedIn();
   app.phone.delay = () => new Promise((resolve) => setTimeout(resolve, 5));
@@ -177,6 +191,18 @@ describe("takes the notifications down", () => {
     "of a chat that was read": (app) => app.session.changeChat("ann", { unreadCount: 0 }),
     "of a chat that was muted": (app) =>
       app.session.changeChat("ann", { notificationsMuted: true } as Partial<ConversationSummary>),
+    "of a group that was left": (app) => {
+      const { conversations, messages } = app.session.snapshot;
+      app.session.change({
+        leftGroupIds: new Set(["7"]),
+        conversations: conversations.filter(({ id }) => id !== "ann"),
+        messages: messages.map((message) =>
+          message.clientMsgId === "m1"
+            ? { ...message, recipient: { kind: "group", id: "7" } }
+            : message,
+        ),
+      });
+    },
     "of a message that was taken back": (app) =>
       app.session.change({
         messages: app.session.snapshot.messages.map((message) =>

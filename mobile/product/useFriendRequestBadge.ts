@@ -10,6 +10,7 @@ import {
 import { appState } from "../../platform/appState";
 import { systemNotifications } from "../notifications/messages/systemNotifications";
 import { clearAnsweredRequests } from "../notifications/RequestNotifications";
+import { useLatest } from "../ui/page/useLatest";
 
 /** How many friend requests wait for an answer. Notifications of others go. */
 export function useFriendRequestBadge(
@@ -19,6 +20,11 @@ export function useFriendRequestBadge(
 ): number {
   const scopeKey = scope?.scopeKey;
   const [badge, setBadge] = useState<FriendRequestBadgeState>();
+  const clearAnswered = useLatest((account: string, keys: readonly string[]) => {
+    const waiting = keys.filter((key) => !dismissed.has(key));
+    // What may be left goes with the next change.
+    clearAnsweredRequests(systemNotifications, account, waiting).catch(() => undefined);
+  });
 
   // Both revisions tell of other requests.
   useEffect(() => {
@@ -36,13 +42,16 @@ export function useFriendRequestBadge(
         return (
           own === newestRead &&
           snapshot.generation === generation &&
-          snapshot.scope?.scopeKey === scopeKey
+          snapshot.scope?.scopeKey === scopeKey &&
+          snapshot.contactsRevision === contactsRevision
         );
       };
       try {
         const keys = await readPendingFriendRequestKeys(session, isCurrent);
         if (!keys || !isCurrent()) return;
         setBadge((previous) => updateFriendRequestBadge(previous, { generation, scopeKey, keys }));
+        // Also when the same ones wait as before: who slept hears of a request and of its answer at once.
+        clearAnswered.current(scopeKey, keys);
       } catch {
         // The badge keeps its number until the next read; the list of requests shows what is wrong.
       }
@@ -55,14 +64,12 @@ export function useFriendRequestBadge(
       newestRead += 1;
       unsubscribe();
     };
-  }, [session, phase, scopeKey, generation, contactsRevision, recoveryRevision]);
+  }, [session, phase, scopeKey, generation, contactsRevision, recoveryRevision, clearAnswered]);
 
   const isOwn = badge?.generation === generation && badge.scopeKey === scopeKey;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a reading clears by itself, a request taken off the list does not
   useEffect(() => {
-    if (!badge || !isOwn) return;
-    const waiting = badge.keys.filter((key) => !dismissed.has(key));
-    // What may be left goes with the next change.
-    clearAnsweredRequests(systemNotifications, badge.scopeKey, waiting).catch(() => undefined);
-  }, [badge, isOwn, dismissed]);
+    if (badge && isOwn) clearAnswered.current(badge.scopeKey, badge.keys);
+  }, [dismissed]);
   return isOwn ? visibleFriendRequestCount(badge.keys, dismissed) : 0;
 }

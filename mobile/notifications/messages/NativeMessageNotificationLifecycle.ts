@@ -292,7 +292,10 @@ export class NativeMessageNotificationLifecycle {
     if (!identity || !snapshot || !isHere) return false;
     const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
     // A muted one must not take the place of others.
-    if (conversation?.notificationsMuted) return false;
+    if (conversation?.notificationsMuted) {
+      this.#dedup.suppress(identity);
+      return true;
+    }
     const now = this.#port.now();
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {

@@ -130,6 +130,35 @@ function presentableMessage(
 
   const message = known ?? receivedNotificationMessage(snapshot.messages, target);
   const isPresentable =
-    message?.status === "server-confirmed" && message.senderId !== userId && isNotifying(message);
+    message?.status === "server-confirmed" &&
+    message.senderId !== userId &&
+    isNotifying(message) &&
+    !isBeforeUnread(snapshot.messages, conversation, message, userId);
   return isPresentable ? message : undefined;
+}
+
+/**
+ * A phone that slept hears at once of what was read on a computer meanwhile and of what is new: only the newest messages
+ * of a chat are unread.
+ */
+function isBeforeUnread(
+  messages: readonly ChatMessage[],
+  { id, latestMessage, unreadCount }: ConversationSummary,
+  { clientMsgId }: ChatMessage,
+  userId: string,
+): boolean {
+  let isNewest = true;
+  let newer = 0;
+  for (let index = messages.length - 1; index >= 0 && newer < unreadCount; index -= 1) {
+    const other = messages[index];
+    if (other?.conversationId !== id || other.status !== "server-confirmed") continue;
+    // The count is older than the message.
+    if (isNewest && other.clientMsgId !== latestMessage?.clientMsgId) return false;
+    isNewest = false;
+    if (other.clientMsgId === clientMsgId) return false;
+    // Of those that this version can't read, some don't count as unread.
+    const isCounted = isNotifying(other) && other.kind !== "unsupported";
+    if (other.senderId !== userId && isCounted) newer += 1;
+  }
+  return newer >= unreadCount;
 }

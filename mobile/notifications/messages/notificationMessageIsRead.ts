@@ -9,28 +9,27 @@ import type { SessionSnapshot } from "../../../core/session/state/SessionSnapsho
 
 type Snapshot = Pick<
   SessionSnapshot,
-  "phase" | "scope" | "generation" | "conversations" | "messages"
+  "phase" | "scope" | "generation" | "conversations" | "messages" | "leftGroupIds"
 >;
 
 /**
- * Whether the person has read a message, here or elsewhere, or it was taken back. One that is not loaded counts as
- * unread.
+ * Whether the person has read a message, here or elsewhere, or can't any more: it was taken back, or its group was left.
+ * One that is not loaded counts as unread.
  */
 export function notificationMessageIsRead(
-  { phase, scope, generation, conversations, messages }: Snapshot,
+  { phase, scope, generation, conversations, messages, leftGroupIds }: Snapshot,
   target: NotificationIdentity,
 ): boolean {
   const isHere = scope?.scopeKey === target.scopeKey && generation === target.generation;
   if (phase !== "ready" || !isHere) return false;
   const conversation = findSnapshotConversation(conversations, target.conversationId);
-  if (!conversation) return false;
-  const { latestMessage, unreadCount } = conversation;
+  const latest = conversation?.latestMessage;
   const message =
-    latestMessage?.clientMsgId === target.clientMsgId
-      ? latestMessage
-      : loadedMessage(messages, target);
+    latest?.clientMsgId === target.clientMsgId ? latest : loadedMessage(messages, target);
   if (message?.scopeKey !== target.scopeKey || message.status !== "server-confirmed") return false;
-  return unreadCount === 0 || message.kind === "revoked";
+  const { kind, recipient } = message;
+  if (!conversation) return recipient.kind === "group" && !!leftGroupIds?.has(recipient.id);
+  return conversation.unreadCount === 0 || kind === "revoked";
 }
 
 function loadedMessage(
