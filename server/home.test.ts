@@ -2,7 +2,9 @@ import { randomUUID } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createApiClient } from "../core/api/apiClient";
 import type { ApiClient } from "../core/api/contract";
+import { messagePinText } from "../core/i18n/messageTexts";
 import { directConversationID } from "../core/openim/library/conversationIds";
+import { contactShareLink } from "../core/social/contacts/shareLinks";
 import {
   createTestService,
   TEST_ORIGIN,
@@ -144,7 +146,9 @@ test("a saved login comes back, until the password changes elsewhere", async () 
   ).rejects.toMatchObject({ serverCode: "CURRENT_PASSWORD_INVALID" });
   await other.changePassword({ currentPassword: TEST_PASSWORD, newPassword: "new password" });
   await expect(later.me()).rejects.toMatchObject({ serverCode: "AUTH_EXPIRED" });
-  await expect(signIn("Ann")).rejects.toMatchObject({ serverCode: "AUTH_INVALID_CREDENTIALS" });
+  // No reference to anything in the log: there is nothing.
+  const refused = { serverCode: "AUTH_INVALID_CREDENTIALS", requestId: undefined };
+  await expect(signIn("Ann")).rejects.toMatchObject(refused);
   await signIn("ann", "new password");
 });
 
@@ -340,6 +344,33 @@ test("pins show their message until it is gone", async () => {
   await ann.im.removeBlack(ben.id);
   await bensApi.removeMessagePin(removal);
   expect((await api.listMessagePins(chat)).items).toHaveLength(1);
+});
+
+test("a pinned card keeps as much of a long name as fits", async () => {
+  const instanceId = service.hub.shownInstanceId;
+  const displayName = "Александр Сергеевич Пушкин";
+  const link = contactShareLink({ instanceId, userId: ben.id, displayName });
+  const sent = await ann.send({ user: ben.id }, link);
+  const conversationId = directConversationID(ann.id, ben.id);
+  const chat = { conversationId, recipient: { kind: "user" as const, id: ben.id } };
+  const { clientMsgID: clientMsgId, serverMsgID: serverMsgId, seq: sequence } = sent;
+  const message = { clientMsgId, serverMsgId, sequence };
+  await api.setMessagePin({ ...chat, message, visibility: "personal" });
+  const [pin] = (await api.listMessagePins(chat)).items;
+  expect(messagePinText(pin, "en")).toBe("Contact card · Александр Сергеевич");
+});
+
+test("a pinned photo comes without words: the app has them in every language", async () => {
+  const element = { data: "{}", extension: "velmar.image.v1", description: "[图片]" };
+  const photo = await ann.im.createCustomMessage(element);
+  const target = { recvID: ben.id, groupID: "" };
+  const sent = await ann.im.sendMessage({ ...target, message: photo });
+  const conversationId = directConversationID(ann.id, ben.id);
+  const chat = { conversationId, recipient: { kind: "user" as const, id: ben.id } };
+  const { clientMsgID: clientMsgId, serverMsgID: serverMsgId, seq: sequence } = sent;
+  const message = { clientMsgId, serverMsgId, sequence };
+  await api.setMessagePin({ ...chat, message, visibility: "personal" });
+  expect((await api.listMessagePins(chat)).items).toMatchObject([{ available: true, preview: "" }]);
 });
 
 test("what others pin leaves one's own pins where they are", async () => {

@@ -8,6 +8,8 @@ import {
   SetMessagePinSchema,
 } from "../../core/messages/pinRecords";
 import { MessageType, SessionType } from "../../core/openim/library/values";
+import { groupInvitationLink } from "../../core/social/contacts/groupInvitationLink";
+import { contactShareLink, parseMessageCard } from "../../core/social/contacts/shareLinks";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
 import { directPlace, groupPlace, type Place, peerOf, visibility } from "../im/conversations";
@@ -27,7 +29,9 @@ export const pinRoutes: Route[] = [
     const items = shownPins(hub, account.userID, place).map(([id, { order: _, ...pin }]) => {
       const message = hub.store.messages.get(place.id, pin.sequence);
       const available = message !== undefined && isPinnable(message) && isVisible(message);
-      return { ...pin, id, available, preview: available ? preview(message) : "" };
+      // Each app says in its own language what media are.
+      const hasWords = available && message.contentType !== MessageType.CustomMessage;
+      return { ...pin, id, available, preview: hasWords ? preview(message) : "" };
     });
     return { items: items satisfies MessagePin[], canManageShared: mayShare(request, place) };
   }),
@@ -118,7 +122,25 @@ function isPinnable({ contentType }: MessageRow): boolean {
 
 export function preview({ contentType, element }: MessageRow): string {
   const { content, text, description } = element as Record<string, string | undefined>;
-  const words = contentType === MessageType.CustomMessage ? description : (content ?? text);
+  const words = (contentType === MessageType.CustomMessage ? description : (content ?? text)) ?? "";
+  if (words.length <= MAX_PREVIEW) return words;
   // Cut between whole characters.
-  return (words ?? "").slice(0, MAX_PREVIEW).replace(/[\ud800-\udbff]$/, "");
+  return shortCard(words) ?? words.slice(0, MAX_PREVIEW).replace(/[\ud800-\udbff]$/, "");
+}
+
+/** The name on a card stands encoded in its link, where a cut would leave half a letter, or no card. */
+function shortCard(text: string): string | undefined {
+  const card = parseMessageCard(text);
+  if (!card) return undefined;
+  const letters = [...("userId" in card ? card.displayName : card.name)];
+  while (letters.length > 1) {
+    letters.pop();
+    const name = letters.join("");
+    const link =
+      "userId" in card
+        ? contactShareLink({ ...card, displayName: name })
+        : groupInvitationLink({ ...card, name });
+    if (link.length <= MAX_PREVIEW) return link;
+  }
+  return undefined;
 }

@@ -123,11 +123,11 @@ const TROUBLES: Readonly<Record<string, [status: number, code: string]>> = {
 };
 
 function errorResponse(error: unknown): Response {
-  const requestId = randomUUID();
   if (error instanceof HomeError) {
-    const body = { code: error.code, message: "", requestId };
-    return Response.json(body, { status: error.status });
+    return Response.json({ code: error.code, message: "" }, { status: error.status });
   }
+  // People are shown it, and the keeper finds it in the log.
+  const requestId = randomUUID();
   logFailure(error, requestId);
   const trouble = TROUBLES[(error as NodeJS.ErrnoException).code ?? ""];
   const [status, code] = trouble ?? [500, "SERVICE_UNAVAILABLE"];
