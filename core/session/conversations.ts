@@ -58,7 +58,7 @@ export async function loadConversationById(
 export async function openConversation(
   core: SessionCore,
   recipient: ImRecipient,
-  options: { isCurrent?: (() => boolean) | undefined },
+  options: { isCurrent?: (() => boolean) | undefined } = {},
 ): Promise<ConversationSummary> {
   const lease = core.requireReady();
   const target = ImRecipientSchema.parse(recipient);

@@ -15,6 +15,7 @@ import { sameGroupMentions } from "../messages/mentionRecords";
 import { groupMentionSendError } from "../messages/mentionText";
 import { sameRecipient } from "../messages/recipient";
 import { confirmsReply } from "../messages/replyReference";
+import { openConversation } from "./conversations";
 import { invalidateGroupHistory } from "./groups/groupMembership";
 import { historyEpoch, messageById } from "./history";
 import { findHeldMessage, mergeOwnMessage } from "./incoming";
@@ -110,6 +111,8 @@ function confirmSend(
   if (historyEpoch(core, sending.recipient) !== epoch) {
     // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
     invalidateGroupHistory(core, sending.recipient.id);
+    // The row of the list has lost its latest message with it.
+    openConversation(core, sending.recipient).catch(() => undefined);
     return confirmed;
   }
   mergeOwnMessage(core, lease, confirmed);

@@ -174,6 +174,42 @@ it("a reply that is still being read when a group's history is dropped does not 
   expect(ben.texts()).toEqual(["Last"]);
 });
 
+it("a group that was joined again while a text went out keeps its latest message in the list", async () => {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const library = () => {
+    const { sendMessage, ...rest } = service.library();
+    const send: typeof sendMessage = async (request) => {
+      const sent = await sendMessage(request);
+      await answered;
+      return sent;
+    };
+    return { ...rest, sendMessage: send };
+  };
+  await ben.session.logout();
+  ben = await start({ ...service, library }, ben.account);
+  const groupInfo = { groupID: "hikers", groupName: "Hiking", groupType: 2, ex: "" };
+  const desk = await service.device(ann.account.auth);
+  await desk.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
+  const own = write(ben, await chatWith(ben, { kind: "group", id: "hikers" }), "I do");
+  await ann.until(() => ann.texts().includes("I do"));
+  const member = { groupID: "hikers", userIDList: [ben.id], reason: "" };
+  await desk.im.kickGroupMember(member);
+  await desk.im.inviteUserToGroup(member);
+  const showsReturn = () =>
+    ben.until(({ conversations }) => {
+      const row = conversations.find(({ recipient }) => recipient.id === "hikers");
+      const latest = row?.latestMessage;
+      return latest?.kind === "system" && latest.event === "group-members-invited";
+    });
+  await showsReturn();
+  answer();
+  await own;
+  await showsReturn();
+});
+
 it("a chat is read anew after the account has signed in once more", async () => {
   await writeMany(ben, await chatWith(ben, { kind: "user", id: ann.id }), 60);
   await ann.session.logout();
