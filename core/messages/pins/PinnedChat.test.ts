@@ -138,6 +138,16 @@ describe("PinnedChat", () => {
     expect(chat.getSnapshot()).toMatchObject({ pins: [], window: undefined });
   });
 
+  it("goes on to the next pin whose message is still there", async () => {
+    const { chat } = openChat([pin(7), pin(6, false), pin(5)]);
+    chat.setActive(true);
+    await settle();
+    for (const [located, next] of [[pin(7), "pin5"] as const, [pin(5), "pin7"] as const]) {
+      await chat.locate(located, []);
+      expect(chat.getSnapshot().selectedId).toBe(next);
+    }
+  });
+
   it("ignores a window that arrives after the user went back", async () => {
     const { chat } = openChat([pin(5)]);
     chat.setActive(true);

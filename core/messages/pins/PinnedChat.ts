@@ -232,7 +232,7 @@ export class PinnedChat {
           window: window && readableWindow(window, pins),
           focusId: clientMsgId,
           focusRevision: focusRevision + 1,
-          selectedId: pins[(position + 1) % pins.length]?.id,
+          selectedId: nextAvailable(pins, position)?.id,
         });
       },
       (error) => ({ error }),
@@ -303,4 +303,10 @@ export class PinnedChat {
       isSameReference(message, reference)
     );
   }
+}
+
+/** The pin after a position that can still be shown; after the last one the first. */
+function nextAvailable(pins: readonly MessagePin[], position: number): MessagePin | undefined {
+  const following = [...pins.slice(position + 1), ...pins.slice(0, position + 1)];
+  return following.find(({ available }) => available);
 }

@@ -53,7 +53,8 @@ export const MessagePins = memo(function MessagePins({
   const { selectedId, busy, error, refreshError } = view;
   const pins =
     useKeptWhileAway(view.pins.length > 0 ? view.pins : undefined, active && ready) ?? [];
-  const shown = pins.find(({ id }) => id === selectedId) ?? pins[0];
+  const readable = pins.filter(({ available }) => available);
+  const shown = readable.find(({ id }) => id === selectedId) ?? readable[0] ?? pins[0];
   return (
     <>
       <Feedback error={error === undefined ? undefined : errorText(error, language)} />
