@@ -113,7 +113,12 @@ export class ChatScroll {
   readonly onScroll = (report: ScrollReport): void => {
     const page = this.#page;
     const distance = this.#save(report);
-    if (distance === undefined || !page.pagingArmed) return;
+    if (distance === undefined) return;
+    if (this.#hasReadWindow(report.offset, distance)) {
+      this.goBottom();
+      return;
+    }
+    if (!page.pagingArmed) return;
     if (page.hasPinnedWindow) {
       this.#pageWindow(report);
       return;
@@ -236,6 +241,13 @@ export class ChatScroll {
     else if (distance <= NEAR_BOTTOM_DISTANCE && window.end < window.maxSequence) {
       this.#loadWindow("newer");
     }
+  }
+
+  /** Down from a pin to the newest message. The chat itself goes on there: in the window nothing new would show. */
+  #hasReadWindow(offset: number, distance: number): boolean {
+    const { window } = this.#page.pins.getSnapshot();
+    const isAtEnd = distance <= 1 && offset > this.#dragStart;
+    return window !== undefined && window.end >= window.maxSequence && isAtEnd;
   }
 
   #loadWindow(direction: "older" | "newer"): void {
