@@ -254,9 +254,11 @@ export class PinnedChat {
         const read = await this.#controller.loadMessageWindow({ ...this.#target, begin, end });
         const { window: open, pins } = this.getSnapshot();
         if (!isCurrent() || !open) return;
+        // The history was cleared there, or the membership began: what lies before can't be read either.
+        const isStart = direction === "older" && read.items.length === 0;
         const extended = {
           items: [...mergeSessionHistory(open.items, read.items)],
-          begin: Math.min(open.begin, read.begin),
+          begin: isStart ? 1 : Math.min(open.begin, read.begin),
           end: Math.max(open.end, read.end),
           maxSequence: read.maxSequence,
         };
