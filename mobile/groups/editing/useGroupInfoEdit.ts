@@ -104,6 +104,14 @@ export function useGroupInfoEdit(groupId: string) {
     !isOwnChange &&
     (draft.baseName !== details.name || draft.baseAnnouncement !== details.announcement);
 
+  // Texts that nobody has edited follow the server.
+  const isUnedited = operationId === undefined && !groupInfoDirty(draft);
+  useEffect(() => {
+    if (!hasServerChanged || !isUnedited || !draft || !details) return;
+    rebaseGroupInfoDraft(draft, details);
+    touch();
+  }, [hasServerChanged, isUnedited, draft, details, touch]);
+
   const change = (next: Partial<GroupInfoDraft>) => {
     if (!draft) return;
     Object.assign(draft, next, { submittedOperationId: undefined });
@@ -163,7 +171,8 @@ export function useGroupInfoEdit(groupId: string) {
 
   return {
     ...{ workflow, preparation, draft, details },
-    ...{ canWrite, isGateOpen, isEditable, isAwaitingReview, hasConflict, hasServerChanged },
+    ...{ canWrite, isGateOpen, isEditable, isAwaitingReview, hasConflict },
+    hasServerChanged: hasServerChanged && !isUnedited,
     isReceiptVisible: showGroupMutationReceipt(operation, {
       groupId,
       page: "edit",

@@ -153,6 +153,15 @@ function useJoinRule(groupId: string) {
     touch();
   }, [isSettled, edit, touch]);
 
+  // While nobody has chosen another one, the page shows the rule that holds.
+  const isUnedited = edit !== undefined && operationId === undefined && edit.value === edit.base;
+  const current = details?.joinRule;
+  useEffect(() => {
+    if (!isUnedited || current === undefined || current === edit.base) return;
+    Object.assign(edit, { base: current, value: current });
+    touch();
+  }, [isUnedited, edit, current, touch]);
+
   const canChange =
     ready && active && details !== undefined && !readError && canManageGroup(details);
   const blocked = workflow.blocked || (operationId !== undefined && !isConfirmed);
@@ -170,6 +179,7 @@ function useJoinRule(groupId: string) {
     !busy &&
     !blocked &&
     !isSettled &&
+    !isUnedited &&
     details.joinRule !== edit.base;
   const canSave = enabled && !hasConflict && edit?.value !== undefined && edit.value !== edit.base;
 
