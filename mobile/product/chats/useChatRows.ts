@@ -21,8 +21,8 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import { useProduct } from "../../ui/page/productContext";
 import { useStore } from "../../ui/page/useStore";
-import { joinedTargets } from "../folders/joinedTargets";
 import type { useOrganizationDirectory } from "../folders/OrganizationProvider";
+import { useCurrentTargets } from "../folders/useCurrentTargets";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import { type ChatListRow, type ConversationRow, chatRowKey, chatRowText } from "./chatListRows";
 
@@ -40,7 +40,7 @@ export function useChatRows(
   const { generation, conversations, leftGroupIds } = snapshot;
   const { organization, lookup } = directory;
   const filter = useStore(state, () => state.getSnapshot().filter);
-  const folders = useFolderChoice(organization?.folders, filter, leftGroupIds);
+  const folders = useFolderChoice(organization?.folders, filter);
 
   // Each session has its own lists.
   const own = useMemo(
@@ -108,29 +108,24 @@ export function useChatRows(
 
 export type ChatRows = ReturnType<typeof useChatRows>;
 
-/** The folder that is open, and the folders that are rows themselves, without groups that the account has left. */
+/** The folder that is open, and the folders that are rows themselves. */
 function useFolderChoice(
   saved: readonly ChatOrganizationFolder[] | undefined,
   filter: ChatListFilter,
-  left: ReadonlySet<string> | undefined,
 ) {
+  const currentTargets = useCurrentTargets();
   return useMemo(() => {
-    const all = saved?.map((folder) => withoutGroups(folder, left));
+    const all = saved?.map((folder) => {
+      const targets = currentTargets(folder.targets);
+      return targets === folder.targets ? folder : { ...folder, targets: [...targets] };
+    });
     const openId = chatListFolderId(filter);
     const isListed = filter === "all" || filter === "folders";
     return {
       open: all?.find(({ id }) => id === openId),
       rows: (isListed && all?.filter(({ id }) => id !== ATTENTION_FOLDER_ID)) || NO_FOLDERS,
     };
-  }, [saved, filter, left]);
-}
-
-function withoutGroups(
-  folder: ChatOrganizationFolder,
-  left: ReadonlySet<string> | undefined,
-): ChatOrganizationFolder {
-  const targets = joinedTargets(folder.targets, left);
-  return targets === folder.targets ? folder : { ...folder, targets: [...targets] };
+  }, [saved, filter, currentTargets]);
 }
 
 /** The rows that fit the typed text; undefined while no text is typed. */

@@ -24,8 +24,8 @@ import { s } from "../../ui/theme/styles";
 import { FolderEditorRow } from "./FolderEditorRow";
 import { chooseFolderIcon } from "./folderIcon";
 import { folderName } from "./folderName";
-import { joinedTargets } from "./joinedTargets";
 import { ConflictChoices, OrganizationStatus } from "./OrganizationStatus";
+import { useCurrentTargets } from "./useCurrentTargets";
 import { useFolderDraft } from "./useFolderWriting";
 import { useTargetTitles } from "./useTargetTitles";
 
@@ -33,9 +33,10 @@ const MAX_NAME = 24;
 
 /** Name, picture and chats of one folder. */
 export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string }) {
-  const { api, snapshot, active, back, push } = useProduct();
+  const { api, active, back, push } = useProduct();
   const { choose } = useLocale();
   const edited = useFolderDraft(folderId);
+  const currentTargets = useCurrentTargets();
   const { store, organization, pending, draft, saved, isConflict, mayEdit, title } = edited;
   const titleOf = useTargetTitles(edited);
   const action = useAction();
@@ -98,7 +99,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
         }
       />
       <FlatList
-        data={joinedTargets(folder?.targets ?? [], snapshot.leftGroupIds)}
+        data={currentTargets(folder?.targets ?? [])}
         keyExtractor={organizationTargetKey}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={s.listContent}
@@ -124,7 +125,7 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
                         "Server version: “{value0}”, {value1} chats. Keeping your draft will replace that folder.",
                         {
                           value0: folderName(saved, choose),
-                          value1: joinedTargets(saved.targets, snapshot.leftGroupIds).length,
+                          value1: currentTargets(saved.targets).length,
                         },
                       )
                     : choose(

@@ -17,13 +17,13 @@ import { SegmentedControl } from "../../ui/SegmentedControl";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { FolderTargetRow } from "./FolderTargetRow";
-import { joinedTargets } from "./joinedTargets";
 import { OrganizationStatus } from "./OrganizationStatus";
 import {
   createOrganizationDirectorySearch,
   organizationDirectoryTitle,
 } from "./organizationDirectory";
 import type { DirectoryItem } from "./organizationState";
+import { useCurrentTargets } from "./useCurrentTargets";
 import { type MembersTab, useFolderCandidates } from "./useFolderCandidates";
 import { useFolderDraft } from "./useFolderWriting";
 import { useTargetTitles } from "./useTargetTitles";
@@ -49,8 +49,8 @@ export function ChatFolderMembersScreen({
   creating,
   onCreated,
 }: ChatFolderMembersScreenProps) {
-  const { snapshot, active, ready, back } = useProduct();
-  const { leftGroupIds } = snapshot;
+  const { active, ready, back } = useProduct();
+  const currentTargets = useCurrentTargets();
   const theme = useTheme();
   const { choose, textAlign } = useLocale();
   const edited = useFolderDraft(folderId);
@@ -76,14 +76,14 @@ export function ChatFolderMembersScreen({
   const chosen = useMemo(() => new Set(targets.map(organizationTargetKey)), [targets]);
   const chosenItems = useMemo(
     () =>
-      joinedTargets(targets, leftGroupIds).map(
+      currentTargets(targets).map(
         (target): DirectoryItem => ({
           target,
           originalTitle: originalTitle(target, titleOf(target)),
           legacyRemark: labels.get(organizationTargetKey(target))?.legacyRemark,
         }),
       ),
-    [targets, leftGroupIds, originalTitle, titleOf, labels],
+    [targets, currentTargets, originalTitle, titleOf, labels],
   );
   const items = list?.items ?? chosenItems;
   const cursor = list?.cursor;

@@ -17,8 +17,8 @@ import { Section } from "../../ui/Section";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { folderName } from "./folderName";
-import { joinedTargets } from "./joinedTargets";
 import { OrganizationStatus } from "./OrganizationStatus";
+import { useCurrentTargets } from "./useCurrentTargets";
 import { useCreateChatFolder, useFolders } from "./useFolderWriting";
 
 /** The folders of the account, in the order that the person gives them. */
@@ -148,9 +148,9 @@ function FolderEntry({
 }: FolderEntryProps) {
   const theme = useTheme();
   const { choose, rowDirection } = useLocale();
-  const { leftGroupIds } = useProduct().snapshot;
+  const currentTargets = useCurrentTargets();
   const { icon } = folder;
-  const value0 = joinedTargets(folder.targets, leftGroupIds).length;
+  const value0 = currentTargets(folder.targets).length;
   const name = folderName(folder, choose);
   return (
     <View>

@@ -1,0 +1,23 @@
+import { useCallback } from "react";
+import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
+import { useProduct } from "../../ui/page/productContext";
+
+type Targets = readonly ChatOrganizationTarget[];
+
+/**
+ * Gives the chats that a folder shows. Its record keeps groups that the account has left and friends who were deleted:
+ * they may come back.
+ */
+export function useCurrentTargets(): (targets: Targets) => Targets {
+  const { snapshot, deletedFriends } = useProduct();
+  const { leftGroupIds } = snapshot;
+  return useCallback(
+    (targets) => {
+      const current = targets.filter(
+        ({ kind, id }) => !(kind === "group" ? leftGroupIds : deletedFriends)?.has(id),
+      );
+      return current.length === targets.length ? targets : current;
+    },
+    [leftGroupIds, deletedFriends],
+  );
+}
