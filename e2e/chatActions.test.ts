@@ -98,6 +98,22 @@ it("an unpinned message does not come back while another page covers the chat", 
   expect(await bar.count()).toBe(0);
 });
 
+it("a pin that failed is told of once", async () => {
+  const page = await phoneOf(ann);
+  await page.route("**/message-pins/set", (route) => route.abort(), { times: 1 });
+  await openChat(page, "Ben");
+  await send(page, "Bring the tent");
+  await choose(page, "Bring the tent", "Pin");
+  await page.getByRole("button", { name: "Pin message" }).click();
+  const question = page.getByRole("dialog");
+  await question.getByRole("alert").waitFor();
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await question.waitFor({ state: "detached" });
+  await choose(page, "Bring the tent", "Pin");
+  await question.getByRole("radio").first().waitFor();
+  expect(await question.getByRole("alert").count()).toBe(0);
+});
+
 it("a member is mentioned by the first letters of the name", async () => {
   const groupInfo = { groupID: "1000000001", groupName: "Hikers", groupType: 2, ex: "" };
   await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });

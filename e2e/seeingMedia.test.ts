@@ -227,6 +227,23 @@ it("a film whose pictures the browser can't read plays from the server's copy, o
   await closed(page);
 });
 
+it("a picture that did not come is there after it was looked at", async () => {
+  await sendPicture(ben, ann, await photo(640, 480));
+  let isBroken = true;
+  const { page } = await openAnn((page) =>
+    page.route("**/access", (route) => (isBroken ? route.abort() : route.continue())),
+  );
+  const newest = bubble(page, "Photo");
+  await newest.getByText("Reload Media").waitFor();
+  isBroken = false;
+  await newest.getByText("Reload Media").click();
+  await viewer(page).getByRole("slider", { name: "Image viewer" }).waitFor();
+  await press(page, "Back");
+  await closed(page);
+  await newest.getByText("Reload Media").waitFor({ state: "detached" });
+  await newest.locator("img").first().waitFor();
+});
+
 it("a picture that the server no longer has says so", async () => {
   const mediaId = await sendPicture(ben, ann, await photo(800, 600), { retained: false });
   await ben.api.cancelPrivateImage(mediaId);

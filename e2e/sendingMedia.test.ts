@@ -144,6 +144,20 @@ it("a damaged photo lets the others go, and says why it stays, over whatever pan
     .waitFor();
 });
 
+it("what became of a choice is told once", async () => {
+  const page = await openAnn();
+  await press(page, "Attachment");
+  await Promise.all([page.waitForEvent("filechooser"), press(page, "Choose Photo")]);
+  await page.locator("input[type=file]").dispatchEvent("cancel");
+  const notice = page.getByText("Selection cancelled.");
+  await notice.waitFor();
+  await press(page, "Attachment");
+  await page.getByRole("button", { name: "Choose Photo" }).waitFor({ state: "detached" });
+  await press(page, "Emoji");
+  await page.getByRole("tab", { name: "Popular" }).waitFor();
+  expect(await notice.count()).toBe(0);
+});
+
 it("a sticker and a GIF go out from behind the emoji", async () => {
   const page = await openAnn();
   await press(page, "Emoji");
@@ -175,6 +189,10 @@ it("files, films of an iPhone and camera pictures are looked at before they go",
   const buffer = Buffer.from("%PDF-1.4");
   await attach(page, "Choose File", [{ name: "Plan.pdf", mimeType: "application/pdf", buffer }]);
   await page.getByText("Preview · Plan.pdf").waitFor();
+  // One may write meanwhile.
+  await press(page, "Emoji");
+  await press(page, "Insert Smile");
+  await press(page, "Hide Emoji");
   expect(received).toEqual([]);
   await press(page, "Send");
   await arrived(1);

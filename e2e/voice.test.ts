@@ -201,6 +201,16 @@ it("says what helps where a browser gives no microphone", async () => {
   await page.evaluate("Object.defineProperty(navigator, 'mediaDevices', { value: undefined })");
   const finger = await Finger.on(page);
   await finger.press(button(page, /^Hold to record/));
-  await page.getByText("Recording could not start. Check your microphone").waitFor();
+  const notice = page.getByText("Recording could not start. Check your microphone");
+  await notice.waitFor();
   await finger.lift();
+
+  // Whoever comes back to the chat is not told again.
+  await notice.waitFor({ state: "detached" });
+  await button(page, "Chat Info").click();
+  await page.getByText("Friend on this server").waitFor();
+  await page.goBack();
+  await button(page, "Chat Info").click({ trial: true });
+  await page.waitForTimeout(500);
+  expect(await notice.count()).toBe(0);
 });

@@ -3,8 +3,6 @@ import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { PinnedChatState } from "../../core/messages/pins/pinnedChatState";
 import { useLocale } from "../i18n/LocaleContext";
-import { Action } from "../ui/Action";
-import { Feedback } from "../ui/feedback/feedback";
 import { useChatPage } from "../ui/page/productContext";
 import { NoticeCard } from "./composer/NoticeCard";
 import { HistoryBridgeDiagnostics } from "./HistoryBridgeDiagnostics";
@@ -30,7 +28,7 @@ export function ChatNotices(props: ChatNoticesProps) {
   const { page, state, history, pins, nameFailed } = props;
   const { active, ready } = useChatPage();
   const { top } = useSafeAreaInsets();
-  const { choose } = useLocale();
+  const { choose, t } = useLocale();
   const measureBar = (height: number) => page.change({ pinsHeight: height });
   return (
     <View style={[styles.column, { top: top + CHAT_HEADER_HEIGHT }]}>
@@ -40,7 +38,7 @@ export function ChatNotices(props: ChatNoticesProps) {
       >
         {props.bar}
       </View>
-      {nameFailed ? <Feedback inlineNotice="好友原名尚未核对，请稍后重试。" /> : null}
+      {nameFailed ? <NoticeCard text={t("好友原名尚未核对，请稍后重试。")} /> : null}
       {props.recovery}
       {state.historyFailed ? (
         <FailedUpdate
@@ -59,9 +57,8 @@ export function ChatNotices(props: ChatNoticesProps) {
         />
       ) : null}
       {state.markReadFailed && state.atBottom ? (
-        <Action
-          title={choose("重试", "Retry")}
-          secondary
+        <NoticeCard
+          action={choose("重试", "Retry")}
           disabled={!ready}
           onPress={props.onRetryRead}
         />

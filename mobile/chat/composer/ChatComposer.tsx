@@ -137,7 +137,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     [latestPanels],
   );
 
-  const { openPanel, renderPanel, sendRecording, isSending } = useComposerMedia({
+  const { openPanel, isInTrouble, renderPanel, sendRecording, isSending } = useComposerMedia({
     conversation,
     media,
     group,
@@ -158,7 +158,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   );
 
   // What is held up is told of, whatever panel is open.
-  const panel = panels.isEmojiOpen && openPanel !== "draft" ? "emoji" : openPanel;
+  const panel = panels.isEmojiOpen && !isInTrouble ? "emoji" : openPanel;
   return (
     <ComposerPanelFrame
       panel={isSelecting || !active ? undefined : panel}

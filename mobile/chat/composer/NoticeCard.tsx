@@ -5,12 +5,12 @@ import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface NoticeCardProps {
   /** Translated. */
-  readonly text: string;
+  readonly text?: string;
   /** Something went wrong. */
   readonly alert?: boolean;
-  readonly action: string;
-  readonly disabled: boolean;
-  readonly onPress: () => void;
+  readonly action?: string;
+  readonly disabled?: boolean;
+  readonly onPress?: () => void;
 }
 
 /** What hangs below the header of a chat until something is done about it. */
@@ -19,13 +19,17 @@ export function NoticeCard({ text, alert = false, action, disabled, onPress }: N
   const { textAlign } = useLocale();
   return (
     <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
-      <Text
-        {...(alert ? { role: "alert" } : { "aria-live": "polite" })}
-        style={[styles.text, { color: theme.text, textAlign }]}
-      >
-        {text}
-      </Text>
-      <Action title={action} secondary disabled={disabled} onPress={onPress} />
+      {text ? (
+        <Text
+          {...(alert ? { role: "alert" } : { "aria-live": "polite" })}
+          style={[styles.text, !action && styles.alone, { color: theme.text, textAlign }]}
+        >
+          {text}
+        </Text>
+      ) : null}
+      {action && onPress ? (
+        <Action title={action} secondary disabled={disabled} onPress={onPress} />
+      ) : null}
     </View>
   );
 }
@@ -35,10 +39,10 @@ const styles = StyleSheet.create({
     marginHorizontal: 12,
     marginTop: 4,
     paddingHorizontal: 16,
-    paddingTop: 12,
-    paddingBottom: 4,
+    paddingVertical: 4,
     borderRadius: 18,
     borderWidth: StyleSheet.hairlineWidth,
   },
-  text: { fontSize: 14, lineHeight: 20 },
+  text: { marginTop: 8, fontSize: 14, lineHeight: 20 },
+  alone: { marginBottom: 8 },
 });

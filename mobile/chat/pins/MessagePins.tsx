@@ -45,6 +45,12 @@ export const MessagePins = memo(function MessagePins({
     setListing(false);
   }, [store]);
 
+  const isOpen = active && (listing || target !== undefined);
+  // What failed before is not told of again.
+  useEffect(() => {
+    store.clearError();
+  }, [store, isOpen]);
+
   const locate = (pin: MessagePin) => void store.locate(pin, getLoaded());
   const close = () => {
     setListing(false);
@@ -69,7 +75,7 @@ export const MessagePins = memo(function MessagePins({
         <FailedBar onPress={() => void store.refresh()} />
       ) : null}
       <PinDialog
-        visible={active && (listing || target !== undefined)}
+        visible={isOpen}
         store={store}
         view={view}
         target={target}

@@ -161,6 +161,8 @@ it("says when a clip breaks off or can't be had, and forgets it with the next on
   await start("a");
   await tell({ failed: true });
   expect(playback.getSnapshot()).toEqual({ failed: true });
+  playback.close();
+  expect(playback.getSnapshot()).toEqual({ failed: false });
   expect(files.size).toBe(0);
   void press("b");
   expect(playback.getSnapshot()).toEqual({ failed: false });

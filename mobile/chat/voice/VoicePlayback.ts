@@ -173,7 +173,7 @@ export class VoicePlayback extends Subscribable<VoicePlaybackState> {
     this.#engine = undefined;
     this.#io.progress.set(0);
     this.clock.set(IDLE_TIME);
-    if (clip) this.publish({ failed: false });
+    if (clip || this.getSnapshot().failed) this.publish({ failed: false });
     return clip?.file;
   }
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { renderLocalizedText } from "../../../../core/i18n/localizedText";
 import { supportsGroupMedia } from "../../../../core/kernel/instance";
@@ -35,7 +35,10 @@ export function MediaComposer(props: MediaComposerProps) {
   const { choose, language, textAlign } = useLocale();
   const theme = useTheme();
   const active = useStore(store, store.getTimelineSnapshot);
-  const run = useStore(uploads.runs);
+  const { runs } = uploads;
+  const run = useStore(runs);
+  // The uploads outlive the panel: the next one would say the same again.
+  useEffect(() => () => runs.forget(), [runs]);
   const inFront = useStore(appState, appState.isActive);
   // While all goes well the panel is on its way out, as it was; so is that of a file that has gone out.
   const held = active && !isGoingWell(active, run, canSend) ? active : undefined;

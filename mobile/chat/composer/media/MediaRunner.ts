@@ -52,6 +52,9 @@ export class MediaRunner {
     this.#state.publish({ ...this.getSnapshot(), notice });
   }
 
+  /** How the last run ended was told where it began. */
+  readonly forget = (): void => this.#state.publish({ busy: this.getSnapshot().busy });
+
   /** The person wants no more of it, and is told how it ended. */
   readonly stop = (): void => this.#abort?.abort();
 

@@ -69,7 +69,7 @@ export class MediaUploads implements MediaSender {
     input.store.sender = this;
   }
 
-  get runs(): Pick<MediaRunner, "getSnapshot" | "subscribe"> {
+  get runs(): Pick<MediaRunner, "getSnapshot" | "subscribe" | "forget"> {
     return this.#runner;
   }
 

@@ -34,8 +34,8 @@ export function MediaBubble(props: MediaBubbleProps) {
   const kind = message.kind === "image" ? "image" : message.attachment.kind;
   const isGif = kind === "gif";
   const press = () => {
+    if (picture.failed) picture.retry?.();
     if (!isGif && allowed) onOpen?.();
-    else if (isGif && picture.failed) picture.retry?.();
   };
   const isVisual = kind !== "file" && kind !== "voice";
   const Card = tile ? FileTile : FileCard;
