@@ -9,7 +9,7 @@ const FULL_BYTES = 256 * 1024;
 /** Signing in takes a few hundred. */
 const MAX_BYTES_OF_STRANGERS = 16 * 1024;
 const PING_INTERVAL_MS = 30_000;
-/** Each wakes a phone that sleeps. Routers and proxies forget a connection that is quiet for much longer. */
+/** Each wakes a phone that sleeps. The README has proxies keep a quiet line for 4 minutes: it has to stay below. */
 const RESTING_PING_INTERVAL_MS = 210_000;
 
 const written = new WeakMap<OpenImServerFrame, Buffer>();

@@ -117,7 +117,7 @@ it("every English text on a screen has its translations", () => {
 it("every Chinese text that screens pass alone has its English", () => {
   const lost = [...loneTexts].filter(
     ([text, file]) =>
-      file.startsWith("mobile") && !clientTexts.has(text) && !knownMessageTexts.has(text),
+      /^mobile|appearance/.test(file) && !clientTexts.has(text) && !knownMessageTexts.has(text),
   );
   expect(lost).toEqual([]);
 });
