@@ -277,7 +277,7 @@ test.each([
 });
 
 test.each([
-  ["blocked", "BlockedByPeer", "addBlack", "removeBlack"],
+  ["blocked", "BLOCKED_BY_PEER", "addBlack", "removeBlack"],
   ["no longer call a friend", "NOT_FRIEND", "deleteFriend", undefined],
 ] as const)("nobody is brought into a group by somebody whom they have %s", (...row) => {
   const [, message, begin, end] = row;

@@ -133,6 +133,7 @@ export function notFriendRefusal(value: unknown): CoreError | undefined {
 /** What the messaging service refuses with a code of the home server. */
 const PLAIN_REFUSALS = [
   [1001, "VALIDATION_ERROR", 400],
+  [1002, "BLOCKED_BY_PEER", 403],
   [1003, "DISPLAY_NAME_TAKEN", 409],
   [17005, "RATE_LIMITED", 429],
 ] as const;

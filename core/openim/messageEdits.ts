@@ -1,4 +1,4 @@
-import { CoreError, contentPublicationRefusal, notFriendRefusal } from "../kernel/CoreError";
+import { CoreError, toldRefusal } from "../kernel/CoreError";
 import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import type { TextEditRequest } from "../session/state/textEditJournal";
 import { isWireRecord } from "./wireChecks";
@@ -46,7 +46,7 @@ const REFUSALS: readonly number[] = [1001, 1002, 1201, 1202, 1203, 1204];
 
 /** The definite refusal that a failed edit tells of; undefined when its outcome is unknown. */
 export function textEditRefusal(failure: unknown): CoreError | undefined {
-  const refusal = contentPublicationRefusal(failure) ?? notFriendRefusal(failure);
+  const refusal = toldRefusal(failure);
   if (refusal || !isWireRecord(failure)) return refusal;
   const code = "errCode" in failure ? failure.errCode : failure.code;
   const isRefused = REFUSALS.some((refused) => code === refused || code === String(refused));

@@ -26,7 +26,7 @@ describe("editing a text", () => {
     expect(session.snapshot.messages).toMatchObject([{ text: "best", editRevision: 2 }]);
   });
 
-  it.each(["EDIT_REJECTED", "EDIT_NOT_SUBMITTED", "CONTENT_FILTERED", "NOT_FRIEND"])(
+  it.each(["EDIT_REJECTED", "EDIT_NOT_SUBMITTED", "CONTENT_FILTERED", "RATE_LIMITED"])(
     "that the service refuses with %s may be tried again at once",
     async (serverCode) => {
       const textEditJournal = new MemoryTextEditJournal();

@@ -1,4 +1,4 @@
-import { CoreError, toCoreError } from "../kernel/CoreError";
+import { CoreError, toCoreError, toldRefusal } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import {
   type ChatMessage,
@@ -22,14 +22,8 @@ import {
 } from "./state/textEditJournal";
 import { unconfirmedEdit } from "./textEditRestore";
 
-/** Refusals that say for certain that the edit did not take effect. */
-const REFUSALS: ReadonlySet<string | undefined> = new Set([
-  "EDIT_REJECTED",
-  "EDIT_NOT_SUBMITTED",
-  "CONTENT_FILTERED",
-  "CONTENT_FILTER_UNAVAILABLE",
-  "NOT_FRIEND",
-]);
+/** Besides what the server refuses, these say for certain that the edit did not take effect. */
+const REFUSALS: ReadonlySet<string | undefined> = new Set(["EDIT_REJECTED", "EDIT_NOT_SUBMITTED"]);
 
 /** What is known of the message's latest edit, unless the caller already holds the edited version. */
 export function textEditReceipt(
@@ -180,7 +174,8 @@ async function submitEdit(
 }
 
 function isRefusal(failure: unknown): boolean {
-  return failure instanceof CoreError && REFUSALS.has(failure.serverCode);
+  if (!(failure instanceof CoreError)) return false;
+  return REFUSALS.has(failure.serverCode) || toldRefusal(failure) !== undefined;
 }
 
 /** It did not take effect and never will: the message is free for another edit. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { CoreError } from "../../core/kernel/CoreError";
+import { CoreError, toCoreError } from "../../core/kernel/CoreError";
 import type { CreateGroupInput } from "../../core/social/createGroupInput";
 import type { GroupSummary } from "../../core/social/groupRecords";
 import type { GroupCreationReceipt } from "../ui/page/contracts";
@@ -85,6 +85,15 @@ it("keeps an open creation when the server refuses to be asked about it", async 
   await expect(resolve({ check: open })).rejects.toBe(refusal);
   expect(receipt).toBe(open);
   await expect(resolve({ submit: input })).rejects.toBe(refusal);
+  expect(receipt).toBeUndefined();
+});
+
+it("lets go of a creation that never arrived and is refused when it is sent again", async () => {
+  const missing = new CoreError("INVALID_GROUP", "尚未确认。");
+  session.reconcileGroupCreation.mockRejectedValueOnce(missing);
+  answer = () => Promise.reject(toCoreError({ code: 1002, message: "BLOCKED_BY_PEER" }));
+  receipt = { generation: 3, input };
+  await expect(resolve({ check: receipt })).rejects.toThrow("对方不接收你的消息和邀请。");
   expect(receipt).toBeUndefined();
 });
 

@@ -150,6 +150,33 @@ it.each([
   expect(ben.texts().includes("two")).toBe(!isDone);
 });
 
+it("whoever was blocked reads so at whatever they try, and nothing stays in doubt", async () => {
+  const { session } = ann;
+  const { conversationId, recipient, clientMsgId } = await write(ann, ben, "Hello");
+  const creation = { name: "Boats", memberUserIds: [ben.id] };
+  const create = () => session.createGroup({ ...creation, clientRequestId: crypto.randomUUID() });
+  const { id: groupId } = await create();
+  await ben.session.quitGroup(groupId);
+  const own = await ann.until(() => {
+    const message = session.messageById(conversationId, clientMsgId);
+    return message?.kind === "text" && message.sequence ? message : undefined;
+  });
+  await ben.session.addBlockedUser(ann.id);
+  const invitation = { groupId, clientOperationId: crypto.randomUUID(), userIds: [ben.id] };
+  const attempts = [
+    () => session.sendText({ conversationId, recipient, text: "Are you there?" }),
+    () => session.editTextMessage(own, "Hello?"),
+    () => session.requestFriend({ userId: ben.id, message: "" }),
+    () => session.inviteGroupMembers(invitation),
+    create,
+  ];
+  for (const attempt of attempts) {
+    await expect(attempt()).rejects.toMatchObject({ serverCode: "BLOCKED_BY_PEER" });
+  }
+  expect(session.textEditReceipt(own)).toBeUndefined();
+  expect(session.getGroupMutationState(groupId)).toMatchObject({ state: "unconfirmed" });
+});
+
 it("what is written while a chat is being cleared goes out", async () => {
   const { conversationId, recipient } = await write(ann, ben, "Old");
   service.hub.switches.set({ on: "/conversation/get_conversations", times: 2, delayMs: 200 });

@@ -62,7 +62,7 @@ export const friendCalls: CallTable<
     argument: z.object({ toUserID: userID, reqMsg: text(1024) }),
     run(hub, { userID: own }, { toUserID, reqMsg }) {
       assertOther(hub, own, toUserID);
-      if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
+      if (hub.tables.block.get(toUserID, own)) throw noPermission("BLOCKED_BY_PEER");
       if (areFriends(hub, own, toUserID)) throw badArgument("RelationshipAlreadyError");
       const earlier = hub.tables.friendApplication.get(own, toUserID);
       if (!earlier && !hub.allowance.take(own, "records", reqMsg.length)) throw tooMuch();
@@ -85,7 +85,7 @@ export const friendCalls: CallTable<
     argument: answer,
     run(hub, caller, { toUserID, handleMsg }) {
       const own = caller.userID;
-      if (hub.tables.block.get(toUserID, own)) throw noPermission("BlockedByPeer");
+      if (hub.tables.block.get(toUserID, own)) throw noPermission("BLOCKED_BY_PEER");
       const application = handle(hub, caller, toUserID, handleMsg, ApplicationHandleResult.Agree);
       if (!application) {
         if (!areFriends(hub, own, toUserID)) throw badArgument("Handled before");

@@ -162,7 +162,7 @@ function assertMaySend(hub: Hub, own: string, place: Place): void {
 }
 
 export function assertFriends(hub: Hub, own: string, other: string): void {
-  if (hub.tables.block.get(other, own)) throw noPermission("BlockedByPeer");
+  if (hub.tables.block.get(other, own)) throw noPermission("BLOCKED_BY_PEER");
   if (!areFriends(hub, own, other)) {
     throw new ServiceError(OpenImErrorCode.FriendsOnly, "NOT_FRIEND");
   }

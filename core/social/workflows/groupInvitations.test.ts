@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { CoreError, GroupSendNotAllowedError } from "../../kernel/CoreError";
+import { CoreError, GroupSendNotAllowedError, toCoreError } from "../../kernel/CoreError";
 import type { SessionController } from "../../session/SessionController";
 import { groupDetails, OPERATION_ID } from "../groupFixtures";
 import type { GroupDetails } from "../groupRecords";
@@ -70,12 +70,14 @@ describe("sharing an invitation", () => {
     shareGroupInvitation(session, invitation, chats(...ids), signal);
 
   it("tells of every chat how it went", async () => {
-    sends = { b: new GroupSendNotAllowedError(), c: new Error("lost"), d: filtered };
-    const results = await share(["a", "b", "c", "d"]);
+    const stranger = toCoreError({ code: 17003, message: "NOT_FRIEND" });
+    sends = { b: new GroupSendNotAllowedError(), c: new Error("lost"), d: filtered, e: stranger };
+    const results = await share(["a", "b", "c", "d", "e"]);
     expect(results.map(({ status }) => status)).toEqual([
       "confirmed",
       "rejected",
       "unconfirmed",
+      "rejected",
       "rejected",
     ]);
     expect(sent[0]).toBe("a Town hall");

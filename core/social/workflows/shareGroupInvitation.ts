@@ -1,8 +1,8 @@
 import {
   CoreError,
   GroupSendNotAllowedError,
-  isContentPublicationRefusal,
   toCoreError,
+  toldRefusal,
 } from "../../kernel/CoreError";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { SessionController } from "../../session/SessionController";
@@ -97,9 +97,7 @@ async function sendInto(
     const isConfirmed = message.kind === "text" && message.status === "server-confirmed";
     return { status: isConfirmed ? "confirmed" : "unconfirmed", conversationId };
   } catch (failure) {
-    const isRefused =
-      failure instanceof GroupSendNotAllowedError || isContentPublicationRefusal(failure);
-    return isRefused
+    return failure instanceof GroupSendNotAllowedError || toldRefusal(failure)
       ? { status: "rejected", conversationId, error: toCoreError(failure) }
       : { status: "unconfirmed", conversationId };
   }
