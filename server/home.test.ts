@@ -234,6 +234,26 @@ test("new rules ask for consent; reports and deletion requests are taken once", 
   expect(await api.safety.deletionStatus(proof)).toMatchObject({ status: "requested" });
 });
 
+test("whoever was removed from a group can report what was said there before, and nothing else", async () => {
+  const groupID = "g";
+  const groupInfo = { groupID, groupName: "Chess", groupType: 2, ex: "" };
+  await ben.im.createGroup({ memberUserIDs: [ann.id], groupInfo });
+  const report = (said: Awaited<ReturnType<TestUser["send"]>>) => {
+    const { clientMsgID: clientMsgId, serverMsgID: serverMsgId, seq: sequence } = said;
+    const recipient = { kind: "group" as const, id: groupID };
+    const conversation = { conversationId: `group_${groupID}`, recipient };
+    const message = { clientMsgId, serverMsgId, sequence };
+    const target = { kind: "message" as const, conversation, message };
+    const reason = "harassment" as const;
+    return api.safety.report({ requestId: randomUUID(), target, reason, details: "" });
+  };
+  const before = await ben.send({ group: groupID }, "You fool");
+  await ben.im.kickGroupMember({ groupID, userIDList: [ann.id], reason: "" });
+  const after = await ben.send({ group: groupID }, "She is gone");
+  expect((await report(before)).evidence).toMatch(/: You fool$/);
+  await expect(report(after)).rejects.toMatchObject({ serverCode: "SAFETY_NOT_FOUND" });
+});
+
 test("blocks, shared groups and the directory", async () => {
   await ann.im.addBlack({ toUserID: ben.id, ex: "" });
   expect(await api.getPeerRelationship(ben.id)).toEqual({ isFriend: true, isBlocked: true });

@@ -67,14 +67,14 @@ export const pinRoutes: Route[] = [
   }),
 ];
 
-/** The message that is meant, as long as the account sees it. */
+/** The message that is meant, as long as the account sees it. Whoever was removed from a group still sees the old ones. */
 export function namedMessage(
   request: AccountRequest,
   chat: PinConversation,
   { sequence, clientMsgId, serverMsgId }: PinMessageReference,
 ): MessageRow | undefined {
   const { hub, account } = request;
-  const place = pinPlace(request, chat);
+  const place = pinPlace(request, chat, true);
   const row = hub.store.messages.get(place.id, sequence);
   const isSame = row?.clientMsgID === clientMsgId && serverMsgID(row) === serverMsgId;
   return isSame && visibility(hub, account.userID, place)(row) ? row : undefined;
@@ -83,10 +83,14 @@ export function namedMessage(
 function pinPlace(
   { hub, account }: AccountRequest,
   { conversationId, recipient }: PinConversation,
+  mayHaveLeft = false,
 ): Place {
   const isGroup = recipient.kind === "group";
   const place = isGroup ? groupPlace(recipient.id) : directPlace(account.userID, recipient.id);
-  const isPart = isGroup ? memberOf(hub, recipient.id, account.userID) : hub.account(recipient.id);
+  const member = hub.tables.member.get(recipient.id, account.userID);
+  const isPart = isGroup
+    ? member && (mayHaveLeft || member.leftSeq === undefined)
+    : hub.account(recipient.id);
   if (place.id !== conversationId || !isPart) throw new HomeError(403, "GROUP_FORBIDDEN");
   return place;
 }
