@@ -49,6 +49,13 @@ test("a new display name reaches friends; a save without an answer is found out,
   await page.getByRole("heading", { name: "Anna Lee" }).waitFor();
   await expect.poll(() => name.isEditable()).toBe(true);
 
+  const chooser = page.waitForEvent("filechooser");
+  await button(phone, "Change Photo").click();
+  const buffer = Buffer.from("\x89PNG\r\n\x1a\n and nothing else", "latin1");
+  await (await chooser).setFiles({ name: "damaged.png", mimeType: "image/png", buffer });
+  await page.getByText(/^Choose a valid supported image/).waitFor();
+  await expect.poll(() => name.isEditable()).toBe(true);
+
   await button(other, /^Anna Lee, /).waitFor();
   await Promise.all([ann.leave(), ben.leave()]);
 });
@@ -116,4 +123,11 @@ test("of 95 sign-ins each can be found, and one ended", async () => {
     ),
   );
   expect(alive.filter((isAlive) => !isAlive)).toHaveLength(1);
+
+  // Those that have gone by themselves meanwhile leave nothing in doubt.
+  await Promise.all(others.map((api) => api.logout().catch(() => undefined)));
+  await rows.first().click();
+  await page.getByRole("dialog").getByRole("button", { name: "Terminate Session" }).click();
+  await page.getByText(/^This session was not found/).waitFor();
+  await expect.poll(() => rows.count()).toBe(0);
 });

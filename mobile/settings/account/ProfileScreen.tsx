@@ -65,6 +65,15 @@ export function ProfileScreen() {
     if (active && isReachable && !isCurrent) readWhenDue();
   }, [active, isReachable, isCurrent]);
 
+  const confirmed = async <Result,>(kind: UnconfirmedChange, change: () => Promise<Result>) => {
+    setUnconfirmed(kind);
+    try {
+      return await change();
+    } catch (failure) {
+      if (isProfileRefusal(failure)) setUnconfirmed(undefined);
+      throw failure;
+    }
+  };
   const takePhotoResult = (changed: User | undefined) => {
     if (!changed) return;
     updateUser(changed);
@@ -79,8 +88,7 @@ export function ProfileScreen() {
         if (signal.aborted) return undefined;
         const contentBase64 = await avatarBase64(photo);
         if (signal.aborted) return undefined;
-        setUnconfirmed("avatar");
-        return await api.updateAvatar({ contentBase64 }, signal);
+        return await confirmed("avatar", () => api.updateAvatar({ contentBase64 }, signal));
       } finally {
         await disposeSelection(photo);
       }
@@ -92,10 +100,10 @@ export function ProfileScreen() {
         text: t("移除头像"),
         style: "destructive",
         onPress: () =>
-          void action.run((signal) => {
-            setUnconfirmed("avatar");
-            return api.removeAvatar(signal);
-          }, takePhotoResult),
+          void action.run(
+            (signal) => confirmed("avatar", () => api.removeAvatar(signal)),
+            takePhotoResult,
+          ),
       },
     ]);
 
@@ -104,15 +112,7 @@ export function ProfileScreen() {
   const save = () => {
     if (!canSave) return;
     void action.run(
-      async (signal) => {
-        setUnconfirmed("profile");
-        try {
-          return await api.updateProfile(input, signal);
-        } catch (failure) {
-          if (isProfileRefusal(failure)) setUnconfirmed(undefined);
-          throw failure;
-        }
-      },
+      (signal) => confirmed("profile", () => api.updateProfile(input, signal)),
       (saved) => {
         const profile: AccountProfile = { user: saved };
         updateUser(saved);

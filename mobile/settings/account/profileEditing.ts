@@ -28,7 +28,14 @@ export function canSaveProfile(
   return known.pending !== undefined || profileHasChanges(input, user);
 }
 
-const REFUSALS = new Set(["USERNAME_TAKEN", "DISPLAY_NAME_TAKEN", "VALIDATION_ERROR"]);
+const REFUSALS = new Set([
+  "USERNAME_TAKEN",
+  "DISPLAY_NAME_TAKEN",
+  "VALIDATION_ERROR",
+  "MEDIA_INVALID_IMAGE",
+  "PAYLOAD_TOO_LARGE",
+  "RATE_LIMITED",
+]);
 
 /** The server said no: the profile is as it was. */
 export function isProfileRefusal(failure: unknown): boolean {

@@ -37,10 +37,19 @@ export function useDeviceList(identity: string) {
 
   const end = ({ id }: AccountDevice): void =>
     void action.run(
-      (signal) => {
+      async (signal) => {
         setSettled(undefined);
         setUnconfirmed(id);
-        return api.revokeDevice(id, signal);
+        try {
+          return await api.revokeDevice(id, signal);
+        } catch (failure) {
+          const isGone = failure instanceof CoreError && failure.serverCode === "DEVICE_NOT_FOUND";
+          if (isGone) {
+            setUnconfirmed(undefined);
+            void page.refresh();
+          }
+          throw failure;
+        }
       },
       () => {
         setUnconfirmed(undefined);
