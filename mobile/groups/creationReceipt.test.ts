@@ -93,7 +93,7 @@ it("lets go of a creation that never arrived and is refused when it is sent agai
   session.reconcileGroupCreation.mockRejectedValueOnce(missing);
   answer = () => Promise.reject(toCoreError({ code: 1002, message: "BLOCKED_BY_PEER" }));
   receipt = { generation: 3, input };
-  await expect(resolve({ check: receipt })).rejects.toThrow("对方不接收你的消息和邀请。");
+  await expect(resolve({ check: receipt })).rejects.toThrow("对方目前无法接收。");
   expect(receipt).toBeUndefined();
 });
 
