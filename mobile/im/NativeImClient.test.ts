@@ -309,6 +309,20 @@ describe("messages from others", () => {
     expect((await next).items).toMatchObject([{ id: `si_${PEER}` }]);
   });
 
+  it("shows a chat that changed just before a list that nobody takes any more", async () => {
+    const fixture = new ClientFixture({
+      getConversationListSplit: async () => [rawConversation()],
+    });
+    await fixture.ready();
+    fixture.fire("OnConversationChanged", [rawConversation({ unreadCount: 1 })]);
+    const isShown = () => fixture.types().includes("conversations");
+    const overtaken = fixture.client.listConversations({ limit: 10 }, () => {
+      if (isShown()) throw new Error("Something was cleared");
+    });
+    await expect(overtaken).rejects.toThrow("Something was cleared");
+    expect(isShown()).toBe(true);
+  });
+
   it("tells of a message that came while the connection was away as recovered", async () => {
     const fixture = new ClientFixture();
     await fixture.ready();

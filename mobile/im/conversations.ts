@@ -51,22 +51,22 @@ export async function listConversations(
     ? await searchConversationPage(core, wanted, offset, limit)
     : await listPage(core, offset, limit);
   core.assertCurrent(generation);
-  // One that nobody takes would keep the rows from the reading that has begun meanwhile.
-  assertCurrent?.();
 
   // A conversation that changed meanwhile is left to the event that changed it.
-  const claimed = identifiedRows(core, page.items)
-    .filter(({ id }) => revisions.get(id) <= startedAt)
-    .map((row) => ({ ...row, revision: revisions.advance(row.id) }));
+  const isUnchanged = ({ id }: { id: string }) => revisions.get(id) <= startedAt;
+  const rows = identifiedRows(core, page.items).filter(isUnchanged);
   await prepareConversationQuotes(
     core,
-    claimed.map((row) => row.raw),
+    rows.map(({ raw }) => raw),
     { liveEpoch: core.liveReception.capture(), recovering: core.known.hasCompletedSync },
   );
   core.assertCurrent(generation);
-  const items = claimed
-    .filter((row) => !isNotificationConversation(row.raw) && revisions.get(row.id) === row.revision)
-    .flatMap((row) => readRow(core, row.raw));
+  // One that nobody takes would keep the rows from the events and the readings that have begun meanwhile.
+  assertCurrent?.();
+  const items = rows.filter(isUnchanged).flatMap(({ raw, id }) => {
+    revisions.advance(id);
+    return isNotificationConversation(raw) ? [] : readRow(core, raw);
+  });
   core.gaps.scan();
   return { items, ...(page.nextCursor !== undefined && { nextCursor: page.nextCursor }) };
 }
