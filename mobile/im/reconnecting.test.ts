@@ -74,6 +74,24 @@ it("requests that came while the connection was away are told of once it is back
   await expect.poll(() => told).toEqual(["friend-requests", "group-requests"]);
 });
 
+it("a request to join is told of although the line goes away while it is looked up", async () => {
+  const { id: groupID } = await ann.session.createGroup({
+    clientRequestId: crypto.randomUUID(),
+    name: "Hiking",
+    memberUserIds: [ben.id],
+  });
+  const cid = await service.user("Cid");
+  const told: string[] = [];
+  ann.im.subscribeApplications(({ target }) => told.push(target.kind));
+  const on = "/group/get_specified_user_group_request_info";
+  const asked = vi.spyOn(service.hub.switches, "take");
+  service.hub.switches.set({ on, times: 1, delayMs: 200 });
+  await cid.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledWith(on));
+  await away(ann, () => new Promise((resolve) => setTimeout(resolve, 300)));
+  await expect.poll(() => told).toEqual(["group-requests"]);
+});
+
 it("an app that stayed open for weeks of sleep hears of what was written since, while its sign-in holds", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   try {

@@ -41,6 +41,13 @@ export async function noticeGroupApplication(
   // Several may ask at once. A request that can't be read back is shown in the group's list all the same.
   const read = () => getGroupApplication(core, { groupId, applicantUserId });
   const current = await readSettled(read).catch(() => null);
+  if (core.isCurrent(generation) && core.liveReception.capture() === undefined) {
+    // The line went away under it: it is looked up once more when that is back.
+    core.known.missedRequests.push(() => {
+      noticeGroupApplication(core, raw).catch(() => undefined);
+    });
+    return;
+  }
   if (current?.status !== "pending" || current.requestedAtMs !== requestedAtMs) return;
   notice(core, generation, {
     target: { kind: "group-requests", groupId },
