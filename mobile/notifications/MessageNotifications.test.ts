@@ -3,7 +3,7 @@ import { createAccountScope } from "../../core/kernel/accountScope";
 import type { TextMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { contactShareLink } from "../../core/social/contacts/shareLinks";
-import { FakePhone, preferences, SignedIn, scope } from "./notificationFixtures";
+import { FakePhone, preferences, SignedIn, scope, textMessage } from "./notificationFixtures";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -103,6 +103,31 @@ it.each([
   expect(app.phone.texts).toEqual(["ann: Hello"]);
 });
 
+it("leaves what it told of after the chat was cleared elsewhere", async () => {
+  const app = new SignedIn();
+  app.receive({});
+  await settled();
+  // The chat's row follows in two steps.
+  app.session.changeChat("ann", { historyCleared: true, unreadCount: 0 });
+  await vi.advanceTimersByTimeAsync(300);
+  app.session.changeChat("ann", { historyCleared: false, unreadCount: 1 });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
+it("tells of what was missed in a chat that is no longer muted", async () => {
+  const app = new SignedIn();
+  const latestMessage = textMessage({ clientMsgId: "m0", sequence: 1 });
+  app.session.changeChat("ann", { notificationsMuted: true, latestMessage });
+  app.receive({ sequence: 2 });
+  await settled();
+  // The chat's row follows its message.
+  const [newest] = app.session.snapshot.messages;
+  app.session.changeChat("ann", { notificationsMuted: false, latestMessage: newest });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
 it("tells of the chat on the screen while the app is not in front", async () => {
   const app = new SignedIn();
   app.draw({ activeConversationId: "ann" });
@@ -189,6 +214,11 @@ function card(displayName: string): string {
 describe("takes the notifications down", () => {
   const cases: Record<string, (app: SignedIn) => void> = {
     "of a chat that was read": (app) => app.session.changeChat("ann", { unreadCount: 0 }),
+    "of a message that was read before a newer one came": (app) => {
+      const latestMessage = textMessage({ clientMsgId: "m3" });
+      app.session.change({ messages: [...app.session.snapshot.messages, latestMessage] });
+      app.session.changeChat("ann", { unreadCount: 1, latestMessage });
+    },
     "of a chat that was muted": (app) =>
       app.session.changeChat("ann", { notificationsMuted: true } as Partial<ConversationSummary>),
     "of a group that was left": (app) => {

@@ -35,7 +35,6 @@ import {
 import { NativeReadNotificationCleanup } from "./messages/NativeReadNotificationCleanup";
 import { messageNotificationContent } from "./messages/notificationContent";
 import {
-  isSilent,
   type NativeNotificationContext,
   receivedNotificationMessage,
 } from "./messages/notificationContext";
@@ -100,6 +99,7 @@ export class MessageNotifications {
       ...system,
       now,
       snapshot: () => this.#input?.session.snapshot,
+      userId: () => this.#input?.userId ?? "",
       pushed: () => this.#relayed.messages,
       // The notification stays until the lists change again.
       issue: () => undefined,
@@ -369,13 +369,14 @@ export class MessageNotifications {
       const snapshot = current();
       if (!snapshot) return false;
       const chat = findSnapshotConversation(snapshot.conversations, target.conversationId);
-      if (chat && isSilent(chat)) return true;
+      if (chat?.notificationsMuted) return true;
       // Messages of an earlier start of the app may be there without being loaded.
       const wasLoaded = target.ownerId === ownerId;
       const isLoaded =
         chat?.latestMessage?.clientMsgId === target.clientMsgId ||
         receivedNotificationMessage(snapshot.messages, target) !== undefined;
-      return deletion.deletionChanged && wasLoaded && !isLoaded;
+      // What has come since a chat was cleared is loaded.
+      return !isLoaded && (chat?.historyCleared || (deletion.deletionChanged && wasLoaded));
     };
     clearMatchingNativeNotifications(this.#device.system, scopeKey, isRemovable).then(
       () => current() && deletion.confirm(),

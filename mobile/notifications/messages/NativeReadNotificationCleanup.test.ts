@@ -14,6 +14,7 @@ function cleanup() {
   const session = new FakeSession();
   const reads = new NativeReadNotificationCleanup({
     snapshot: () => session.snapshot,
+    userId: () => "me",
     presented: async () => {
       passes.push(Date.now() - 1000);
       await new Promise((resolve) => setTimeout(resolve, 10));

@@ -7,6 +7,8 @@ import { type ListedNotification, parseNativeNotificationTarget } from "./notifi
 export interface ReadNotificationPort extends SystemNotificationPort {
   /** None when nobody is signed in any more. */
   readonly snapshot: () => SessionSnapshot | undefined;
+  /** The own id at the messaging service. */
+  readonly userId: () => string;
   /** Only with a relay; another object for another binding. */
   readonly pushed?: () => PushedMessages | undefined;
   /** A pass failed; the next change of the lists begins another. */
@@ -97,7 +99,9 @@ export class NativeReadNotificationCleanup {
     };
     const isRead = (message: NotificationIdentity | undefined) => {
       const snapshot = current();
-      return !!snapshot && !!message && notificationMessageIsRead(snapshot, message);
+      return (
+        !!snapshot && !!message && notificationMessageIsRead(snapshot, message, this.#port.userId())
+      );
     };
     const { generation } = begun;
     // What an earlier start of the app has shown goes as well.

@@ -111,6 +111,17 @@ export function isSilent({ notificationsMuted, historyCleared }: ConversationSum
   return !!notificationsMuted || !!historyCleared;
 }
 
+/**
+ * A chat's row follows its messages. Until then it does not tell whether the chat was muted or read elsewhere, while
+ * this device slept or was offline.
+ */
+export function isInRow(
+  { latestMessage }: ConversationSummary,
+  { sequence }: ChatMessage,
+): boolean {
+  return (sequence ?? 0) <= (latestMessage?.sequence ?? Number.POSITIVE_INFINITY);
+}
+
 function mayNotify(context: NativeNotificationContext, target: NotificationIdentity): boolean {
   return (
     context.activeConversationId !== target.conversationId &&
@@ -131,6 +142,7 @@ function presentableMessage(
   const message = known ?? receivedNotificationMessage(snapshot.messages, target);
   const isPresentable =
     message?.status === "server-confirmed" &&
+    isInRow(conversation, message) &&
     message.senderId !== userId &&
     isNotifying(message) &&
     !isBeforeUnread(snapshot.messages, conversation, message, userId);
@@ -141,7 +153,7 @@ function presentableMessage(
  * A phone that slept hears at once of what was read on a computer meanwhile and of what is new: only the newest messages
  * of a chat are unread.
  */
-function isBeforeUnread(
+export function isBeforeUnread(
   messages: readonly ChatMessage[],
   { id, latestMessage, unreadCount }: ConversationSummary,
   { clientMsgId }: ChatMessage,

@@ -6,6 +6,7 @@ import {
 } from "../../../core/messages/history/sessionHistory";
 import type { NotificationIdentity } from "../../../core/notifications/identity";
 import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
+import { isBeforeUnread } from "./notificationContext";
 
 type Snapshot = Pick<
   SessionSnapshot,
@@ -19,6 +20,7 @@ type Snapshot = Pick<
 export function notificationMessageIsRead(
   { phase, scope, generation, conversations, messages, leftGroupIds }: Snapshot,
   target: NotificationIdentity,
+  userId: string,
 ): boolean {
   const isHere = scope?.scopeKey === target.scopeKey && generation === target.generation;
   if (phase !== "ready" || !isHere) return false;
@@ -29,7 +31,9 @@ export function notificationMessageIsRead(
   if (message?.scopeKey !== target.scopeKey || message.status !== "server-confirmed") return false;
   const { kind, recipient } = message;
   if (!conversation) return recipient.kind === "group" && !!leftGroupIds?.has(recipient.id);
-  return conversation.unreadCount === 0 || kind === "revoked";
+  if (kind === "revoked") return true;
+  // What is loaded has come since the chat was cleared, and brings its row back a moment later.
+  return !conversation.historyCleared && isBeforeUnread(messages, conversation, message, userId);
 }
 
 function loadedMessage(
