@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, composer, openChat } from "./chatSteps";
+import { bubble, choose, composer, openChat, send } from "./chatSteps";
 import { addIphoneRules } from "./iphone";
 import { shown, tap, turnTo, untilShown } from "./notificationSteps";
 import { enterServer, registerAccount, signIn, signOut, startAnew, untilSignedIn } from "./steps";
@@ -56,6 +56,40 @@ test("a notification leads to its chat, and goes when that is read or the person
   await signOut(phone);
   await untilShown(page, []);
   await expect.poll(() => page.title()).toBe("Pelio Chat");
+});
+
+test("a notification of the very chat leaves what is being edited in it", async () => {
+  const { me, ann, page } = await signedIn("J");
+  await openChat(page, "Ann J");
+  await send(page, "At ten");
+  await choose(page, "At ten", "Edit Message");
+  const field = page.getByLabel("Edited message text");
+  await field.fill("At ten, and bring the o");
+  await ann.write(me, "Where?");
+  await untilShown(page, ["Ann J: Where?"]);
+  await tap(page, "Where?");
+  await field.waitFor({ state: "detached" });
+  await choose(page, "At ten", "Edit Message");
+  expect(await field.inputValue()).toBe("At ten, and bring the o");
+  await page.getByRole("button", { name: "Back to Chat" }).click();
+  await choose(page, "At ten", "Edit Message");
+  expect(await field.inputValue()).toBe("At ten");
+});
+
+test("a notification leaves the name of a group that is being made", async () => {
+  const { me, ann, page } = await signedIn("K");
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await page.getByRole("button", { name: "Groups", exact: true }).click();
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  const name = page.getByLabel("Group Name");
+  await name.fill("Boat club");
+  await ann.write(me, "Where?");
+  await untilShown(page, ["Ann K: Where?"]);
+  await tap(page, "Where?");
+  await bubble(page, "Where?").waitFor();
+  await page.getByRole("button", { name: "Back" }).click();
+  await name.waitFor();
+  expect(await name.inputValue()).toBe("Boat club");
 });
 
 test("what came while the connection was away notifies afterwards, in groups too", async () => {

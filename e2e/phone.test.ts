@@ -115,6 +115,25 @@ test("keeps a text that was on its way when the phone ended the app", async () =
   expect(phone.faults).toEqual([]);
 });
 
+test("a sign-in that ends by itself leaves what was being written to whoever signs in again", async () => {
+  const { server, phone, ben } = await annAndBen();
+  await phone.press(/^Chats/);
+  await phone.press(/^Ben Ode/);
+  await phone.type("Message", "I'll bring the o");
+  const api = createApiClient({ serverOrigin: server.origin, allowInsecureHttp: true, fetch });
+  await api.discover();
+  await api.login({ username: "ann_lee", password: PASSWORD });
+  const { items } = await api.listDevices({ limit: 20 });
+  const others = items.filter(({ current }) => !current);
+  await Promise.all(others.map(({ id }) => api.revokeDevice(id)));
+  await phone.type("Password", PASSWORD);
+  await phone.press("Sign in");
+  await phone.press(/^Ben Ode/);
+  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await phone.press("Send Message");
+  expect(JSON.stringify(await received)).toContain("I'll bring the o");
+});
+
 test("opens what else a phone can do, and asks Android for nothing that it does not know", async () => {
   const { phone, ben, ann } = await annAndBen();
   const sends = async (send: () => Promise<void>) => {

@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import type { ChatMessage } from "../messages/chatMessage";
 import { imageMessage } from "../messages/messageFixtures";
 import { type ForwardOptions, forwardMessages, sortMessagesForForward } from "./forwarding";
@@ -119,6 +119,21 @@ describe("forwarding", () => {
       failed: 1,
       lastError: { message: "当前服务器暂不支持向群组转发媒体消息。" },
     });
+  });
+
+  it("goes on when a broken line is back", async () => {
+    const { im, session, forward } = await createForwarding();
+    im.receive(numbered(1), numbered(2));
+    const send = im.sendText.bind(im);
+    im.sendText = async (message) => {
+      const sent = await send(message);
+      if (arrived(im).length === 1) im.emit({ type: "disconnected" });
+      return sent;
+    };
+    const forwarding = forward([...loaded(session)]);
+    await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
+    im.emitReady();
+    expect(await forwarding).toMatchObject({ sent: 2, cancelled: false });
   });
 
   it("stops with the session it was started in", async () => {

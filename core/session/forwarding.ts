@@ -11,6 +11,7 @@ import {
   type TextMessage,
 } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
+import { isComingBack, untilBack } from "./comingBack";
 import type { SessionController } from "./SessionController";
 
 type MediaMessage = Exclude<ContentMessage, TextMessage>;
@@ -33,7 +34,13 @@ export interface ForwardOptions {
   >;
   readonly session: Pick<
     SessionController,
-    "snapshot" | "messageById" | "sendText" | "sendImage" | "sendAttachment" | "supportsGroupMedia"
+    | "snapshot"
+    | "subscribe"
+    | "messageById"
+    | "sendText"
+    | "sendImage"
+    | "sendAttachment"
+    | "supportsGroupMedia"
   >;
   readonly target: ForwardTarget;
   readonly messages: readonly ChatMessage[];
@@ -83,6 +90,7 @@ export async function forwardMessages(
   const messages = sortMessagesForForward(options.messages);
   const result: ForwardResult = { sent: 0, failed: 0, cancelled: false };
   for (const message of messages) {
+    await untilBack(options.session, options.signal);
     try {
       await forwardOne(options, message, readBytes, createUploadId);
       result.sent += 1;
@@ -100,7 +108,10 @@ export async function forwardMessages(
 function isCurrent({ session, signal, scopeKey, generation }: ForwardOptions): boolean {
   const { phase, scope, generation: current } = session.snapshot;
   return (
-    !signal.aborted && phase === "ready" && scope?.scopeKey === scopeKey && current === generation
+    !signal.aborted &&
+    (phase === "ready" || isComingBack(phase)) &&
+    scope?.scopeKey === scopeKey &&
+    current === generation
   );
 }
 

@@ -49,13 +49,14 @@ export async function assertGroupWritable(
   if (recipient.kind === "group") await writableGroup(core, lease, recipient.id);
 }
 
+const isReady = (core: SessionCore) => () => core.current.phase === "ready";
+
 async function writableGroup(
   core: SessionCore,
   lease: SessionLease,
   groupId: string,
 ): Promise<GroupDetails> {
-  const isReady = () => core.current.phase === "ready";
-  const details = await repeatOvertaken(isReady, () => getGroupDetails(core, groupId));
+  const details = await repeatOvertaken(isReady(core), () => getGroupDetails(core, groupId));
   core.assertReady(lease);
   if (!canSendGroupText(details, Date.now())) throw new GroupSendNotAllowedError();
   return details;
@@ -79,9 +80,8 @@ export async function assertMentionsWritable(
   }
   const userIds = mentions.flatMap((mention) => (mention.kind === "user" ? mention.userId : []));
   if (userIds.length === 0) return;
-  const members = await readSettled(() =>
-    lookupGroupMembers(core, { groupId: recipient.id, userIds }),
-  );
+  const lookUp = () => lookupGroupMembers(core, { groupId: recipient.id, userIds });
+  const members = await repeatOvertaken(isReady(core), () => readSettled(lookUp));
   core.assertReady(lease);
   if (members.length !== userIds.length || members.some(({ state }) => state !== "member")) {
     throw new CoreError("INVALID_GROUP", "选中成员已不在群中，请重新选择。");

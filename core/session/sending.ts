@@ -17,7 +17,9 @@ import { ImRecipientSchema, sameRecipient } from "../messages/recipient";
 import { ReplyReferenceSchema, sameReplyReference } from "../messages/replyReference";
 import { ATTACHMENT, IMAGE, retryMedia, sendMedia } from "./mediaSending";
 import { assertGroupWritable, assertMentionsWritable, validatedReply } from "./sendChecks";
+import { sendKey } from "./state/ConnectionState";
 import type { SendAttachmentInput, SendImageInput, SendTextInput } from "./state/ImClient";
+import { removeDeletedMessages } from "./state/removals";
 import type { SessionCore } from "./state/SessionCore";
 import { sendTracked } from "./trackedSend";
 
@@ -77,7 +79,16 @@ export async function retryText(core: SessionCore, given: TextMessage): Promise<
   if (stored?.kind !== "text" || stored.status !== "failed") {
     throw new CoreError("INVALID_MESSAGE", "只能重试当前会话中发送失败的消息。");
   }
-  return sendExisting(core, lease, stored);
+  const { conversationId, clientMsgId, recipient, text, mentions, replyTo } = stored;
+  const reply = replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
+  const isOpen = core.connection.pendingSends.has(sendKey(stored));
+  if (!reply || reply.state === "available" || isOpen) return sendExisting(core, lease, stored);
+  // Nobody can take the quote off a message that was refused: once its source is gone, the text goes alone.
+  const draft = { conversationId, recipient, text, ...(mentions && { mentions }) };
+  return sendText(core, draft, undefined, () => {
+    removeDeletedMessages(core, lease, [{ conversationId, clientMsgId }]);
+    core.im.discardMessages?.(conversationId, [clientMsgId]).catch(() => undefined);
+  });
 }
 
 async function sendExisting(

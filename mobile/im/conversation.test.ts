@@ -6,6 +6,7 @@ import {
   type ImageMessage,
   type TextMessage,
 } from "../../core/messages/chatMessage";
+import { readSettled } from "../../core/social/groupReadRaces";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start, textOf } from "./peopleFixtures";
 
@@ -187,6 +188,42 @@ it("what is written while a chat is being cleared goes out", async () => {
   await clearing;
   expect(await sending).toMatchObject({ status: "server-confirmed" });
   expect(ann.texts()).toEqual(["New"]);
+});
+
+it("a refused answer to a message that was taken back goes out without its quote", async () => {
+  const question = await write(ben, ann, "Soup?");
+  const { conversationId } = question;
+  const recipient = { kind: "user" as const, id: ben.id };
+  const replyTo = createReplyReference(shown(ann, question) as TextMessage);
+  service.hub.switches.set({ on: "sendMessage", times: 1, code: 500 });
+  const sending = ann.session.sendText({ conversationId, recipient, text: "Yes", replyTo });
+  await expect(sending).rejects.toThrow();
+  await ben.session.revokeMessage(question);
+  const failed = await ann.until(({ messages }) =>
+    messages.find(
+      (message): message is TextMessage =>
+        message.kind === "text" && message.replyTo?.state === "revoked",
+    ),
+  );
+  const sent = await ann.session.retryText(failed);
+  expect(sent).toMatchObject({ status: "server-confirmed", text: "Yes" });
+  expect(sent).not.toHaveProperty("replyTo");
+  expect(ann.texts()).toEqual(["system", "revoked", "Yes"]);
+  await ben.until(() => ben.texts().includes("Yes"));
+});
+
+it("a mention goes out while a message is deleted", async () => {
+  const old = await write(ann, ben, "Old");
+  const group = { clientRequestId: crypto.randomUUID(), name: "Boat", memberUserIds: [ben.id] };
+  const recipient = { kind: "group" as const, id: (await ann.session.createGroup(group)).id };
+  const { id: conversationId } = await ann.session.openConversation(recipient);
+  await readSettled(() => ann.session.getGroupDetails(recipient.id));
+  const mentions = [{ kind: "user" as const, userId: ben.id, displayName: "Ben" }];
+  service.hub.switches.set({ on: "getSpecifiedGroupMembersInfo", times: 1, delayMs: 400 });
+  const text = "@Ben Look";
+  const sending = ann.session.sendText({ conversationId, recipient, text, mentions });
+  await ann.session.deleteMessage(old);
+  expect(await sending).toMatchObject({ status: "server-confirmed" });
 });
 
 it("finds a chat by its name, pins and mutes it", async () => {

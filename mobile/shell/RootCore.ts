@@ -43,7 +43,7 @@ export interface RootDevice {
   readonly sessionResume: NativeSessionResume;
   /** Only browsers have tabs. */
   readonly tabStore: TabStoreDoor | undefined;
-  readonly signOuts: SignOuts | undefined;
+  readonly signOuts: SignOuts;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;
   readonly appearance: {

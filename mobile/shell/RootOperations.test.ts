@@ -288,8 +288,20 @@ describe("a saved sign-in", () => {
 
   it.each([
     [
-      "the messaging service refuses it",
+      "the messaging service refuses it on a bad line",
       () => {
+        service.hub.switches.set({ on: /account\/profile/, times: 1, status: 503 });
+        for (const [, , session] of service.hub.tables.session.entries()) {
+          revokeSession(service.hub, session);
+        }
+      },
+    ],
+    [
+      "a search hears of it before the root",
+      (app: RunningRoot) => {
+        service.hub.switches.set({ on: /account\/profile/, times: 1, delayMs: 300 });
+        service.hub.switches.set({ on: /by-username/, times: 1, delayMs: 100 });
+        app.state.selected?.api.findUser("nobody").catch(() => undefined);
         for (const [, , session] of service.hub.tables.session.entries()) {
           revokeSession(service.hub, session);
         }

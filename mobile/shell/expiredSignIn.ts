@@ -6,6 +6,8 @@ import type { RootCore, RootOperation } from "./RootCore";
 
 export const CLEANUP_UNCONFIRMED = "失效登录的本机清理未确认，请重试退出。（MOBILE-RELAY-05）";
 
+const ASK_AGAIN_MS = 2000;
+
 /**
  * Finds out that the sign-in of the account in use has ended. A device that slept may have missed it: then only
  * the messaging service refuses it, or a call fails because there is no sign-in any more.
@@ -47,7 +49,10 @@ export class SignInWatch {
       void core.run((operation) => returnToExpiredAccount(core, selected, user, operation));
     } else if (isRefused) {
       // The server that signed the person in has the last word; its refusal comes back as `expiredSession`.
-      selected.api.getAccountProfile().catch(() => undefined);
+      selected.api.getAccountProfile().catch(() => {
+        // Another call may have heard it first, without a word to the root; or the line is bad.
+        setTimeout(() => this.doubt(), isSignedIn(selected) ? ASK_AGAIN_MS : 0);
+      });
     }
   }
 }

@@ -15,7 +15,7 @@ export async function logout(core: RootCore): Promise<void> {
   const { otherWindows, signOuts, log } = core.device;
   const notice = await leaveAccount(core, async (scopeKey) => {
     // Whoever is just being loaded finds the one, or hears the other.
-    await signOuts?.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
+    await signOuts.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
     otherWindows.tell({ kind: "signed-out", scopeKey });
   });
   if (notice) core.change({ notice });

@@ -66,7 +66,7 @@ export const rootDevice: RootDevice = {
     (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
   tabStore,
-  signOuts: tabStore && signOuts,
+  signOuts,
   passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),

@@ -1,4 +1,5 @@
 import { CoreError } from "../../kernel/CoreError";
+import { untilBack } from "../../session/comingBack";
 import type { SessionController } from "../../session/SessionController";
 import type { GroupInvitation } from "../contacts/groupInvitationLink";
 import { bindSession } from "./sessionBinding";
@@ -12,7 +13,7 @@ import {
 export async function sendFriendInvitations(
   session: Pick<
     SessionController,
-    "snapshot" | "getGroupDetails" | "sendText" | "openConversation"
+    "snapshot" | "subscribe" | "getGroupDetails" | "sendText" | "openConversation"
   >,
   invitation: GroupInvitation,
   friendIds: readonly string[],
@@ -27,6 +28,7 @@ export async function sendFriendInvitations(
   };
   const chats = new Map<string, InvitedChat>();
   for (const id of friendIds) {
+    await untilBack(session, signal);
     assertWanted();
     try {
       const chat = await session.openConversation({ kind: "user", id }, { isCurrent: isWanted });

@@ -5,6 +5,7 @@ import {
   toldRefusal,
 } from "../../kernel/CoreError";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
+import { untilBack } from "../../session/comingBack";
 import type { SessionController } from "../../session/SessionController";
 import { repeatOvertaken } from "../../session/state/repeatOvertaken";
 import {
@@ -23,7 +24,10 @@ export type InvitationSendStatus =
 
 export type InvitedChat = Pick<ConversationSummary, "id" | "recipient">;
 
-type SharingSession = Pick<SessionController, "snapshot" | "getGroupDetails" | "sendText">;
+type SharingSession = Pick<
+  SessionController,
+  "snapshot" | "subscribe" | "getGroupDetails" | "sendText"
+>;
 
 /** Chats that one invitation may be sent to at once. */
 export const MAX_SHARED_CHATS = 50;
@@ -53,6 +57,7 @@ export async function shareGroupInvitation(
   const text = groupInvitationLink({ ...invitation, name: group.name });
   const results: InvitationShareResult[] = [];
   for (const chat of chats) {
+    await untilBack(session, signal);
     assertWanted();
     const result = await sendInto(session, chat, text);
     assertWanted();

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Keyboard, ScrollView, StyleSheet, Text, TextInput, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
 import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
@@ -15,6 +15,7 @@ import { LongText } from "../../ui/theme/LongText";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { NativeMentionTargets } from "../composer/mentionChips";
+import type { ChatMemory } from "../state/ChatMemory";
 import { nativeMessageCanEdit } from "../state/messageActionRules";
 import { editState } from "./editState";
 
@@ -22,12 +23,13 @@ export interface MessageEditScreenProps {
   readonly conversation: Pick<ConversationSummary, "id" | "title">;
   /** As it was when the page was opened. */
   readonly message: TextMessage;
+  readonly memory: Pick<ChatMemory, "edit">;
 }
 
 const CHECKED = bilingual("已核对操作结果。", "Operation result checked.");
 
 /** Changes the text of a message that was sent, without losing what somebody else changed meanwhile. */
-export function MessageEditScreen({ conversation, message }: MessageEditScreenProps) {
+export function MessageEditScreen({ conversation, message, memory }: MessageEditScreenProps) {
   const { session, snapshot, instance, user, ready, active, back } = useProduct();
   const theme = useTheme();
   const { choose, textAlign } = useLocale();
@@ -35,8 +37,17 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
   const { busy, run, setError, setNotice } = action;
 
   const receipt = session.textEditReceipt(message);
-  const [baseline, setBaseline] = useState(receipt?.baseline ?? message);
-  const [text, setText] = useState(receipt?.request.text ?? message.text);
+  const [left] = useState(() => {
+    const { edit } = memory;
+    const isOwn = edit?.baseline.clientMsgId === message.clientMsgId && edit.text !== message.text;
+    return isOwn ? edit : undefined;
+  });
+  const [baseline, setBaseline] = useState(receipt?.baseline ?? left?.baseline ?? message);
+  const [text, setText] = useState(receipt?.request.text ?? left?.text ?? message.text);
+  // A notification of the chat takes this page away.
+  useEffect(() => {
+    memory.edit = text === baseline.text ? undefined : { baseline, text };
+  }, [memory, baseline, text]);
   const isOwnScope = message.scopeKey === snapshot.scope?.scopeKey;
   const found = isOwnScope
     ? session.messageById(conversation.id, message.clientMsgId, message.sentAtMs)
@@ -50,6 +61,7 @@ export function MessageEditScreen({ conversation, message }: MessageEditScreenPr
   const isLocked = saving || unconfirmed || alreadySaved;
 
   const leave = () => {
+    memory.edit = undefined;
     Keyboard.dismiss();
     back();
   };

@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../core/messages/chatMessage";
+import type { ChatMessage, TextMessage } from "../../../core/messages/chatMessage";
 import type { SessionPage } from "../../../core/session/state/SessionSnapshot";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import type { MediaPreviewGrants } from "../media/view/MediaPreviewGrants";
@@ -11,6 +11,8 @@ import type { ReadingRow } from "./readingPosition";
 export interface ChatMemory {
   readonly drafts: NativeDraftStore;
   readonly media: NativeMediaDraftStore;
+  /** A sent text that is being changed, until the person leaves its page. */
+  edit?: { readonly baseline: TextMessage; readonly text: string } | undefined;
   /** Distance of the list from its newest end. */
   offset: number;
   readingRow?: ReadingRow | undefined;

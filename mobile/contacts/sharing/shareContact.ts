@@ -1,3 +1,4 @@
+import { untilBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
 import type { ShareTarget } from "./shareTargets";
 
@@ -6,7 +7,7 @@ export interface ContactShareOutcome {
   readonly failed: number;
 }
 
-type Session = Pick<SessionController, "snapshot" | "openConversation" | "sendText">;
+type Session = Pick<SessionController, "snapshot" | "subscribe" | "openConversation" | "sendText">;
 
 /** Sends the text to one target after another. Another sign-in ends it before the next one. */
 export async function shareContactText(
@@ -23,6 +24,7 @@ export async function shareContactText(
   let sent = 0;
   let failed = 0;
   for (const target of targets) {
+    await untilBack(session, signal);
     if (!isCurrent()) break;
     try {
       const { id, recipient } =

@@ -30,8 +30,8 @@ const screens: ScreenTable<ProductRoute["kind"]> = {
     <ChatScreen {...chat} memory={memoryOf(chat.conversation.id)} entering={entering} />
   ),
   "chat-search": ({ conversation }) => <ChatSearchScreen conversation={conversation} />,
-  "message-edit": ({ conversation, message }) => (
-    <MessageEditScreen conversation={conversation} message={message} />
+  "message-edit": ({ kind: _kind, ...edit }, { memoryOf }) => (
+    <MessageEditScreen {...edit} memory={memoryOf(edit.conversation.id)} />
   ),
   "new-chat": () => <ContactsScreen compose />,
   "chat-folders": () => <ChatFoldersScreen />,
