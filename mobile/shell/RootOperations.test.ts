@@ -221,17 +221,36 @@ describe("a saved sign-in", () => {
     await isReady(next);
   });
 
-  it("outlives a look at a server that does not answer", async () => {
+  it("waits for whoever looks at servers or has no right password, until somebody signs in", async () => {
     const app = await startKept();
-    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
-    const next = await restart(app);
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 2, status: 503 });
+    let next = await restart(app);
     const [server] = next.state.recentServers.servers;
     if (server) await next.root.chooseRecentServer(server);
     service.hub.switches.set({ on: "GET /v1/instance", times: 1, status: 503 });
     await next.root.discover();
+    await next.root.discover();
+    await signIn(next, "Ann", "wrong horse");
+    next.root.backOnSignIn();
     expect(next.state.resumeOutcome).toBe("retained");
+
+    next = await restart(next);
     await next.root.retrySavedLogin();
     await isReady(next);
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+    next = await restart(next);
+    await register(next, "Bob");
+    expect(device.secrets.has("ticket")).toBe(false);
+  });
+
+  it("stops nobody who signs in while it can't be removed", async () => {
+    const app = await startKept();
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+    const next = await restart(app);
+    device.locked = true;
+    await register(next, "Bob");
+    expect(next.state.user?.displayName).toBe("Bob");
+    expect(next.state.notice).toContain("尚未确认清除");
   });
 
   it("does not hold up the picker when the device's storage never answers", async () => {
@@ -244,14 +263,8 @@ describe("a saved sign-in", () => {
       await vi.advanceTimersByTimeAsync(5000);
       expect(app.state).toMatchObject({ busy: false, resumeOutcome: "retained" });
       expect(app.state.restoring).toBeUndefined();
-      void app.root.discover();
-      // Until the server has answered.
-      await new Promise((resolve) => setImmediate(resolve));
-      await vi.advanceTimersByTimeAsync(5000);
-      expect(app.state).toMatchObject({
-        busy: false,
-        failure: { cause: { code: "REQUEST_TIMEOUT" } },
-      });
+      await app.root.discover();
+      expect(app.state.selected).toBeDefined();
     } finally {
       vi.useRealTimers();
     }
@@ -279,6 +292,7 @@ describe("a saved sign-in", () => {
     const next = await restart(app);
     expect(next.state).toMatchObject({ resumeOutcome: "cleared", user: undefined });
     expect(next.state.selected?.instance.name).toBe("Pelio Chat");
+    expect(next.state.expiredSelection).toBe(next.state.selected);
     await signIn(next);
     await isReady(next);
     await next.root.logout();

@@ -6,6 +6,7 @@ import {
   UsernameSchema,
 } from "../../core/kernel/signInRecords";
 import type { SelectedServer } from "../ui/page/contracts";
+import { forgetSavedLogin } from "./expiredSignIn";
 import { followKeptSignIn } from "./keepSignedIn";
 import {
   type AuthenticationOutcome,
@@ -69,10 +70,6 @@ export async function authenticate(core: RootCore): Promise<void> {
         return;
       }
     }
-    await core.clearSavedLogin();
-    core.change({ keepSignedIn: false });
-    if (!core.isCurrent(operation)) return;
-
     const { username, password, displayName, registering } = form;
     const { generatesUsername } = signInRules(selected, registering);
     const revision = registering && policyRevision !== undefined ? { policyRevision } : undefined;
@@ -147,6 +144,9 @@ async function enterAccount(
 ): Promise<void> {
   const { api, instance, session } = selected;
   const { form } = core.state;
+  // Not before: until somebody is signed in, the saved sign-in may be the only way back.
+  await forgetSavedLogin(core, operation);
+  if (!core.isCurrent(operation)) return;
   if (!form.registering && form.rememberAccount) {
     await keepCredentials(core, selected, form, auth.user.username);
     if (!core.isCurrent(operation)) return;

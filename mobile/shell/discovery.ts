@@ -6,7 +6,6 @@ import {
   type RecentServer,
 } from "../../core/kernel/recentServers";
 import type { SelectedServer } from "../ui/page/contracts";
-import { clearNativeLoginBeforeServerSelection } from "./loginCleanup";
 import type { RootCore, RootOperation } from "./RootCore";
 import { EMPTY_FORM, NO_MESSAGES } from "./RootState";
 import { selectServer } from "./selection";
@@ -107,8 +106,6 @@ async function enterServer(
   { api, instance, recent, allowInsecureHttp }: ServerCandidate,
   isCurrent: () => boolean,
 ): Promise<void> {
-  // Not before: who only looks at a server that does not answer can still go back to the saved sign-in.
-  if (!(await clearNativeLoginBeforeServerSelection(core.clearSavedLogin, isCurrent))) return;
   const replaced = changedRecentServerIdentity(core.state.recentServers.servers, recent);
   if (replaced) {
     await core.device.passwords.forgetRememberedPassword(replaced);
@@ -119,12 +116,7 @@ async function enterServer(
   core.recentServers.remember(recent);
   selectServer(core, { api, instance, session });
   core.changeForm(core.openedForm());
-  core.change({
-    keepSignedIn: false,
-    resumeOutcome: undefined,
-    savedServerUsesHttp: false,
-    pendingChange: undefined,
-  });
+  core.change({ savedServerUsesHttp: false, pendingChange: undefined });
 }
 
 /** The recent servers are known, and no question about one is open. */

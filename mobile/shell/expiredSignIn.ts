@@ -101,6 +101,17 @@ export async function returnToExpiredAccount(
     policyReview: undefined,
     user: undefined,
   });
+  await forgetSavedLogin(core, operation);
+  await removeLastTraces(core, selected.revocation?.scope.scopeKey);
+  if (!core.isCurrent(operation)) return;
+  await selected.session.logout({
+    preserveTextEditIntents: true,
+    preserveGroupJoinIntents: true,
+  });
+}
+
+/** Storage that fails holds nobody up. */
+export async function forgetSavedLogin(core: RootCore, operation: RootOperation): Promise<void> {
   try {
     await core.clearSavedLogin(operation.signal);
   } catch {
@@ -108,12 +119,6 @@ export async function returnToExpiredAccount(
       core.change({ notice: "本机保存的登录尚未确认清除，重新登录时会再试一次。" });
     }
   }
-  await removeLastTraces(core, selected.revocation?.scope.scopeKey);
-  if (!core.isCurrent(operation)) return;
-  await selected.session.logout({
-    preserveTextEditIntents: true,
-    preserveGroupJoinIntents: true,
-  });
 }
 
 /** The messaging service refuses the credentials: the saved sign-in goes, the signed-in app stays. */

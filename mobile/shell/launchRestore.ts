@@ -209,7 +209,12 @@ async function endFailedRestore(
   const selected =
     isGone && saved && api ? await sameServer(core, operation, saved, api) : undefined;
   if (!isCurrent()) return;
-  core.change({ keepSignedIn: false, user: undefined, resumeOutcome: outcome });
+  core.change({
+    keepSignedIn: false,
+    user: undefined,
+    resumeOutcome: outcome,
+    expiredSelection: selected,
+  });
   selectServer(core, selected);
   if (selected) core.changeForm(core.openedForm());
 }

@@ -17,16 +17,6 @@ import { canRetryFailedChat } from "./account/accountAccess";
 
 const RELEASE_MS = 5000;
 
-/** Whether the operation may go on: no server is looked at while another sign-in is still saved. */
-export async function clearNativeLoginBeforeServerSelection(
-  clear: () => Promise<void>,
-  isCurrent: () => boolean,
-): Promise<boolean> {
-  if (!isCurrent()) return false;
-  await clear();
-  return isCurrent();
-}
-
 export interface SessionCleanupResult {
   readonly deviceConfirmed: boolean;
   readonly sessionConfirmed: boolean;
