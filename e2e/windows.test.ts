@@ -1,7 +1,9 @@
+import { randomUUID } from "node:crypto";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { openGroupProfile } from "./groupSteps";
 import { turnTo, untilShown } from "./notificationSteps";
 import { enterServer, PASSWORD, registerAccount, signIn, signOut, untilSignedIn } from "./steps";
 
@@ -237,4 +239,45 @@ test("the notification of a request to join a group goes with the answer from el
   await page.unroute(lookUp);
   await me.im.refuseGroupApplication({ groupID, fromUserID: gwen.id, handleMsg: "" });
   await untilShown(page, []);
+});
+
+test("what was changed on another device shows once one comes back to this one", async () => {
+  const [me, friend] = (await Promise.all(
+    ["Ida Reed", "Ian Reed"].map((name) => Correspondent.register(app.server.origin, name)),
+  )) as [Correspondent, Correspondent];
+  await me.befriend(friend);
+  const groupID = randomUUID();
+  const groupInfo = { groupID, groupName: "Boat club", groupType: 2, ex: "" };
+  await me.im.createGroup({ memberUserIDs: [friend.id], groupInfo });
+  const phone = await app.openPhone();
+  const { page } = phone;
+  // Its window stands in sight all the while.
+  const comeBack = () => page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await enterServer(phone);
+  await signIn(phone, me.name);
+  await page.getByRole("button", { name: /^Ian Reed, / }).waitFor();
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: /^Ida Reed, / }).waitFor();
+
+  await me.api.updateProfile({ username: me.auth.user.username, displayName: "Ida Moor" });
+  await me.api.updateChatOrganization({
+    requestId: randomUUID(),
+    expectedRevision: 0,
+    change: { type: "set-note", target: { kind: "user", id: friend.id }, label: "Neighbour" },
+  });
+  await comeBack();
+  await page.getByRole("button", { name: /^Ida Moor, / }).waitFor();
+  await page.getByRole("tab", { name: /^Chats/ }).click();
+  await page.getByRole("button", { name: /^Neighbour, / }).waitFor();
+
+  await openGroupProfile(page, "Boat club");
+  const isPublic = page.getByRole("switch", { name: "Public group" });
+  await expect.poll(() => isPublic.isEnabled()).toBe(true);
+  await me.api.setGroupVisibility({
+    ...(await me.api.getGroupVisibility(groupID)),
+    isPublic: true,
+  });
+  await comeBack();
+  await expect.poll(() => isPublic.isChecked()).toBe(true);
+  await Promise.all([me, friend].map((person) => person.leave()));
 });

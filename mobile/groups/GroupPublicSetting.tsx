@@ -3,6 +3,7 @@ import { bilingual } from "../../core/i18n/localizedText";
 import type { GroupVisibility } from "../../core/social/groupHistoryRecords";
 import { canManageGroup } from "../../core/social/groupPermissions";
 import type { GroupDetails } from "../../core/social/groupRecords";
+import { onReturn } from "../../platform/onReturn";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { Feedback } from "../ui/feedback/feedback";
@@ -29,10 +30,13 @@ function PublicSwitch({ details }: { readonly details: GroupDetails }) {
     [api, id],
   );
 
-  // Whatever was known of another group, or before an interruption, is read anew.
+  // Whatever was known of another group, or before an interruption, is read anew. Another device may change it, too.
   useEffect(() => {
     setVisibility(undefined);
-    if (mayAct) void runRead(read);
+    if (!mayAct) return undefined;
+    const readAgain = () => void runRead(read);
+    readAgain();
+    return onReturn(readAgain);
   }, [runRead, read, mayAct, createdAtMs]);
 
   const change = (isPublic: boolean) => {

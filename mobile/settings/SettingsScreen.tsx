@@ -3,9 +3,9 @@ import { ScrollView, StyleSheet, Text, View } from "react-native";
 import type { ApiClient } from "../../core/api/contract";
 import type { InstanceDescriptor } from "../../core/kernel/instance";
 import type { User } from "../../core/kernel/signInRecords";
-import { nativeProfilePreview } from "../../core/social/workflows/ProfilePreviewCache";
 import { readNativeAccountProfile } from "../../core/social/workflows/profilePreviews";
 import { deviceFacts } from "../../platform/deviceFacts";
+import { onReturn } from "../../platform/onReturn";
 import { useLocale } from "../i18n/LocaleContext";
 import { BackgroundDeliveryBanner } from "../notifications/BackgroundDeliveryBanner";
 import { StoreUpdateSettingsRow } from "../product/updates/StoreUpdate";
@@ -32,16 +32,31 @@ import { useConfirmLogout } from "./useConfirmLogout";
 /** The settings tab. */
 export function SettingsScreen({ bottomInset = 0 }: { readonly bottomInset?: number }) {
   const product = useProduct();
-  const { api, session, snapshot, active, ready } = product;
+  const { api, session, snapshot, active, ready, updateUser } = product;
   const { generation } = snapshot;
 
-  // Read ahead, so that the profile opens complete.
-  // Once for every login.
+  // Another device or window may have changed the name or the photo. The profile opens complete, too.
+  // Anew for every login.
   useEffect(() => {
-    if (!active || !ready || nativeProfilePreview(session).profile) return;
-    // The profile page reads again and tells what is wrong.
-    readNativeAccountProfile(api, session).catch(() => undefined);
-  }, [api, session, active, ready, generation]);
+    if (!active || !ready) return undefined;
+    let isCurrent = true;
+    const read = () => {
+      readNativeAccountProfile(api, session).then(
+        ({ user }) => {
+          if (isCurrent) updateUser(user);
+        },
+        () => {
+          // The profile page reads again and tells what is wrong.
+        },
+      );
+    };
+    read();
+    const unlisten = onReturn(read);
+    return () => {
+      isCurrent = false;
+      unlisten();
+    };
+  }, [api, session, active, ready, generation, updateUser]);
 
   const latest = useLatest({ push: product.push, confirmLogout: useConfirmLogout() });
   const [stable] = useState(() => ({

@@ -5,6 +5,7 @@ import type { AccountLanguage } from "../../../core/kernel/languages";
 import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
 import { appState } from "../../../platform/appState";
+import { onReturn } from "../../../platform/onReturn";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useStore } from "../../ui/page/useStore";
 import { ChatOrganizationContext } from "./ChatOrganizationContext";
@@ -58,14 +59,15 @@ export function ChatOrganizationProvider({
     if (active) void store?.refresh(true);
   }, [store, enabled, recoveryRevision]);
 
-  useEffect(
-    () =>
-      appState.subscribe((active) => {
-        store?.setEnabled(enabled && active);
-        if (enabled && active) void store?.refresh();
-      }),
-    [store, enabled],
-  );
+  // Another device or window may have changed it.
+  useEffect(() => {
+    const unsubscribe = appState.subscribe((active) => store?.setEnabled(enabled && active));
+    const unlisten = onReturn(() => void store?.refresh(true));
+    return () => {
+      unsubscribe();
+      unlisten();
+    };
+  }, [store, enabled]);
 
   const source = useMemo(
     () => ({ store, available: enabled && store !== undefined }),
