@@ -8,6 +8,8 @@ export type WindowNews =
   | { readonly kind: "kept-sign-in" }
   | { readonly kind: "appearance"; readonly appearance: Appearance }
   | { readonly kind: "recent-servers" }
+  /** Friends were deleted or friend requests taken off the list. */
+  | { readonly kind: "contacts"; readonly scopeKey: string }
   | {
       readonly kind: "preferences";
       readonly scopeKey: string;

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { describe, expect, it } from "vitest";
+import type { WindowNews } from "../../platform/otherWindowsDoor";
 import { LocalContacts } from "./LocalContacts";
 import { parseContactLocalState } from "./localContactsFile";
 
@@ -7,6 +8,19 @@ const pause = () => new Promise<void>((resolve) => setTimeout(resolve, 3));
 
 function device() {
   const stored = new Map<string, string>();
+  const windows = new Map<object, (news: WindowNews) => void>();
+  const otherWindows = () => {
+    const own = {};
+    return {
+      tell(news: WindowNews) {
+        for (const [window, hear] of windows) if (window !== own) hear(news);
+      },
+      subscribe(hear: (news: WindowNews) => void) {
+        windows.set(own, hear);
+        return () => windows.delete(own);
+      },
+    };
+  };
   const doors = {
     sha256Hex: async (text: string) => createHash("sha256").update(text).digest("hex"),
     files: {
@@ -21,7 +35,7 @@ function device() {
       },
     },
   };
-  return { stored, start: () => new LocalContacts(doors) };
+  return { stored, start: () => new LocalContacts({ ...doors, otherWindows: otherWindows() }) };
 }
 
 async function settled(contacts: LocalContacts) {
@@ -96,6 +110,17 @@ describe("LocalContacts", () => {
     restarted.open("a");
     const dismissed = ["incoming:ben:me:1", "incoming:cem:me:2"];
     expect(await settled(restarted)).toEqual([["ann"], dismissed]);
+  });
+
+  it("shows what another window of the account changes", async () => {
+    const { start } = device();
+    const [one, other] = [start(), start()];
+    for (const contacts of [one, other]) contacts.open("a");
+    await settled(other);
+    const end = other.followOthers();
+    one.markDeletedFriend("ann");
+    expect(await settled(other)).toEqual([["ann"], []]);
+    end();
   });
 
   it("drops the oldest of more than 500 entries", async () => {

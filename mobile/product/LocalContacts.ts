@@ -1,5 +1,6 @@
 import { SerialQueue } from "../../lib/serialQueue";
 import { Subscribable } from "../../lib/subscribable";
+import type { OtherWindowsDoor } from "../../platform/otherWindowsDoor";
 import {
   type ContactFileDoors,
   MAX_LOCAL_CONTACTS,
@@ -18,7 +19,7 @@ type Change = (state: LocalContactsState) => LocalContactsState;
 interface Account {
   readonly scopeKey: string | undefined;
   state: LocalContactsState;
-  /** Changes made before the file was read; absent from then on. */
+  /** Changes made while the file is being read. */
   early: Change[] | undefined;
 }
 
@@ -29,13 +30,13 @@ const nobody: LocalContactsState = {
 
 /** Deleted friends and dismissed requests of the signed-in account; every change is written down. */
 export class LocalContacts {
-  readonly #doors: ContactFileDoors;
+  readonly #doors: ContactFileDoors & { readonly otherWindows: OtherWindowsDoor };
   /** One file operation after another, so that the last change is the last one written. */
   readonly #queue = new SerialQueue();
   readonly #state = new Subscribable(nobody);
   #account: Account = { scopeKey: undefined, state: nobody, early: undefined };
 
-  constructor(doors: ContactFileDoors) {
+  constructor(doors: ContactFileDoors & { readonly otherWindows: OtherWindowsDoor }) {
     this.#doors = doors;
   }
 
@@ -44,10 +45,21 @@ export class LocalContacts {
 
   /** Begins anew with what is stored for the account. */
   open(scopeKey: string | undefined): void {
-    const account: Account = { scopeKey, state: nobody, early: undefined };
-    this.#account = account;
+    this.#account = { scopeKey, state: nobody, early: undefined };
     this.#state.publish({ ...nobody });
-    if (scopeKey === undefined) return;
+    this.#load();
+  }
+
+  /** Shows what other windows of the account change. Returns the function that ends it. */
+  readonly followOthers = (): (() => void) =>
+    this.#doors.otherWindows.subscribe((news) => {
+      if (news.kind === "contacts" && news.scopeKey === this.#account.scopeKey) this.#load();
+    });
+
+  #load(): void {
+    const account = this.#account;
+    const { scopeKey } = account;
+    if (scopeKey === undefined || account.early) return;
     account.early = [];
     void this.#queue.run(async () => {
       const loaded = await this.#read(scopeKey);
@@ -106,6 +118,7 @@ export class LocalContacts {
       deletedFriends: [...state.deletedFriends],
       dismissedRequests: [...state.dismissedFriendRequests],
     });
+    this.#doors.otherWindows.tell({ kind: "contacts", scopeKey });
   }
 }
 

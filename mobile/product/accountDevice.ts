@@ -13,6 +13,7 @@ import { network } from "../../platform/network";
 import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
 import { deviceFolder } from "../../platform/openim/DeviceRecords";
 import { webSocketTransport } from "../../platform/openim/webSocketTransport";
+import { otherWindows } from "../../platform/otherWindows";
 import { privateTexts } from "../../platform/privateTexts";
 import { secureStore } from "../../platform/secureStore";
 import { disposeSelection } from "../chat/media/nativeMedia";
@@ -62,7 +63,7 @@ export const nativeImClient = new NativeImClient(
 export const forgetUnsentTexts = (userId: string): Promise<void> =>
   privateTexts.clear(deviceFolder(userId));
 
-export const localContacts = new LocalContacts({ files, sha256Hex });
+export const localContacts = new LocalContacts({ files, sha256Hex, otherWindows });
 
 /** What the chats of a signed-in account run on. */
 export const chatMemoryDevice: ChatMemoryDevice = {

@@ -33,6 +33,7 @@ export function useAccountState({
   useLayoutEffect(() => {
     localContacts.open(scopeKey);
   }, [scopeKey, generation]);
+  useEffect(localContacts.followOthers, []);
   const { deletedFriends, dismissedFriendRequests } = useStore(localContacts);
   const pendingFriendRequests = useFriendRequestBadge(session, snapshot, dismissedFriendRequests);
 
