@@ -156,6 +156,16 @@ describe("joining a group", () => {
     expect(im.changes).toEqual([]);
   });
 
+  it("stays open while the request can't be looked up", async () => {
+    const { im, session } = await createReadySession({}, foreign);
+    im.requestJoinGroup = () => Promise.reject(new Error("lost"));
+    await expect(session.requestJoinGroup(join)).rejects.toThrow();
+    im.getGroupApplication = () => Promise.reject(new Error("lost"));
+    const { clientOperationId } = join;
+    await expect(session.reconcileGroupMutation({ groupId, clientOperationId })).rejects.toThrow();
+    await expect(session.forgetGroupJoin(groupId, clientOperationId)).rejects.toThrow();
+  });
+
   it("is not sent when the rule changed, or the user did not wait for it", async () => {
     const { im, session } = await createReadySession({}, foreign);
     await expect(session.requestJoinGroup(join, () => false)).rejects.toMatchObject({

@@ -218,7 +218,8 @@ async function observeGroupMutation(
       ? undefined
       : getGroupApplication(core, { groupId, applicantUserId }).catch(async (failure) => {
           // Whoever no longer manages the group can't see it; that must not keep the group locked.
-          if (canManageGroup(await getGroupDetails(core, groupId))) throw failure;
+          const isOwn = applicantUserId === core.ownOpenImUserId;
+          if (isOwn || canManageGroup(await getGroupDetails(core, groupId))) throw failure;
           return null;
         }),
   ]);
