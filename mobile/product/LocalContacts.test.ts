@@ -35,7 +35,11 @@ function device() {
       },
     },
   };
-  return { stored, start: () => new LocalContacts({ ...doors, otherWindows: otherWindows() }) };
+  return {
+    stored,
+    files: doors.files,
+    start: () => new LocalContacts({ ...doors, otherWindows: otherWindows() }),
+  };
 }
 
 async function settled(contacts: LocalContacts) {
@@ -99,7 +103,10 @@ describe("LocalContacts", () => {
   it("keeps what another window of the account has written since", async () => {
     const { start } = device();
     const [one, other] = [start(), start()];
-    for (const contacts of [one, other]) contacts.open("a");
+    for (const contacts of [one, other]) {
+      contacts.followOthers();
+      contacts.open("a");
+    }
     await settled(other);
     one.dismissFriendRequest("incoming:ben:me:1");
     one.markDeletedFriend("ann");
@@ -121,6 +128,23 @@ describe("LocalContacts", () => {
     one.markDeletedFriend("ann");
     expect(await settled(other)).toEqual([["ann"], []]);
     end();
+  });
+
+  it("writes with the next change what could not be written", async () => {
+    const { files, start } = device();
+    const contacts = start();
+    contacts.open("a");
+    await settled(contacts);
+    const { writeText } = files;
+    files.writeText = () => Promise.reject(new Error("full"));
+    contacts.markDeletedFriend("ann");
+    await settled(contacts);
+    files.writeText = writeText;
+    contacts.markDeletedFriend("ben");
+    await settled(contacts);
+    const restarted = start();
+    restarted.open("a");
+    expect(await settled(restarted)).toEqual([["ann", "ben"], []]);
   });
 
   it("drops the oldest of more than 500 entries", async () => {

@@ -97,12 +97,10 @@ export class LocalContacts {
     if (next === account.state) return;
     account.state = next;
     this.#state.publish(next);
-    if (!account.early) void this.#queue.run(() => this.#store(account.scopeKey, change));
-  }
-
-  /** In the file as it is by now: another window of the account may have changed it. */
-  async #store(scopeKey: string | undefined, change: Change): Promise<void> {
-    if (scopeKey !== undefined) await this.#write(scopeKey, change(await this.#read(scopeKey)));
+    const { scopeKey } = account;
+    if (account.early || scopeKey === undefined) return;
+    // All of it: what could not be written before goes with it.
+    void this.#queue.run(() => this.#write(scopeKey, account.state));
   }
 
   async #read(scopeKey: string): Promise<LocalContactsState> {
