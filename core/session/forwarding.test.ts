@@ -136,6 +136,21 @@ describe("forwarding", () => {
     expect(await forwarding).toMatchObject({ sent: 2, cancelled: false });
   });
 
+  it("sends a picture whose upload outlived the line", async () => {
+    const { im, session, log, forward } = await createForwarding();
+    im.receive(picture());
+    const api = uploads(log);
+    const retain = api.retainPrivateImage;
+    api.retainPrivateImage = async (mediaId) => {
+      im.emit({ type: "disconnected" });
+      await retain(mediaId);
+    };
+    const forwarding = forward([...loaded(session)], { api });
+    await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
+    setTimeout(() => im.emitReady(), 20);
+    expect(await forwarding).toMatchObject({ sent: 1, failed: 0 });
+  });
+
   it("stops with the session it was started in", async () => {
     const { im, session, forward } = await createForwarding();
     im.receive(numbered(1), numbered(2));

@@ -158,10 +158,12 @@ async function forwardOne(
   };
   if (source.kind === "image") {
     const image = await uploadImage(options, upload, bytes);
+    await untilBack(session, options.signal);
     currentSource(options, message);
     await session.sendImage({ conversationId, recipient, image });
   } else {
     const attachment = await uploadAttachment(options, upload, source.attachment, bytes);
+    await untilBack(session, options.signal);
     currentSource(options, message);
     await session.sendAttachment({ conversationId, recipient, attachment });
   }

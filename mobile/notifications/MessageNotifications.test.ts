@@ -103,6 +103,18 @@ it.each([
   expect(app.phone.texts).toEqual(["ann: Hello"]);
 });
 
+it("leaves what another window told of while the chat's row is still to come", async () => {
+  const app = new SignedIn();
+  app.receive({ sequence: 2 });
+  await settled();
+  const other = new SignedIn(app.phone);
+  const latestMessage = textMessage({ clientMsgId: "m0", sequence: 1 });
+  other.session.changeChat("ann", { unreadCount: 0, latestMessage });
+  other.session.change({ messages: [textMessage({ sequence: 2 })] });
+  await vi.advanceTimersByTimeAsync(300);
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
 it("leaves what it told of after the chat was cleared elsewhere", async () => {
   const app = new SignedIn();
   app.receive({});

@@ -17,6 +17,7 @@ export class SignInWatch {
   #wasRefused = false;
   #lastFailure: unknown;
   #inDoubt = false;
+  #askingAgain: ReturnType<typeof setTimeout> | undefined;
 
   constructor(core: RootCore) {
     this.#core = core;
@@ -51,7 +52,8 @@ export class SignInWatch {
       // The server that signed the person in has the last word; its refusal comes back as `expiredSession`.
       selected.api.getAccountProfile().catch(() => {
         // Another call may have heard it first, without a word to the root; or the line is bad.
-        setTimeout(() => this.doubt(), isSignedIn(selected) ? ASK_AGAIN_MS : 0);
+        clearTimeout(this.#askingAgain);
+        this.#askingAgain = setTimeout(() => this.doubt(), isSignedIn(selected) ? ASK_AGAIN_MS : 0);
       });
     }
   }

@@ -6,7 +6,7 @@ import {
 } from "../../../core/messages/history/sessionHistory";
 import type { NotificationIdentity } from "../../../core/notifications/identity";
 import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
-import { isBeforeUnread } from "./notificationContext";
+import { isBeforeUnread, isInRow } from "./notificationContext";
 
 type Snapshot = Pick<
   SessionSnapshot,
@@ -33,7 +33,11 @@ export function notificationMessageIsRead(
   if (!conversation) return recipient.kind === "group" && !!leftGroupIds?.has(recipient.id);
   if (kind === "revoked") return true;
   // What is loaded has come since the chat was cleared, and brings its row back a moment later.
-  return !conversation.historyCleared && isBeforeUnread(messages, conversation, message, userId);
+  return (
+    !conversation.historyCleared &&
+    isInRow(conversation, message) &&
+    isBeforeUnread(messages, conversation, message, userId)
+  );
 }
 
 function loadedMessage(
