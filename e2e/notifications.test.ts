@@ -76,22 +76,6 @@ test("a notification of the very chat leaves what is being edited in it", async 
   expect(await field.inputValue()).toBe("At ten");
 });
 
-test("a notification leaves the name of a group that is being made", async () => {
-  const { me, ann, page } = await signedIn("K");
-  await page.getByRole("tab", { name: /^Contacts/ }).click();
-  await page.getByRole("button", { name: "Groups", exact: true }).click();
-  await page.getByRole("button", { name: "New", exact: true }).click();
-  const name = page.getByLabel("Group Name");
-  await name.fill("Boat club");
-  await ann.write(me, "Where?");
-  await untilShown(page, ["Ann K: Where?"]);
-  await tap(page, "Where?");
-  await bubble(page, "Where?").waitFor();
-  await page.getByRole("button", { name: "Back" }).click();
-  await name.waitFor();
-  expect(await name.inputValue()).toBe("Boat club");
-});
-
 test("what came while the connection was away notifies afterwards, in groups too", async () => {
   const { me, ann, ben, page } = await signedIn("B");
   const groupID = "1000000009";

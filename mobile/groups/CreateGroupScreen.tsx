@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { Keyboard, ScrollView, View } from "react-native";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import type { Contact } from "../../core/social/contacts/contacts";
@@ -17,12 +17,14 @@ import { GroupContactPicker } from "./GroupContactPicker";
 const MAX_NAME = 128;
 
 export interface CreateGroupScreenProps {
+  /** The page is the top page of the front tab. */
+  readonly routeVisible: boolean;
   /** Leads to the new group. */
   readonly onCreated: (chat: ConversationSummary) => void;
 }
 
 /** Names a new group and picks its first members. A creation without an answer is checked, and sent again if it never came. */
-export function CreateGroupScreen({ onCreated }: CreateGroupScreenProps) {
+export function CreateGroupScreen({ routeVisible, onCreated }: CreateGroupScreenProps) {
   const product = useProduct();
   const { session, snapshot, ready, active, back } = product;
   const { creationReceipt: receipt, setCreationReceipt } = product;
@@ -37,6 +39,13 @@ export function CreateGroupScreen({ onCreated }: CreateGroupScreenProps) {
   // The steps on the way are no offers: the button keeps its words until the outcome is known.
   const [heldTitle, setHeldTitle] = useState<string>();
 
+  const clear = useCallback(() => {
+    setTyped("");
+    setInitial([]);
+  }, []);
+  useEffect(() => {
+    if (!routeVisible) clear();
+  }, [routeVisible, clear]);
   useEffect(() => {
     if (active) return;
     setPickerScope(undefined);
@@ -53,8 +62,7 @@ export function CreateGroupScreen({ onCreated }: CreateGroupScreenProps) {
     setCreationReceipt((held) =>
       held?.input.clientRequestId === clientRequestId ? undefined : held,
     );
-    setTyped("");
-    setInitial([]);
+    clear();
   };
   const run = (request: GroupCreationRequest) => {
     setHeldTitle(title);

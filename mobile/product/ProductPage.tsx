@@ -102,6 +102,7 @@ export function ProductPage({ pages, tab, entry }: ProductPageProps) {
                 tab,
                 pageKey: key,
                 generation: product.snapshot.generation,
+                isTop,
                 entering: motion?.kind === "enter",
                 bottomInset,
                 topInset: insets.top,

@@ -15,9 +15,10 @@ import type { GROUP_SCREENS } from "./laterKinds";
 import type { ScreenTable } from "./screenTable";
 
 export const groupScreens: ScreenTable<(typeof GROUP_SCREENS)[number]> = {
-  "create-group": (_, { generation, pageKey, dispatch }) => (
+  "create-group": (_, { generation, isTop, pageKey, dispatch }) => (
     <CreateGroupScreen
       key={generation}
+      routeVisible={isTop}
       onCreated={(conversation) => dispatch({ type: "group-created", pageKey, conversation })}
     />
   ),

@@ -7,6 +7,8 @@ export interface ScreenNeeds {
   readonly tab: Tab;
   readonly pageKey: number;
   readonly generation: number;
+  /** The page is the top page of the front tab. */
+  readonly isTop: boolean;
   /** The page is coming in. */
   readonly entering: boolean;
   /** Height at the bottom that lists scroll under. */
