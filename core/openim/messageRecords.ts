@@ -3,9 +3,12 @@ import type { ChatMessage, TextMessage } from "../messages/chatMessage";
 import { decodePrivateAttachmentCustom, decodePrivateImageCustom } from "../messages/mediaPayloads";
 import { parseOpenImAtText } from "../messages/mentionText";
 import { type ImRecipient, sameRecipient } from "../messages/recipient";
-import { FRIEND_ADDED_MESSAGE_LABEL, SYSTEM_MESSAGE_LABELS } from "../messages/systemMessages";
+import {
+  FRIEND_ADDED_MESSAGE_LABEL,
+  SYSTEM_MESSAGE_LABELS,
+  type SystemMessageEvent,
+} from "../messages/systemMessages";
 import { messageReceptionKey } from "../notifications/MessageReceptionGate";
-import { groupSystemEvent } from "./groupNotices";
 import type { OpenImMessage } from "./library/records";
 import { MessageStatus, MessageType, SessionType } from "./library/values";
 import type { OpenImMessageState } from "./OpenImMessageState";
@@ -32,6 +35,24 @@ const STATUSES: ReadonlyMap<unknown, ChatMessage["status"]> = new Map([
   [MessageStatus.Succeed, "server-confirmed"],
   [MessageStatus.Failed, "failed"],
   [MessageStatus.Sending, "sending"],
+]);
+
+/** What the notices in a group chat tell of. */
+const GROUP_EVENTS: ReadonlyMap<number, SystemMessageEvent> = new Map([
+  [MessageType.GroupCreated, "group-created"],
+  [MessageType.GroupInfoSet, "group-info-updated"],
+  [MessageType.MemberQuit, "group-member-left"],
+  [MessageType.GroupOwnerTransferred, "group-owner-transferred"],
+  [MessageType.MemberKicked, "group-member-removed"],
+  [MessageType.MemberInvited, "group-members-invited"],
+  [MessageType.MemberEnter, "group-member-joined"],
+  [MessageType.GroupDismissed, "group-dismissed"],
+  [MessageType.GroupMemberMuted, "group-member-muted"],
+  [MessageType.GroupMemberCancelMuted, "group-member-unmuted"],
+  [MessageType.GroupMuted, "group-muted"],
+  [MessageType.GroupCancelMuted, "group-unmuted"],
+  [MessageType.GroupAnnouncementUpdated, "group-announcement-updated"],
+  [MessageType.GroupNameUpdated, "group-name-updated"],
 ]);
 
 /** The chat that a record belongs to, as the own account sees it. */
@@ -159,7 +180,7 @@ function unsupported(common: CommonFields): ChatMessage {
 }
 
 function readGroupNotice(contentType: number, common: CommonFields): ChatMessage {
-  const event = common.recipient.kind === "group" ? groupSystemEvent(contentType) : undefined;
+  const event = common.recipient.kind === "group" ? GROUP_EVENTS.get(contentType) : undefined;
   if (!event) return unsupported(common);
   return { ...common, kind: "system", event, label: SYSTEM_MESSAGE_LABELS[event] };
 }

@@ -1,11 +1,14 @@
-import { Pressable, StyleSheet, View } from "react-native";
+import { useEffect, useState } from "react";
+import { ActivityIndicator, Pressable, StyleSheet, View } from "react-native";
 import { useLocale } from "../i18n/LocaleContext";
 import { GlassMaterial } from "./theme/GlassMaterial";
 import { s } from "./theme/styles";
 import { useTheme } from "./theme/ThemeContext";
 import type { MobileTheme } from "./theme/theme";
 import { UnbrokenText } from "./theme/UnbrokenText";
-import { WorkingSign } from "./WorkingSign";
+
+/** Most answers come sooner, and need no sign. */
+const QUIET_MS = 300;
 
 export interface ActionProps {
   readonly title: string;
@@ -58,7 +61,18 @@ function actionLook(theme: MobileTheme, secondary: boolean, danger: boolean) {
   return { fill: theme.accent, text: theme.onAccent };
 }
 
+/** Turns at the edge of a button whose action is under way. */
+function WorkingSign({ color }: { readonly color: string }) {
+  const [visible, setVisible] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setVisible(true), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return visible ? <ActivityIndicator size="small" color={color} style={styles.sign} /> : null;
+}
+
 const styles = StyleSheet.create({
+  sign: { position: "absolute", left: 18, top: 0, bottom: 0 },
   title: {
     flexShrink: 1,
     fontSize: 15,

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ComponentType, ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { SafeAreaProvider } from "react-native-safe-area-context";
@@ -11,7 +11,23 @@ import { useStore } from "../page/useStore";
 import { GlassMaterial } from "../theme/GlassMaterial";
 import { ThemeContext } from "../theme/ThemeContext";
 import { resolveMobileTheme } from "../theme/theme";
-import { pages } from "./pages";
+import { ChatPage } from "./ChatPage";
+import { FailurePage, NoticePage, PromptPage } from "./FeedbackPages";
+import { FormPage } from "./FormPage";
+import { IconPage } from "./IconPage";
+import { RowPage } from "./RowPage";
+import { TabPage } from "./TabPage";
+
+const pages: Readonly<Record<string, ComponentType>> = {
+  rows: RowPage,
+  form: FormPage,
+  icons: IconPage,
+  tabs: TabPage,
+  chat: ChatPage,
+  notice: NoticePage,
+  failure: FailurePage,
+  prompt: PromptPage,
+};
 
 const address: Store<string> = {
   getSnapshot: () => location.hash.slice(1),
