@@ -251,6 +251,9 @@ test("whoever was removed from a group can report what was said there before, an
   await ben.im.kickGroupMember({ groupID, userIDList: [ann.id], reason: "" });
   const after = await ben.send({ group: groupID }, "She is gone");
   expect((await report(before)).evidence).toMatch(/: You fool$/);
+  const { clientMsgID } = before;
+  await ben.im.revokeMessage({ conversationID: `group_${groupID}`, clientMsgID });
+  expect((await report(before)).evidence).toMatch(/^Ben \(.*, changed since$/);
   await expect(report(after)).rejects.toMatchObject({ serverCode: "SAFETY_NOT_FOUND" });
 });
 

@@ -141,6 +141,7 @@ test("nobody gets a name that looks like another person's", async () => {
     ["คิว", 200],
     ["ဝေဝေ", 200],
     ["ဝါဝါ", 200],
+    ["ဝႃဝႃ", 200],
     ["EmmaStone", 200],
     ["@emma", 200],
   ] as const;
