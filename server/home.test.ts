@@ -397,7 +397,7 @@ test("a pinned photo comes without words: the app has them in every language", a
 });
 
 test("what others pin leaves one's own pins where they are", async () => {
-  const { clientMsgID: clientMsgId, ...sent } = await ann.send({ user: ben.id }, "Mine");
+  const { clientMsgID: clientMsgId, ...sent } = await ann.send({ user: ben.id }, "Mine: 50%");
   const conversationId = `direct_${[ann.id, ben.id].sort().join("_")}`;
   const chat = { conversationId, recipient: { kind: "user" as const, id: ben.id } };
   const message = { clientMsgId, serverMsgId: sent.serverMsgID, sequence: sent.seq };
@@ -409,7 +409,7 @@ test("what others pin leaves one's own pins where they are", async () => {
   await api.setMessagePin({ ...chat, message, visibility: "personal" });
   const { items } = await api.listMessagePins(chat);
   expect(items).toHaveLength(100);
-  expect(items.at(-1)).toMatchObject({ visibility: "personal", preview: "Mine" });
+  expect(items.at(-1)).toMatchObject({ visibility: "personal", preview: "Mine: 50%" });
 });
 
 test("presence shows as much as each account shares", async () => {

@@ -25,7 +25,7 @@ import { type AccountRequest, accountRoute, type Route, readBody } from "./route
 
 const MAX_PINS = 100;
 const MAX_PREVIEW = 256;
-/** Half a character at the end, also where the link of a card has it encoded. */
+/** Half a character at the end of a cut text, also where the link of a card has it encoded. */
 const CUT_LETTER = /[\ud800-\udbff]$|(%[C-F]\w(%[89AB]\w)*)?(%\w?)?$/;
 
 export const pinRoutes: Route[] = [
@@ -134,6 +134,6 @@ function isPinnable({ contentType }: MessageRow): boolean {
 
 export function preview({ contentType, element }: MessageRow): string {
   const { content, text, description } = element as Record<string, string | undefined>;
-  const words = contentType === MessageType.CustomMessage ? description : (content ?? text);
-  return (words ?? "").slice(0, MAX_PREVIEW).replace(CUT_LETTER, "");
+  const words = (contentType === MessageType.CustomMessage ? description : (content ?? text)) ?? "";
+  return words.length > MAX_PREVIEW ? words.slice(0, MAX_PREVIEW).replace(CUT_LETTER, "") : words;
 }
