@@ -47,8 +47,9 @@ export class GroupAdmissionDrafts {
 
   rule(details: GroupDetails): GroupJoinRuleDraft {
     const draft = this.get(details.id);
-    if (draft.rule?.groupCreatedAtMs !== details.createdAtMs)
+    if (draft.rule?.groupCreatedAtMs !== details.createdAtMs) {
       draft.rule = newJoinRuleDraft(details);
+    }
     return draft.rule;
   }
 
