@@ -37,7 +37,7 @@ test("what an owner changes about a group shows on the other phones without a re
 
   await button(owner, "Manage").click();
   await button(owner, /^Edit Group Info/).click();
-  await owner.getByLabel("Group Name").fill("Row\tboats");
+  await owner.getByLabel("Group Name").fill("Row\u0007boats");
   await button(owner, "Save").click();
   await owner.getByText("Check your input and try again.").waitFor();
   await owner.getByLabel("Group Name").fill("Row boats");
@@ -46,6 +46,11 @@ test("what an owner changes about a group shows on the other phones without a re
   await member.getByRole("heading", { name: "Row boats" }).waitFor();
   await member.getByText("On Sunday at ten.").waitFor();
   await owner.getByText("The operation result is confirmed.").waitFor();
+  // What nobody is editing follows the group.
+  for (const groupName of ["Sail boats", "Row boats"]) {
+    await ann.im.setGroupInfo({ groupID: groupInfo.groupID, groupName });
+    await expect.poll(() => owner.getByLabel("Group Name").inputValue()).toBe(groupName);
+  }
   expect(await owner.getByText(/^Group info has changed/).count()).toBe(0);
   await button(owner, "Back").click();
 

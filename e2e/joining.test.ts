@@ -55,6 +55,14 @@ test("a stranger asks to join, is let in by a manager, and a changed rule lets t
 
   await button(owner, "Back").click();
   await button(owner, /^Join Rules/).click();
+  // Another device changes the rule: what nobody has chosen here follows.
+  for (const needVerification of [2, 0]) {
+    await ann.im.setGroupInfo({ groupID, needVerification });
+    const direct = button(owner, /^Allow Direct Joining/);
+    const isDirect = String(needVerification === 2);
+    await expect.poll(() => direct.getAttribute("aria-pressed")).toBe(isDirect);
+  }
+  expect(await owner.getByText(/^The join rule changed elsewhere/).count()).toBe(0);
   await button(owner, /^Allow Direct Joining/).click();
   await button(owner, "Save").click();
   await owner.getByText("Saved.").waitFor();

@@ -84,8 +84,8 @@ test("a group of friends is there for all of them", async () => {
 
   await button(page, "New").click();
   await button(page, /^New Group/).click();
-  // The server takes no name with so many blanks.
-  await page.getByLabel("Group Name").fill("Boat   club");
+  // The server takes no name with such a character.
+  await page.getByLabel("Group Name").fill("Boat\u0007club");
   await button(page, "Create Group").click();
   const sheet = page.getByRole("dialog", { name: "Choose friends for group" });
   expect(await sheet.getByRole("button", { name: "Done" }).isDisabled()).toBe(true);
@@ -93,7 +93,7 @@ test("a group of friends is there for all of them", async () => {
   await sheet.getByRole("button", { name: "Ben", exact: true }).click();
   await sheet.getByRole("button", { name: "Done" }).click();
   await page.getByText("Check your input and try again.").waitFor();
-  await page.getByLabel("Group Name").fill("  Boat club ");
+  await page.getByLabel("Group Name").fill("  Boat   club ");
   await button(page, "Create Group").click();
   await sheet.getByRole("button", { name: "Done" }).click();
 

@@ -279,5 +279,13 @@ test("what was changed on another device shows once one comes back to this one",
   });
   await comeBack();
   await expect.poll(() => isPublic.isChecked()).toBe(true);
+
+  // The click that brings the window to the front counts, too.
+  await page.evaluate(() => {
+    const comeBack = () => window.dispatchEvent(new Event("focus"));
+    addEventListener("pointerdown", comeBack, { capture: true, once: true });
+  });
+  await isPublic.click({ delay: 70 });
+  await expect.poll(async () => (await me.api.getGroupVisibility(groupID)).isPublic).toBe(false);
   await Promise.all([me, friend].map((person) => person.leave()));
 });

@@ -4,8 +4,9 @@ import { Connections } from "./Connections";
 import { logFailure } from "./failureLog";
 import { LeftSignIns } from "./home/LeftSignIns";
 import { MediaFolder } from "./home/MediaFolder";
+import { changeMedia } from "./home/mediaItems";
 import { PasswordTries } from "./home/passwords";
-import { tidy } from "./housekeeping";
+import { removeUnusedFiles } from "./home/unusedFiles";
 import { conversationRow } from "./im/conversations";
 import { Switches } from "./Switches";
 import { Signer } from "./secrets";
@@ -172,4 +173,18 @@ export class Hub {
     this.store.close();
     this.blobs.close();
   }
+}
+
+/** At each start: lets go of what has run out, and ends what the last stop interrupted. */
+function tidy(hub: Hub): void {
+  const { session, media } = hub.tables;
+  const now = hub.now();
+  for (const [id, , { expiresAt }] of [...session.entries()]) {
+    if (expiresAt <= now) hub.store.drop("session", id);
+  }
+  hub.leftSignIns.takeOver();
+  for (const [id] of media.having("processing")) changeMedia(hub, id, { state: "failed" });
+  hub.saveIfPossible();
+  hub.blobs.removeUnfinished();
+  void removeUnusedFiles(hub);
 }

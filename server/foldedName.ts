@@ -4,8 +4,9 @@ import lookAlikes from "unhomoglyph/data.json";
 const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\ufff9-\ufffc\u{1d159}]/gu;
 /** Not among the blanks of Unicode, but drawn as such; the last ones by a font that many Linux systems have. */
 const BLANK_LETTERS = /[\u1160\u2800\ufb37\ufb3d\ufb3f\ufb42\ufb45]/g;
-/** On what looks like a Latin letter, such marks all but vanish, unless they are of its own script. */
-const FOREIGN_MARK = /(?!\p{Script=Inherited})\p{M}/u;
+/** On a letter of Europe, marks of another script all but vanish. */
+const LOST_MARKS =
+  /(?<=[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]\p{M}*)(?!\p{Script=Inherited})\p{M}/gu;
 /** Marks that turn the direction of what follows, control characters and halves of characters. */
 const UNFIT = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/u;
 
@@ -28,16 +29,8 @@ export function folded(name: string): string {
 
 /** What a name can be taken for: two that share one of these look alike. */
 export function looksOf(name: string): string[] {
-  let latin = "";
-  let script = 0;
-  for (const letter of name.normalize("NFKD")) {
-    // Each script has its own 128 places.
-    const place = letter.charCodeAt(0) >> 7;
-    const isMark = FOREIGN_MARK.test(letter);
-    if (isMark && place !== script && /[a-z]\p{M}*$/iu.test(latin)) continue;
-    if (!isMark) script = place;
-    latin += TWINS.get(letter) ?? letter;
-  }
+  const letters = name.normalize("NFKD").replace(LOST_MARKS, "");
+  const latin = Array.from(letters, (letter) => TWINS.get(letter) ?? letter).join("");
   // A large i, a small L and a one are the same line.
   return [...new Set([name, latin, latin.replace(/[Il|]/g, "1")])].map(folded);
 }

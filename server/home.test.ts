@@ -60,7 +60,7 @@ test.each([
   ["B\u00aden", 409],
   ["Ben\ufff9", 409],
   ["\uff22en", 409],
-  ["\u202eneB", 400],
+  ["\u202eBen", 409],
   ["Be\u0000n", 400],
   ["\u3164", 400],
   ["Ben 👩\u200d👧", 200],
@@ -251,6 +251,9 @@ test("whoever was removed from a group can report what was said there before, an
   await ben.im.kickGroupMember({ groupID, userIDList: [ann.id], reason: "" });
   const after = await ben.send({ group: groupID }, "She is gone");
   expect((await report(before)).evidence).toMatch(/: You fool$/);
+  const { clientMsgID } = before;
+  await ben.im.revokeMessage({ conversationID: `group_${groupID}`, clientMsgID });
+  expect((await report(before)).evidence).toMatch(/^Ben \(.*, changed since$/);
   await expect(report(after)).rejects.toMatchObject({ serverCode: "SAFETY_NOT_FOUND" });
 });
 
@@ -394,7 +397,7 @@ test("a pinned photo comes without words: the app has them in every language", a
 });
 
 test("what others pin leaves one's own pins where they are", async () => {
-  const { clientMsgID: clientMsgId, ...sent } = await ann.send({ user: ben.id }, "Mine");
+  const { clientMsgID: clientMsgId, ...sent } = await ann.send({ user: ben.id }, "Mine: 50%");
   const conversationId = `direct_${[ann.id, ben.id].sort().join("_")}`;
   const chat = { conversationId, recipient: { kind: "user" as const, id: ben.id } };
   const message = { clientMsgId, serverMsgId: sent.serverMsgID, sequence: sent.seq };
@@ -406,7 +409,7 @@ test("what others pin leaves one's own pins where they are", async () => {
   await api.setMessagePin({ ...chat, message, visibility: "personal" });
   const { items } = await api.listMessagePins(chat);
   expect(items).toHaveLength(100);
-  expect(items.at(-1)).toMatchObject({ visibility: "personal", preview: "Mine" });
+  expect(items.at(-1)).toMatchObject({ visibility: "personal", preview: "Mine: 50%" });
 });
 
 test("presence shows as much as each account shares", async () => {

@@ -126,7 +126,7 @@ test("nobody gets a name that looks like another person's", async () => {
     ["Anna\ufb37", 409],
     ["\u0531նի", 200],
     ["Ann\u1ea1", 200],
-    ["Anna   .", 400],
+    ["Anna\u0007", 400],
     ["Neil", 200],
     ["NeiI", 409],
     ["Nei\u04cf", 409],
@@ -141,6 +141,7 @@ test("nobody gets a name that looks like another person's", async () => {
     ["คิว", 200],
     ["ဝေဝေ", 200],
     ["ဝါဝါ", 200],
+    ["ဝႃဝႃ", 200],
     ["EmmaStone", 200],
     ["@emma", 200],
   ] as const;

@@ -4,7 +4,7 @@ import { boundedText, countNumber, hexDigest, positiveNumber, uuid } from "../ke
 import { type AccountLanguage, accountLanguages } from "../kernel/languages";
 import {
   ClientPlatformSchema,
-  DisplayNameSchema,
+  NewDisplayNameSchema,
   PasswordSchema,
   UsernameSchema,
   UserSchema,
@@ -69,7 +69,7 @@ export function applyAccountPreference(
 }
 
 export const ProfileInputSchema = z
-  .object({ username: UsernameSchema, displayName: DisplayNameSchema })
+  .object({ username: UsernameSchema, displayName: NewDisplayNameSchema })
   .strict();
 export type ProfileInput = z.infer<typeof ProfileInputSchema>;
 

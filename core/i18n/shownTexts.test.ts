@@ -115,6 +115,7 @@ it("every English text on a screen has its translations", () => {
 });
 
 it("every Chinese text that screens pass alone has its English", () => {
+  // Those of `core/` are failures, but for the names of what one can choose in `appearance.ts`.
   const lost = [...loneTexts].filter(
     ([text, file]) =>
       /^mobile|appearance/.test(file) && !clientTexts.has(text) && !knownMessageTexts.has(text),

@@ -29,6 +29,16 @@ export function trimmedText(min: number, max: number) {
   return z.string().trim().min(min).max(max);
 }
 
+/**
+ * What somebody calls a person or a group. Servers refuse names with tabs, three blanks in a row, or marks that turn the
+ * text around, and nobody sees that these are at fault.
+ */
+export function newName(max: number) {
+  const clean = (text: string) =>
+    text.replace(/[\u202a-\u202e\u2066-\u2069]/g, "").replace(/\s{3,}|[\t\n\v\f\r]/g, " ");
+  return z.string().transform(clean).pipe(trimmedText(1, max));
+}
+
 export function boundedText(min: number, max: number) {
   return z.string().min(min).max(max);
 }

@@ -18,7 +18,7 @@ export const REFUSAL_TEXTS = {
   ],
   NOT_FRIEND: ["对方还不是你的好友。", "This person is not your friend yet."],
   /** In words that don't tell people that they are blocked. */
-  BLOCKED_BY_PEER: ["对方目前无法接收。", "This person can’t receive this."],
+  BLOCKED_BY_PEER: ["无法与对方进行此操作。", "This isn’t possible with this person."],
   SAFETY_CHANGED: ["记录已变化，请刷新后重试。", "This record has changed. Refresh and try again."],
   SAFETY_NOT_FOUND: [
     "没有找到此记录，请检查查询凭证或原内容是否仍可用。",

@@ -1,5 +1,13 @@
 import { z } from "zod";
-import { boundedText, hexDigest, idText, positiveNumber, trimmedText, uuid } from "./fields";
+import {
+  boundedText,
+  hexDigest,
+  idText,
+  newName,
+  positiveNumber,
+  trimmedText,
+  uuid,
+} from "./fields";
 
 export const UsernameSchema = z
   .string()
@@ -7,6 +15,7 @@ export const UsernameSchema = z
   .toLowerCase();
 export const PasswordSchema = boundedText(8, 128);
 export const DisplayNameSchema = trimmedText(1, 64);
+export const NewDisplayNameSchema = newName(64);
 
 /** A username or, on servers with nickname login, a display name. Controls are looked for before trimming. */
 export const LoginIdentifierSchema = z
@@ -33,7 +42,7 @@ export const RegisterInputSchema = z
   .object({
     username: UsernameSchema,
     password: PasswordSchema,
-    displayName: DisplayNameSchema,
+    displayName: NewDisplayNameSchema,
     policyRevision,
   })
   .strict();
@@ -44,7 +53,7 @@ export const GeneratedRegisterInputSchema = z
   .object({
     requestId: uuid,
     password: PasswordSchema,
-    displayName: DisplayNameSchema,
+    displayName: NewDisplayNameSchema,
     policyRevision,
   })
   .strict();

@@ -1,18 +1,17 @@
 import { z } from "zod";
-import { areDistinct, trimmedText, uuid } from "../kernel/fields";
+import { areDistinct, newName, trimmedText, uuid } from "../kernel/fields";
 import { ContactUserIdSchema } from "./contacts/contacts";
 
 /** The most members chosen when a group is created. */
 export const MAX_INITIAL_GROUP_FRIENDS = 1000;
 
-const groupName = trimmedText(1, 128);
 const initialMembers = z.array(ContactUserIdSchema).min(1).max(MAX_INITIAL_GROUP_FRIENDS);
 
 export const CreateGroupInputSchema = z
   .object({
     /** The same on every retry of one creation, so that it makes one group. */
     clientRequestId: uuid,
-    name: groupName,
+    name: newName(128),
     /** Without the creator. */
     memberUserIds: initialMembers,
     numberFormat: z.literal("short").optional(),
@@ -31,7 +30,7 @@ export const GroupCreationBindingSchema = z
     instanceId: uuid,
     ownerUserId: ContactUserIdSchema,
     clientRequestId: uuid,
-    name: groupName,
+    name: trimmedText(1, 128),
     memberUserIds: initialMembers,
   })
   .strict();

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { areDistinct, boundedText, timeMs, trimmedText, uuid } from "../kernel/fields";
+import { areDistinct, boundedText, newName, timeMs, uuid } from "../kernel/fields";
 import { MAX_ANNOUNCEMENT_LENGTH } from "../kernel/limits";
 import { isWithinUnicodeLength } from "../kernel/textBounds";
 import { ContactUserIdSchema } from "./contacts/contacts";
@@ -22,7 +22,7 @@ export const UpdateGroupInfoInputSchema = z
   .object({
     ...operation,
     groupCreatedAtMs: timeMs.optional(),
-    name: trimmedText(1, 128).optional(),
+    name: newName(128).optional(),
     announcement: boundedText(0, MAX_ANNOUNCEMENT_LENGTH)
       .transform(normalizeGroupAnnouncement)
       .optional(),
@@ -86,7 +86,7 @@ export const SetGroupMemberNicknameInputSchema = z
   .object({
     ...target,
     groupCreatedAtMs: timeMs.optional(),
-    nickname: trimmedText(1, 128).refine(
+    nickname: newName(128).refine(
       (text) => isWithinUnicodeLength(text, 128) && !/\p{Cc}/u.test(text),
     ),
   })

@@ -26,17 +26,21 @@ function PublicSwitch({ details }: { readonly details: GroupDetails }) {
   const { busy, runRead } = action;
   const [visibility, setVisibility] = useState<GroupVisibility>();
   const read = useCallback(
-    (signal: AbortSignal) => api.getGroupVisibility(id, signal).then(setVisibility),
+    async (signal?: AbortSignal) => {
+      const read = await api.getGroupVisibility(id, signal);
+      // The switch may have been saved meanwhile.
+      setVisibility((known) => (known && known.revision > read.revision ? known : read));
+    },
     [api, id],
   );
 
-  // Whatever was known of another group, or before an interruption, is read anew. Another device may change it, too.
+  // Whatever was known of another group, or before an interruption, is read anew.
   useEffect(() => {
     setVisibility(undefined);
     if (!mayAct) return undefined;
-    const readAgain = () => void runRead(read);
-    readAgain();
-    return onReturn(readAgain);
+    void runRead(read);
+    // Another device may have changed it. A click that brings the window to the front still counts: nothing is locked.
+    return onReturn(() => void read().catch(() => undefined));
   }, [runRead, read, mayAct, createdAtMs]);
 
   const change = (isPublic: boolean) => {

@@ -93,7 +93,7 @@ it("lets go of a creation that never arrived and is refused when it is sent agai
   session.reconcileGroupCreation.mockRejectedValueOnce(missing);
   answer = () => Promise.reject(toCoreError({ code: 1002, message: "BLOCKED_BY_PEER" }));
   receipt = { generation: 3, input };
-  await expect(resolve({ check: receipt })).rejects.toThrow("对方目前无法接收。");
+  await expect(resolve({ check: receipt })).rejects.toThrow("无法与对方进行此操作。");
   expect(receipt).toBeUndefined();
 });
 

@@ -27,19 +27,19 @@ export async function resolveNativeGroupCreation(
   const { input } = receipt;
   // What never arrived is sent again. The input fixes the group's id, so there is one group at most.
   const create = () => session.createGroup(input);
-  let mayBeMade = !isSubmit;
+  let isMissing = isSubmit;
+  const find = () =>
+    session.reconcileGroupCreation(input).catch((failure) => {
+      isMissing = failure instanceof CoreError && failure.code === "INVALID_GROUP";
+      return create();
+    });
   try {
-    const created = await (isSubmit
-      ? create()
-      : session.reconcileGroupCreation(input).catch((failure) => {
-          mayBeMade = !(failure instanceof CoreError && failure.code === "INVALID_GROUP");
-          return create();
-        }));
+    const created = await (isSubmit ? create() : find());
     setReceipt((held) => (isSameCreation(held, receipt) ? { ...held, created } : held));
     return created;
   } catch (failure) {
     // Of one that may have been made only the look at it may have been refused.
-    if (mayBeMade ? isContentPublicationRefusal(failure) : toldRefusal(failure)) {
+    if (isMissing ? toldRefusal(failure) : isContentPublicationRefusal(failure)) {
       setReceipt((held) => (isSameCreation(held, receipt) ? undefined : held));
     }
     throw failure;

@@ -8,11 +8,16 @@ import {
   SetMessagePinSchema,
 } from "../../core/messages/pinRecords";
 import { MessageType, SessionType } from "../../core/openim/library/values";
-import { groupInvitationLink } from "../../core/social/contacts/groupInvitationLink";
-import { contactShareLink, parseMessageCard } from "../../core/social/contacts/shareLinks";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
-import { directPlace, groupPlace, type Place, peerOf, visibility } from "../im/conversations";
+import {
+  directPlace,
+  groupPlace,
+  membership,
+  type Place,
+  peerOf,
+  visibility,
+} from "../im/conversations";
 import { isManager, memberOf } from "../im/groupMembers";
 import { serverMsgID } from "../im/messageRecords";
 import type { MessageRow, PinRow, Stored } from "../store/records";
@@ -20,6 +25,8 @@ import { type AccountRequest, accountRoute, type Route, readBody } from "./route
 
 const MAX_PINS = 100;
 const MAX_PREVIEW = 256;
+/** Half a character at the end of a cut text, also where the link of a card has it encoded. */
+const CUT_LETTER = /[\ud800-\udbff]$|(%[C-F]\w(%[89AB]\w)*)?(%\w?)?$/;
 
 export const pinRoutes: Route[] = [
   accountRoute("POST", "/v1/message-pins/list", async (request) => {
@@ -40,8 +47,9 @@ export const pinRoutes: Route[] = [
     const { message, visibility: kind, ...chat } = await readBody(request, SetMessagePinSchema);
     const place = pinPlace(request, chat);
     if (kind === "shared" && !mayShare(request, place)) throw new HomeError(403, "GROUP_FORBIDDEN");
-    const row = namedMessage(request, chat, message);
-    if (!row || !isPinnable(row)) throw new HomeError(409, "VALIDATION_ERROR");
+    const row = namedMessage(hub, place, message);
+    const isSeen = row && isPinnable(row) && visibility(hub, account.userID, place)(row);
+    if (!isSeen) throw new HomeError(409, "VALIDATION_ERROR");
     const pins = pinsOf(hub, account.userID, place, kind);
     if (pins.some(([, pin]) => pin.sequence === message.sequence)) return { ok: true };
     if (pins.length >= MAX_PINS) throw new HomeError(409, "VALIDATION_ERROR");
@@ -67,31 +75,31 @@ export const pinRoutes: Route[] = [
   }),
 ];
 
-/** The message that is meant, as long as the account sees it. Whoever was removed from a group still sees the old ones. */
 export function namedMessage(
-  request: AccountRequest,
-  chat: PinConversation,
+  hub: Hub,
+  place: Place,
   { sequence, clientMsgId, serverMsgId }: PinMessageReference,
-): MessageRow | undefined {
-  const { hub, account } = request;
-  const place = pinPlace(request, chat, true);
+): Stored<MessageRow> | undefined {
   const row = hub.store.messages.get(place.id, sequence);
-  const isSame = row?.clientMsgID === clientMsgId && serverMsgID(row) === serverMsgId;
-  return isSame && visibility(hub, account.userID, place)(row) ? row : undefined;
+  return row?.clientMsgID === clientMsgId && serverMsgID(row) === serverMsgId ? row : undefined;
 }
 
-function pinPlace(
+/** The chat that is named, for somebody who has a part in it, or had one. */
+export function namedPlace(
   { hub, account }: AccountRequest,
   { conversationId, recipient }: PinConversation,
-  mayHaveLeft = false,
 ): Place {
   const isGroup = recipient.kind === "group";
   const place = isGroup ? groupPlace(recipient.id) : directPlace(account.userID, recipient.id);
-  const member = hub.tables.member.get(recipient.id, account.userID);
-  const isPart = isGroup
-    ? member && (mayHaveLeft || member.leftSeq === undefined)
-    : hub.account(recipient.id);
+  const isPart = isGroup ? membership(hub, account.userID, place) : hub.account(recipient.id);
   if (place.id !== conversationId || !isPart) throw new HomeError(403, "GROUP_FORBIDDEN");
+  return place;
+}
+
+function pinPlace(request: AccountRequest, chat: PinConversation): Place {
+  const place = namedPlace(request, chat);
+  const hasLeft = membership(request.hub, request.account.userID, place)?.leftSeq !== undefined;
+  if (hasLeft) throw new HomeError(403, "GROUP_FORBIDDEN");
   return place;
 }
 
@@ -127,24 +135,5 @@ function isPinnable({ contentType }: MessageRow): boolean {
 export function preview({ contentType, element }: MessageRow): string {
   const { content, text, description } = element as Record<string, string | undefined>;
   const words = (contentType === MessageType.CustomMessage ? description : (content ?? text)) ?? "";
-  if (words.length <= MAX_PREVIEW) return words;
-  // Cut between whole characters.
-  return shortCard(words) ?? words.slice(0, MAX_PREVIEW).replace(/[\ud800-\udbff]$/, "");
-}
-
-/** The name on a card stands encoded in its link, where a cut would leave half a letter, or no card. */
-function shortCard(text: string): string | undefined {
-  const card = parseMessageCard(text);
-  if (!card) return undefined;
-  const letters = [...("userId" in card ? card.displayName : card.name)];
-  while (letters.length > 1) {
-    letters.pop();
-    const name = letters.join("");
-    const link =
-      "userId" in card
-        ? contactShareLink({ ...card, displayName: name })
-        : groupInvitationLink({ ...card, name });
-    if (link.length <= MAX_PREVIEW) return link;
-  }
-  return undefined;
+  return words.length > MAX_PREVIEW ? words.slice(0, MAX_PREVIEW).replace(CUT_LETTER, "") : words;
 }

@@ -13,11 +13,13 @@ import {
 } from "../../core/api/safetyRecords";
 import { HomeError } from "../failures";
 import type { Hub } from "../Hub";
+import { readableMessages } from "../im/conversations";
 import { sha256 } from "../secrets";
 import type { AccountRow } from "../store/records";
+import { END } from "../store/sight";
 import { accountByName, changeAccount } from "./accounts";
 import { accountWithPassword } from "./passwords";
-import { namedMessage, preview } from "./pins";
+import { namedMessage, namedPlace, preview } from "./pins";
 import {
   type AccountRequest,
   accountRoute,
@@ -92,11 +94,17 @@ function takeAllowance(hub: Hub, { userID }: AccountRow, text = ""): void {
 /** Who said what: the message may be gone when somebody looks at the report. */
 function evidenceOf(request: AccountRequest, target: SafetyTarget): string {
   if (target.kind !== "message") return "";
-  const message = namedMessage(request, target.conversation, target.message);
-  if (!message) throw new HomeError(404, "SAFETY_NOT_FOUND");
+  const { hub, account } = request;
+  const place = namedPlace(request, target.conversation);
+  const message = namedMessage(hub, place, target.message);
+  const { lastOrder = END, ...sight } = readableMessages(hub, account.userID, place);
+  if (!message || !hub.store.messages.isSeen(sight, message.seq)) {
+    throw new HomeError(404, "SAFETY_NOT_FOUND");
+  }
   const { senderNickname, sendID, sendTime, arrivalTime = sendTime } = message;
   const sent = `${senderNickname.slice(0, 64)} (${sendID}), ${new Date(arrivalTime).toISOString()}`;
-  return `${sent}: ${preview(message)}`;
+  // Whoever reports gets this back, and must not read what was written after they had left.
+  return message.order > lastOrder ? `${sent}, changed since` : `${sent}: ${preview(message)}`;
 }
 
 /** Publishes new rules, which every account then has to accept. */

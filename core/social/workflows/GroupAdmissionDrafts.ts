@@ -45,10 +45,10 @@ export class GroupAdmissionDrafts {
     return draft;
   }
 
-  rule({ id, createdAtMs, joinRule }: GroupDetails): GroupJoinRuleDraft {
-    const draft = this.get(id);
-    if (draft.rule?.groupCreatedAtMs !== createdAtMs) {
-      draft.rule = { groupCreatedAtMs: createdAtMs, base: joinRule, value: joinRule };
+  rule(details: GroupDetails): GroupJoinRuleDraft {
+    const draft = this.get(details.id);
+    if (draft.rule?.groupCreatedAtMs !== details.createdAtMs) {
+      draft.rule = newJoinRuleDraft(details);
     }
     return draft.rule;
   }
@@ -63,6 +63,10 @@ export class GroupAdmissionDrafts {
     }
     return response;
   }
+}
+
+export function newJoinRuleDraft({ createdAtMs, joinRule }: GroupDetails): GroupJoinRuleDraft {
+  return { groupCreatedAtMs: createdAtMs, base: joinRule, value: joinRule };
 }
 
 /** Names one request: a later one of the same applicant has another key. */

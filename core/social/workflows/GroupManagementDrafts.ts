@@ -68,16 +68,10 @@ export class GroupManagementDrafts {
   }
 
   /** The edit of this generation of the group. It stays when the server's texts change meanwhile. */
-  editor({ id, createdAtMs, name, announcement }: GroupDetails): GroupInfoDraft {
-    const draft = this.get(id);
-    if (draft.editor?.groupCreatedAtMs !== createdAtMs) {
-      draft.editor = {
-        groupCreatedAtMs: createdAtMs,
-        baseName: name,
-        baseAnnouncement: announcement,
-        name,
-        announcement,
-      };
+  editor(details: GroupDetails): GroupInfoDraft {
+    const draft = this.get(details.id);
+    if (draft.editor?.groupCreatedAtMs !== details.createdAtMs) {
+      draft.editor = newGroupInfoDraft(details);
     }
     return draft.editor;
   }
@@ -126,6 +120,11 @@ export class GroupManagementDrafts {
     draft.invitees = [];
     draft.reason = "";
   }
+}
+
+export function newGroupInfoDraft(details: GroupDetails): GroupInfoDraft {
+  const { createdAtMs: groupCreatedAtMs, name, announcement } = details;
+  return { groupCreatedAtMs, baseName: name, baseAnnouncement: announcement, name, announcement };
 }
 
 /** The screens go on changing their own objects. */

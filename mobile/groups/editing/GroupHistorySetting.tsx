@@ -1,13 +1,16 @@
+import { useEffect, useMemo, useRef } from "react";
 import { StyleSheet, View } from "react-native";
 import { groupHistoryChoices } from "../../../core/social/groupHistoryRecords";
 import type { GroupDetails } from "../../../core/social/groupRecords";
+import { GroupHistoryEditor } from "../../../core/social/workflows/GroupHistoryEditor";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Field } from "../../ui/Field";
 import { Feedback } from "../../ui/feedback/feedback";
+import { useProduct } from "../../ui/page/productContext";
+import { useStore } from "../../ui/page/useStore";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
-import { useHistorySetting } from "./useHistorySetting";
 
 export interface GroupHistorySettingProps {
   readonly details: GroupDetails;
@@ -83,6 +86,37 @@ export function GroupHistorySetting({ details }: GroupHistorySettingProps) {
       />
     </Section>
   );
+}
+
+/**
+ * What new members of the group may read. It is read on each visit of the page, and no event of a group changes it:
+ * what the person chooses or types stays until it is saved, or the page is left.
+ */
+function useHistorySetting({ id, createdAtMs }: GroupDetails) {
+  const { api, snapshot, active, ready } = useProduct();
+  const { generation } = snapshot;
+  // Another sign-in, or a group made anew, has another setting.
+  const editor = useMemo(
+    () => new GroupHistoryEditor(api, id, createdAtMs),
+    [api, id, createdAtMs, generation],
+  );
+  const state = useStore(editor);
+  const read = useRef<GroupHistoryEditor>(undefined);
+  useEffect(() => {
+    if (!active) return;
+    return () => {
+      editor.stop();
+      read.current = undefined;
+    };
+  }, [editor, active]);
+  useEffect(() => {
+    if (!active || !ready) return;
+    // The connection was away: only what could not be read is read again.
+    if (read.current === editor && editor.snapshot.problem !== "read") return;
+    read.current = editor;
+    void editor.load();
+  }, [editor, active, ready]);
+  return { editor, state, disabled: !ready || state.busy || state.problem !== undefined };
 }
 
 const styles = StyleSheet.create({ form: { padding: 16, gap: 14 } });

@@ -19,13 +19,14 @@ import { s } from "../../ui/theme/styles";
 import { GroupInviteControl } from "../GroupInviteControl";
 import { type GroupPreparation, useGroupPreparation } from "../useGroupPreparation";
 import { WorkflowFeedback } from "../WorkflowFeedback";
+import { useNativeGroupDrafts } from "../workflow/NativeGroupWorkflowProvider";
 import {
   type NativeGroupWorkflowHandle,
   useNativeGroupWorkflow,
 } from "../workflow/useNativeGroupWorkflow";
-import { GroupAvatarRow } from "./GroupAvatarRow";
 import { GroupHistorySetting } from "./GroupHistorySetting";
 import { GROUP_SWITCHES, type GroupSwitch } from "./groupSwitches";
+import { useGroupAvatarState } from "./useGroupAvatar";
 
 /** All that an owner or admin changes about a group. */
 export function GroupManagementScreen({ groupId }: { readonly groupId: string }) {
@@ -239,5 +240,35 @@ function SwitchRow({ setting, details, workflow, preparation }: SwitchRowProps) 
       accessible={false}
       onPress={() => change(!isOn)}
     />
+  );
+}
+
+interface GroupAvatarRowProps {
+  readonly details: GroupDetails;
+  readonly disabled: boolean;
+}
+
+/** Leads to the group's photo. A change without a sure outcome can always be looked at. */
+function GroupAvatarRow({ details, disabled }: GroupAvatarRowProps) {
+  const { session, active, ready, push } = useProduct();
+  const { choose } = useLocale();
+  const { management } = useNativeGroupDrafts();
+  const { clientOperationId, phase, busy } = useGroupAvatarState(management.get(details.id).avatar);
+  const isOpen = clientOperationId !== undefined;
+  if (!session.supportsGroupAvatar || !(canManageGroup(details) || isOpen)) return null;
+  return (
+    <Section>
+      <Row
+        title={
+          isOpen && phase !== "confirmed"
+            ? choose("查看群头像操作", "Review Group Photo Update")
+            : choose("群头像", "Group Photo")
+        }
+        literalTitle
+        leading={<IconBadge name="image" glass />}
+        disabled={!active || !ready || busy || (disabled && !isOpen)}
+        onPress={() => push({ kind: "group-avatar", groupId: details.id })}
+      />
+    </Section>
   );
 }

@@ -2,7 +2,11 @@ import { useEffect, useState } from "react";
 import { bilingual } from "../../../core/i18n/localizedText";
 import { UpdateGroupInfoInputSchema } from "../../../core/social/groupOperationInputs";
 import { canManageGroup } from "../../../core/social/groupPermissions";
-import type { GroupInfoDraft } from "../../../core/social/workflows/GroupManagementDrafts";
+import type { GroupDetails } from "../../../core/social/groupRecords";
+import {
+  type GroupInfoDraft,
+  newGroupInfoDraft,
+} from "../../../core/social/workflows/GroupManagementDrafts";
 import {
   groupInfoConflicts,
   groupInfoDirty,
@@ -40,34 +44,32 @@ const INVALID = bilingual(
   "Use 1–128 characters for the name and up to 16384 for the announcement.",
 );
 
+/** Until somebody edits them, the texts are the server's; what was just saved stays until these show it. */
+function shownDraft(kept: GroupInfoDraft | undefined, details: GroupDetails | undefined) {
+  if (!details) return kept;
+  const isUsed =
+    kept?.groupCreatedAtMs === details.createdAtMs &&
+    (kept.submittedOperationId !== undefined ||
+      groupInfoDirty(kept) ||
+      submissions.get(kept)?.settledOver === details);
+  return isUsed ? kept : newGroupInfoDraft(details);
+}
+
 /** The group's name and announcement as the person edits them. The text outlives the page. */
 export function useGroupInfoEdit(groupId: string) {
   const { active, ready } = useProduct();
   const { choose } = useLocale();
   const preparation = useGroupPreparation(groupId);
   const workflow = useNativeGroupWorkflow(groupId);
-  const { details, readError, operation, management, touch } = workflow;
+  const { details, readError, operation, touch } = workflow;
   const newest = useLatest(workflow);
-  const draft = workflow.draft.editor;
-
-  useEffect(() => {
-    if (!active || !details || draft?.groupCreatedAtMs === details.createdAtMs) return;
-    management.editor(details);
-    touch();
-  }, [active, details, draft, management, touch]);
+  const draft = shownDraft(workflow.draft.editor, details);
 
   const operationId = draft?.submittedOperationId;
   // Its receipt stays readable once the draft has settled.
   const [sentId, setSentId] = useState<string>();
   const isOwnOperation =
     operationId !== undefined && operation?.request.input.clientOperationId === operationId;
-  const isRefused = isOwnOperation && workflow.operationRefused;
-  // The server has said why, and changed nothing: there is nothing to check before the next attempt.
-  useEffect(() => {
-    if (!isRefused || !draft) return;
-    draft.submittedOperationId = undefined;
-    touch();
-  }, [isRefused, draft, touch]);
   const isConfirmed =
     isOwnOperation && operation.state === "confirmed" && operation.request.kind === "update-info";
   const submission = draft && submissions.get(draft);
@@ -104,17 +106,9 @@ export function useGroupInfoEdit(groupId: string) {
     !isOwnChange &&
     (draft.baseName !== details.name || draft.baseAnnouncement !== details.announcement);
 
-  // Texts that nobody has edited follow the server.
-  const isUnedited = operationId === undefined && !groupInfoDirty(draft);
-  useEffect(() => {
-    if (!hasServerChanged || !isUnedited || !draft || !details) return;
-    rebaseGroupInfoDraft(draft, details);
-    touch();
-  }, [hasServerChanged, isUnedited, draft, details, touch]);
-
   const change = (next: Partial<GroupInfoDraft>) => {
     if (!draft) return;
-    Object.assign(draft, next, { submittedOperationId: undefined });
+    workflow.draft.editor = Object.assign(draft, next, { submittedOperationId: undefined });
     preparation.setError("");
     touch();
   };
@@ -171,8 +165,7 @@ export function useGroupInfoEdit(groupId: string) {
 
   return {
     ...{ workflow, preparation, draft, details },
-    ...{ canWrite, isGateOpen, isEditable, isAwaitingReview, hasConflict },
-    hasServerChanged: hasServerChanged && !isUnedited,
+    ...{ canWrite, isGateOpen, isEditable, isAwaitingReview, hasConflict, hasServerChanged },
     isReceiptVisible: showGroupMutationReceipt(operation, {
       groupId,
       page: "edit",

@@ -2,7 +2,11 @@ import { useEffect } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { bilingual, renderLocalizedText } from "../../../core/i18n/localizedText";
 import { canManageGroup } from "../../../core/social/groupPermissions";
-import type { GroupJoinRule } from "../../../core/social/groupRecords";
+import type { GroupDetails, GroupJoinRule } from "../../../core/social/groupRecords";
+import {
+  type GroupJoinRuleDraft,
+  newJoinRuleDraft,
+} from "../../../core/social/workflows/GroupAdmissionDrafts";
 import { showGroupAdmissionReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -122,6 +126,15 @@ const CHANGED = bilingual(
   "The join rule or your permission changed. Review it first.",
 );
 
+/** Until somebody chooses another one, the rule is the server's. An edit outlives the page. */
+function shownEdit(kept: GroupJoinRuleDraft | undefined, details: GroupDetails | undefined) {
+  if (!details) return kept;
+  const isUsed =
+    kept?.groupCreatedAtMs === details.createdAtMs &&
+    (kept.submittedOperationId !== undefined || kept.value !== kept.base);
+  return isUsed ? kept : newJoinRuleDraft(details);
+}
+
 function useJoinRule(groupId: string) {
   const { instance, active, ready } = useProduct();
   const { choose } = useLocale();
@@ -130,14 +143,8 @@ function useJoinRule(groupId: string) {
   const { capture } = useAdmissionGuard(`rule:${groupId}`);
   const action = useAction(groupId);
   const newest = useLatest(workflow);
-  const edit = admission.get(groupId).rule;
-
-  // An edit belongs to one generation of the group, and outlives this page.
-  useEffect(() => {
-    if (!active || !details || edit?.groupCreatedAtMs === details.createdAtMs) return;
-    admission.rule(details);
-    touch();
-  }, [active, details, edit, admission, touch]);
+  const drafts = admission.get(groupId);
+  const edit = shownEdit(drafts.rule, details);
 
   const operationId = edit?.submittedOperationId;
   const isConfirmed =
@@ -152,15 +159,6 @@ function useJoinRule(groupId: string) {
     edit.submittedOperationId = undefined;
     touch();
   }, [isSettled, edit, touch]);
-
-  // While nobody has chosen another one, the page shows the rule that holds.
-  const isUnedited = edit !== undefined && operationId === undefined && edit.value === edit.base;
-  const current = details?.joinRule;
-  useEffect(() => {
-    if (!isUnedited || current === undefined || current === edit.base) return;
-    Object.assign(edit, { base: current, value: current });
-    touch();
-  }, [isUnedited, edit, current, touch]);
 
   const canChange =
     ready && active && details !== undefined && !readError && canManageGroup(details);
@@ -179,7 +177,6 @@ function useJoinRule(groupId: string) {
     !busy &&
     !blocked &&
     !isSettled &&
-    !isUnedited &&
     details.joinRule !== edit.base;
   const canSave = enabled && !hasConflict && edit?.value !== undefined && edit.value !== edit.base;
 
@@ -188,8 +185,7 @@ function useJoinRule(groupId: string) {
     base?: GroupJoinRule | undefined;
   }) => {
     if (!edit) return;
-    Object.assign(edit, next);
-    edit.submittedOperationId = undefined;
+    drafts.rule = Object.assign(edit, next, { submittedOperationId: undefined });
     touch();
   };
   const settle = (choice: "own" | "current") => {

@@ -21,7 +21,6 @@ import {
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { isAnswerable, validMessage } from "./admissionTexts";
-import { canAnswerNow } from "./reviewRules";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 import { useAdmissionRead } from "./useAdmissionRead";
 
@@ -231,3 +230,18 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
 }
 
 export type ApplicationReview = ReturnType<typeof useApplicationReview>;
+
+/** Whether the held request, and no newer one, may be answered as things were just read. */
+function canAnswerNow(
+  details: GroupDetails,
+  held: GroupApplication,
+  read: GroupApplication | null,
+): read is GroupApplication {
+  return (
+    canManageGroup(details) &&
+    read !== null &&
+    sameGroupApplicationDraft(held, read) &&
+    read.status === "pending" &&
+    isAnswerable(read)
+  );
+}

@@ -1,3 +1,4 @@
+import { CoreError } from "../../../core/kernel/CoreError";
 import { isOutcomeOpen } from "../../../core/kernel/openOutcome";
 import type { SessionController } from "../../../core/session/SessionController";
 import type { GroupExitCheck } from "../../../core/session/state/groupReceipts";
@@ -5,7 +6,6 @@ import { type GroupExitInput, groupExitAllowed } from "../../../core/social/grou
 import { readSettled } from "../../../core/social/groupReadRaces";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import { Subscribable } from "../../../lib/subscribable";
-import { nativeGroupExitRequest } from "./groupExitRequest";
 import { type GroupExitCapture, NativeGroupExitGuard } from "./NativeGroupExitGuard";
 
 export type GroupExitPhase = "idle" | "preparing" | "confirming" | "validating" | "submitting";
@@ -254,4 +254,23 @@ export class GroupExitFlow {
   #change(change: Partial<GroupExitFlowState>): void {
     this.#state.publish({ ...this.getSnapshot(), ...change });
   }
+}
+
+/** The owner dismisses a group, everybody else leaves it. Fails when the account can do neither now. */
+export function nativeGroupExitRequest(
+  { id, createdAtMs, selfMember, ...group }: GroupDetails,
+  selfUserId: string,
+  clientOperationId: string,
+): GroupExitInput {
+  const request: GroupExitInput = {
+    action: selfMember?.role === "owner" ? "dismiss" : "quit",
+    groupId: id,
+    clientOperationId,
+    groupCreatedAtMs: createdAtMs,
+    joinedAtMs: selfMember?.joinedAtMs ?? 0,
+  };
+  if (!groupExitAllowed(request, { id, createdAtMs, selfMember, ...group }, selfUserId)) {
+    throw new CoreError("INVALID_GROUP", "群组或成员身份已变化，请重新核对后确认。");
+  }
+  return request;
 }

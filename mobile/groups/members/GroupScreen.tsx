@@ -1,10 +1,15 @@
 import { useEffect, useMemo } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import type { Locale } from "../../../core/i18n/locale";
 import { selectRecipientConversation } from "../../../core/messages/chats/recipientConversation";
 import type { ImRecipient } from "../../../core/messages/recipient";
 import { canManageGroup } from "../../../core/social/groupPermissions";
-import { ProfileMoreMenu, useMenuUnderButton } from "../../contacts/kit/ProfileMoreMenu";
+import {
+  type ProfileMenuItem,
+  ProfileMoreMenu,
+  useMenuUnderButton,
+} from "../../contacts/kit/ProfileMoreMenu";
 import { useProfileChat } from "../../contacts/kit/useProfileChat";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
@@ -24,7 +29,6 @@ import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { GroupActions } from "./GroupActions";
 import { GroupHead } from "./GroupHead";
 import { GroupInfoRows } from "./GroupInfoRows";
-import { groupMenu } from "./groupMenu";
 import { useNativeGroupExit } from "./useNativeGroupExit";
 
 /** One group as the person sees it, and the ways to all that can be done with it. */
@@ -138,6 +142,48 @@ export function GroupScreen({ groupId }: { readonly groupId: string }) {
       <ProfileMoreMenu top={menu.top} active={active} items={menuItems} onClose={menu.close} />
     </View>
   );
+}
+
+interface GroupMenuInput {
+  /** The group's details are at hand. */
+  readonly known: boolean;
+  readonly joined: boolean;
+  /** The session can't act now, or an action runs. */
+  readonly blocked: boolean;
+  readonly locale: Pick<Locale, "choose">;
+  readonly clearHistory: () => void;
+  readonly report: () => void;
+  /** Leaving or dismissing, where that is offered. */
+  readonly exit: Pick<ProfileMenuItem, "label" | "disabled" | "onPress"> | undefined;
+}
+
+/** The further actions of a group's profile. */
+function groupMenu(input: GroupMenuInput): ProfileMenuItem[] {
+  const { known, joined, blocked, locale, clearHistory, report, exit } = input;
+  const { choose } = locale;
+  const items: ProfileMenuItem[] = [];
+  if (joined) {
+    items.push({
+      key: "clear-history",
+      label: choose("清理所有历史消息", "Clear all history"),
+      icon: "trash",
+      danger: true,
+      disabled: blocked,
+      onPress: clearHistory,
+    });
+  }
+  if (known) {
+    items.push({
+      key: "report",
+      label: choose("举报此群组", "Report this group"),
+      icon: "alert",
+      danger: true,
+      dividerBefore: joined,
+      onPress: report,
+    });
+  }
+  if (exit) items.push({ key: "exit-group", icon: "logout", danger: true, ...exit });
+  return items;
 }
 
 const styles = StyleSheet.create({ content: { gap: 4 } });

@@ -326,12 +326,21 @@ export class NativeGroupWorkflowStore {
   /** Once another operation takes its place, nothing could tell any more that it was confirmed. */
   #releaseConfirmedJoin(groupId: string): void {
     const record = this.#operation(groupId);
-    if (record?.state === "confirmed") this.#releaseJoin(record);
+    if (record?.state === "confirmed" && record.request.kind === "join") this.#release(record);
   }
 
-  #releaseJoin({ request: { input } }: GroupOperationRecord): void {
-    const draft = this.admission.groups.get(input.groupId);
-    if (draft?.joinOperationId === input.clientOperationId) draft.joinOperationId = undefined;
+  /** What was prepared for it may be changed and sent again. */
+  #release({ request: { input } }: GroupOperationRecord): void {
+    const { groupId, clientOperationId: id } = input;
+    const { editor } = this.management.get(groupId);
+    const admission = this.admission.get(groupId);
+    if (admission.joinOperationId === id) admission.joinOperationId = undefined;
+    for (const draft of [editor, admission.rule]) {
+      if (draft?.submittedOperationId === id) draft.submittedOperationId = undefined;
+    }
+    for (const response of admission.responses.values()) {
+      if (response.operationId === id) response.operationId = undefined;
+    }
   }
 
   #operation(groupId: string): GroupOperationRecord | undefined {
@@ -357,7 +366,7 @@ export class NativeGroupWorkflowStore {
     if (!this.#isHeld(groupId, record)) return;
     this.#noteFailure(record, cause);
     this.state(groupId, record);
-    if (this.isRefused(record)) this.#releaseJoin(record);
+    if (this.isRefused(record)) this.#release(record);
     this.touch();
   }
 

@@ -87,6 +87,16 @@ it("switches flipped in a row all arrive", async () => {
   });
 });
 
+it("what the server refuses may be changed and sent again", async () => {
+  const store = new NativeGroupWorkflowStore(ann.session);
+  const drafts = [store.management.editor(group), store.admission.rule(group)];
+  const input = { ...operation(), name: "Hiking\u0007" };
+  for (const draft of drafts) draft.submittedOperationId = input.clientOperationId;
+  expect(await store.run({ kind: "update-info", input }, "Update")).toBe(false);
+  expect(drafts.map((draft) => draft.submittedOperationId)).toEqual([undefined, undefined]);
+  expect(store.blocked(group.id)).toBe(false);
+});
+
 it("an invitation whose first tap was cut off leads to the page that can check it", async () => {
   const rule = { ...operation(), groupCreatedAtMs: group.createdAtMs, joinRule: "direct" as const };
   await ann.session.updateGroupInfo(rule);

@@ -135,17 +135,23 @@ it("its owner names, mutes, promotes and hands it over", async () => {
   expect(await details(ben)).toMatchObject({ ownerUserId: ben.id });
 });
 
-it("a name that the server takes for none is refused in words, and no group is in doubt", async () => {
+it("blanks and marks that nobody sees are left out of a name", async () => {
+  const { session } = ann;
+  const create = (name: string) =>
+    session.createGroup({ clientRequestId: crypto.randomUUID(), name, memberUserIds: [ben.id] });
+  expect(await create("Boat \t  club")).toMatchObject({ name: "Boat club" });
+  await session.updateGroupInfo({ ...operation(), name: "\u2068Row\u2069\tboats" });
+  expect(await details(ben)).toMatchObject({ name: "Row boats" });
+});
+
+it("a name that the server refuses is refused in words, and no group is in doubt", async () => {
   const refused = { serverCode: "VALIDATION_ERROR", status: 400 };
-  for (const name of ["Hiking   2", "Hiking\t2", "\u2068Hiking\u2069"]) {
-    const clientRequestId = crypto.randomUUID();
-    const input = { clientRequestId, name, memberUserIds: [ben.id] };
-    await expect(ann.session.createGroup(input)).rejects.toMatchObject(refused);
-    await expect(ann.session.updateGroupInfo({ ...operation(), name })).rejects.toMatchObject(
-      refused,
-    );
-    expect(ann.session.getGroupMutationState(group.id)).toMatchObject({ state: "unconfirmed" });
-  }
+  const name = "Hiking\u0007";
+  const creation = { clientRequestId: crypto.randomUUID(), name, memberUserIds: [ben.id] };
+  await expect(ann.session.createGroup(creation)).rejects.toMatchObject(refused);
+  const edit = ann.session.updateGroupInfo({ ...operation(), name });
+  await expect(edit).rejects.toMatchObject(refused);
+  expect(ann.session.getGroupMutationState(group.id)).toMatchObject({ state: "unconfirmed" });
 });
 
 it("people ask to join, are let in, found, removed, and leave", async () => {
