@@ -235,6 +235,7 @@ describe("a saved sign-in", () => {
     expect(next.state.resumeOutcome).toBe("retained");
 
     next = await restart(next);
+    await next.root.discover();
     await next.root.retrySavedLogin();
     await isReady(next);
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
@@ -243,14 +244,29 @@ describe("a saved sign-in", () => {
     expect(device.secrets.has("ticket")).toBe(false);
   });
 
-  it("stops nobody who signs in while it can't be removed", async () => {
+  it("lets nobody else in while it can't be removed: the next start would open it", async () => {
     const app = await startKept();
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
-    const next = await restart(app);
+    let next = await restart(app);
     device.locked = true;
     await register(next, "Bob");
-    expect(next.state.user?.displayName).toBe("Bob");
-    expect(next.state.notice).toContain("尚未确认清除");
+    expect(next.state.failure?.cause).toMatchObject({ code: "CLEANUP_FAILED" });
+    expect(next.state.user).toBeUndefined();
+    await expect.poll(() => [...service.hub.tables.session.entries()].length).toBe(1);
+    next = await restart(next);
+    await isReady(next);
+    expect(next.state.user?.displayName).toBe("Ann");
+
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+    next = await restart(next);
+    await next.root.discover();
+    await signIn(next, "Bob");
+    expect(next.state.user).toBeUndefined();
+    device.locked = false;
+    await next.root.authenticate();
+    await isReady(next);
+    next = await restart(next);
+    expect(next.state.user).toBeUndefined();
   });
 
   it("does not hold up the picker when the device's storage never answers", async () => {
