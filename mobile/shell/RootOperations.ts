@@ -104,7 +104,10 @@ export class RootOperations {
   // Signed in
 
   logout = (): Promise<void> => logout(this.#core);
-  updateUser = (user: User): void => this.#core.change({ user });
+  /** It is read again at every return: the same one must not draw the app anew. */
+  updateUser = (user: User): void => {
+    if (JSON.stringify(user) !== JSON.stringify(this.#core.state.user)) this.#core.change({ user });
+  };
   updateKeepSignedIn = (enabled: boolean): Promise<void> => updateKeepSignedIn(this.#core, enabled);
   /** Present once it is set up, in builds that have a notification relay. */
   get relay(): RelayParts | undefined {
