@@ -204,8 +204,7 @@ it("a window that could not restore the account leaves it to the one that uses i
   service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
   const second = await windows.open({ isOpenElsewhere: async () => true });
   await second.until((state) => state.resumeOutcome === "retained" && !state.busy);
-  await second.root.discover();
-  expect(second.state().selected).toBeDefined();
+  await register(second, "Bob");
   expect(windows.keepsSignIn).toBe(true);
 });
 
@@ -233,4 +232,12 @@ it("what a person chooses in one window outlives what they choose in an older on
     appearance: { theme: "dark", messageSize: 19 },
     form: { username: "ann_1", rememberAccount: true },
   });
+
+  const { appearance } = next.state();
+  await Promise.all([
+    next.root.savePreferences({ ...appearance, theme: "light" }),
+    older.root.savePreferences({ ...appearance, messageSize: 16 }),
+  ]);
+  await settled();
+  expect(older.state().appearance).toEqual(next.state().appearance);
 });
