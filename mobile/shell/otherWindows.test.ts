@@ -236,7 +236,7 @@ it("what a person chooses in one window outlives what they choose in an older on
   const { appearance } = next.state();
   await Promise.all([
     next.root.savePreferences({ ...appearance, theme: "light" }),
-    older.root.savePreferences({ ...appearance, messageSize: 16 }),
+    older.root.savePreferences({ ...appearance, messageSize: 21 }),
   ]);
   await settled();
   expect(older.state().appearance).toEqual(next.state().appearance);
