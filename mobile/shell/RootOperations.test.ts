@@ -188,7 +188,7 @@ describe("choosing a server", () => {
 
     app.root.setAllowLocalHttp(false);
     const [server] = app.state.recentServers.servers;
-    if (server) await app.root.chooseRecentServer(server);
+    if (server) app.root.chooseRecentServer(server);
     expect(app.state).toMatchObject({ address: server?.serverOrigin, allowLocalHttp: true });
   });
 });
@@ -226,7 +226,7 @@ describe("a saved sign-in", () => {
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 2, status: 503 });
     let next = await restart(app);
     const [server] = next.state.recentServers.servers;
-    if (server) await next.root.chooseRecentServer(server);
+    if (server) next.root.chooseRecentServer(server);
     service.hub.switches.set({ on: "GET /v1/instance", times: 1, status: 503 });
     await next.root.discover();
     await next.root.discover();
@@ -238,10 +238,14 @@ describe("a saved sign-in", () => {
     await next.root.discover();
     await next.root.retrySavedLogin();
     await isReady(next);
+    const scopeKey = next.state.snapshot?.scope?.scopeKey;
+    next.close();
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
-    next = await restart(next);
+    const clearNotifications = vi.fn(async () => undefined);
+    next = await start({ clearNotifications });
     await register(next, "Bob");
     expect(device.secrets.has("ticket")).toBe(false);
+    expect(clearNotifications.mock.calls).toEqual([[scopeKey]]);
   });
 
   it("lets nobody else in while it can't be removed: the next start would open it", async () => {

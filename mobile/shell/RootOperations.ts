@@ -76,7 +76,7 @@ export class RootOperations {
   discover = (): Promise<void> => discovery.discover(this.#core);
   confirmPendingServer = (): Promise<void> => discovery.confirmPendingServer(this.#core);
   cancelPendingServer = (): void => discovery.cancelPendingServer(this.#core);
-  chooseRecentServer = (server: RecentServer): Promise<void> =>
+  chooseRecentServer = (server: RecentServer): void =>
     discovery.chooseRecentServer(this.#core, server);
   removeRecentServer = (server: RecentServer): Promise<void> =>
     discovery.removeRecentServer(this.#core, server);

@@ -7,6 +7,7 @@ import {
   UsernameSchema,
 } from "../../core/kernel/signInRecords";
 import type { SelectedServer } from "../ui/page/contracts";
+import { removeLastTraces } from "./accountTraces";
 import { followKeptSignIn } from "./keepSignedIn";
 import {
   type AuthenticationOutcome,
@@ -159,11 +160,7 @@ async function enterAccount(
   );
   selectServer(core, { ...selected, revocation: api.captureSessionRevocation(scope) });
   core.changeForm({ password: "" });
-  core.change({
-    expiredSelection: undefined,
-    remotePushSetting: undefined,
-    user: auth.user,
-  });
+  core.change({ expiredSelection: undefined, remotePushSetting: undefined, user: auth.user });
   // Another window may keep the account on this device already.
   void followKeptSignIn(core);
   await session.connect({ serverOrigin: api.serverOrigin, instance, auth });
@@ -192,6 +189,8 @@ async function replaceSavedLogin(
     throw new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
   }
   leaveInTab(core);
+  await removeLastTraces(core, restoringScopeKey);
+  core.restoringScopeKey = undefined;
   core.change({ resumeOutcome: undefined });
 }
 
