@@ -70,6 +70,19 @@ test("whoever signs in beside a kept account leaves it kept", async () => {
   }
 });
 
+test("the form of a server leads back to a kept sign-in that could not be confirmed", async () => {
+  const phone = await app.openPhone();
+  await registerAccount(phone, "Kim Reed");
+  await keepSignedIn(phone);
+  const context = phone.page.context();
+  await context.route(/auth\/me/, (route) => route.abort());
+  const other = await openWindow(phone);
+  await enterServer(other);
+  await context.unroute(/auth\/me/);
+  await other.page.getByRole("button", { name: "Retry Sign-In" }).click();
+  await untilSignedIn(other);
+});
+
 test("signing out works while the app still connects", async () => {
   const phone = await app.openPhone();
   await phone.page.routeWebSocket(/./, () => undefined);

@@ -1,13 +1,12 @@
 import type { AccountPreferences } from "../core/api/accountRecords";
-import type { Appearance } from "../core/kernel/appearance";
 
 /** What one window of the app does and the others of this browser have to follow. */
 export type WindowNews =
   | { readonly kind: "signed-out"; readonly scopeKey: string }
   /** Another sign-in is kept on this device, or none any more. */
   | { readonly kind: "kept-sign-in" }
-  | { readonly kind: "appearance"; readonly appearance: Appearance }
-  | { readonly kind: "recent-servers" }
+  /** What the device keeps for all accounts was written. */
+  | { readonly kind: "appearance" | "recent-servers" }
   /** Friends were deleted or friend requests taken off the list. */
   | { readonly kind: "contacts"; readonly scopeKey: string }
   | {

@@ -35,22 +35,16 @@ export function SettingsScreen({ bottomInset = 0 }: { readonly bottomInset?: num
   const { api, session, snapshot, active, ready, updateUser } = product;
   const { generation } = snapshot;
 
-  // Another device or window may have changed the name or the photo. The profile opens complete, too.
-  // Anew for every login.
+  // Another device or window may have changed the name or the photo. The profile page opens complete, too.
   useEffect(() => {
     if (!active || !ready) return undefined;
     let isCurrent = true;
-    const read = () => {
-      readNativeAccountProfile(api, session).then(
-        ({ user }) => {
-          if (isCurrent) updateUser(user);
-        },
-        () => {
-          // The profile page reads again and tells what is wrong.
-        },
-      );
+    const read = async () => {
+      // The profile page reads again and tells what is wrong.
+      const profile = await readNativeAccountProfile(api, session).catch(() => undefined);
+      if (profile && isCurrent) updateUser(profile.user);
     };
-    read();
+    void read();
     const unlisten = onReturn(read);
     return () => {
       isCurrent = false;
@@ -139,6 +133,7 @@ export const SettingsContent = memo(function SettingsContent({
                 title={title}
                 subtitle={subtitle}
                 literalSubtitle
+                expandSubtitle
                 leading={<IconBadge name={icon} glass />}
                 onPress={() => push(route)}
               />

@@ -110,13 +110,10 @@ export class RootCore {
     this.device = device;
     this.#state = new Subscribable(initialState(device.initialServerAddress));
     this.subscribe = this.#state.subscribe;
-    const { recentServers, otherWindows } = device;
-    const write: RecentServerStorage["write"] = async (servers) => {
-      await recentServers.write(servers);
-      otherWindows.tell({ kind: "recent-servers" });
-    };
-    this.recentServers = new RecentServerHistory({ ...recentServers, write }, () =>
-      this.change({ recentServers: this.recentServers.view }),
+    this.recentServers = new RecentServerHistory(
+      device.recentServers,
+      () => this.change({ recentServers: this.recentServers.view }),
+      () => device.otherWindows.tell({ kind: "recent-servers" }),
     );
   }
 

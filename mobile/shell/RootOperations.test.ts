@@ -188,7 +188,7 @@ describe("choosing a server", () => {
 
     app.root.setAllowLocalHttp(false);
     const [server] = app.state.recentServers.servers;
-    if (server) await app.root.chooseRecentServer(server);
+    if (server) app.root.chooseRecentServer(server);
     expect(app.state).toMatchObject({ address: server?.serverOrigin, allowLocalHttp: true });
   });
 });
@@ -226,7 +226,7 @@ describe("a saved sign-in", () => {
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 2, status: 503 });
     let next = await restart(app);
     const [server] = next.state.recentServers.servers;
-    if (server) await next.root.chooseRecentServer(server);
+    if (server) next.root.chooseRecentServer(server);
     service.hub.switches.set({ on: "GET /v1/instance", times: 1, status: 503 });
     await next.root.discover();
     await next.root.discover();
@@ -235,22 +235,42 @@ describe("a saved sign-in", () => {
     expect(next.state.resumeOutcome).toBe("retained");
 
     next = await restart(next);
+    await next.root.discover();
     await next.root.retrySavedLogin();
     await isReady(next);
+    const scopeKey = next.state.snapshot?.scope?.scopeKey;
+    next.close();
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
-    next = await restart(next);
+    const clearNotifications = vi.fn(async () => undefined);
+    next = await start({ clearNotifications });
     await register(next, "Bob");
     expect(device.secrets.has("ticket")).toBe(false);
+    expect(clearNotifications.mock.calls).toEqual([[scopeKey]]);
   });
 
-  it("stops nobody who signs in while it can't be removed", async () => {
+  it("lets nobody else in while it can't be removed: the next start would open it", async () => {
     const app = await startKept();
     service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
-    const next = await restart(app);
+    let next = await restart(app);
     device.locked = true;
     await register(next, "Bob");
-    expect(next.state.user?.displayName).toBe("Bob");
-    expect(next.state.notice).toContain("尚未确认清除");
+    expect(next.state.failure?.cause).toMatchObject({ code: "CLEANUP_FAILED" });
+    expect(next.state.user).toBeUndefined();
+    await expect.poll(() => [...service.hub.tables.session.entries()].length).toBe(1);
+    next = await restart(next);
+    await isReady(next);
+    expect(next.state.user?.displayName).toBe("Ann");
+
+    service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+    next = await restart(next);
+    await next.root.discover();
+    await signIn(next, "Bob");
+    expect(next.state.user).toBeUndefined();
+    device.locked = false;
+    await next.root.authenticate();
+    await isReady(next);
+    next = await restart(next);
+    expect(next.state.user).toBeUndefined();
   });
 
   it("does not hold up the picker when the device's storage never answers", async () => {

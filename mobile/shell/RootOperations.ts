@@ -2,16 +2,16 @@ import type { Appearance } from "../../core/kernel/appearance";
 import type { RecentServer } from "../../core/kernel/recentServers";
 import type { User } from "../../core/kernel/signInRecords";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
+import type { WindowNews } from "../../platform/otherWindowsDoor";
 import type { RelayParts } from "../notifications/relay/relayParts";
 import type { SelectedServer } from "../ui/page/contracts";
 import * as authentication from "./authenticate";
 import * as credentials from "./credentials";
 import * as discovery from "./discovery";
 import { SignInWatch } from "./expiredSignIn";
-import { updateKeepSignedIn } from "./keepSignedIn";
+import { followKeptSignIn, updateKeepSignedIn } from "./keepSignedIn";
 import * as launch from "./launchRestore";
-import { logout, releaseSelectedServer } from "./logout";
-import { followOtherWindow } from "./otherWindowNews";
+import { followSignOut, logout, releaseSelectedServer } from "./logout";
 import { PushTargetFollower, updateRemotePushEnabled } from "./pushTarget";
 import { RootCore, type RootDevice } from "./RootCore";
 import type { RootState } from "./RootState";
@@ -52,7 +52,7 @@ export class RootOperations {
       if (active && !core.state.busy) void relayCleanup?.retry();
     });
     const unwatch = core.device.onPageEnd(() => endWithPage(core));
-    const unhear = core.device.otherWindows.subscribe((news) => followOtherWindow(core, news));
+    const unhear = core.device.otherWindows.subscribe((news) => this.#hear(news));
     void this.#readAppearance();
     core.recentServers.attach();
     void core.recentServers.load();
@@ -76,7 +76,7 @@ export class RootOperations {
   discover = (): Promise<void> => discovery.discover(this.#core);
   confirmPendingServer = (): Promise<void> => discovery.confirmPendingServer(this.#core);
   cancelPendingServer = (): void => discovery.cancelPendingServer(this.#core);
-  chooseRecentServer = (server: RecentServer): Promise<void> =>
+  chooseRecentServer = (server: RecentServer): void =>
     discovery.chooseRecentServer(this.#core, server);
   removeRecentServer = (server: RecentServer): Promise<void> =>
     discovery.removeRecentServer(this.#core, server);
@@ -104,7 +104,10 @@ export class RootOperations {
   // Signed in
 
   logout = (): Promise<void> => logout(this.#core);
-  updateUser = (user: User): void => this.#core.change({ user });
+  /** It is read again at every return: the same one must not draw the app anew. */
+  updateUser = (user: User): void => {
+    if (JSON.stringify(user) !== JSON.stringify(this.#core.state.user)) this.#core.change({ user });
+  };
   updateKeepSignedIn = (enabled: boolean): Promise<void> => updateKeepSignedIn(this.#core, enabled);
   /** Present once it is set up, in builds that have a notification relay. */
   get relay(): RelayParts | undefined {
@@ -126,7 +129,7 @@ export class RootOperations {
     const { appearance: file, otherWindows } = this.#core.device;
     await file.write(appearance);
     this.#core.change({ appearance });
-    otherWindows.tell({ kind: "appearance", appearance });
+    otherWindows.tell({ kind: "appearance" });
   };
 
   async #readAppearance(): Promise<void> {
@@ -138,6 +141,15 @@ export class RootOperations {
       const notice = "本机外观偏好读取失败，已使用默认外观。可在设置中重新保存。";
       this.#core.change({ notice });
     }
+  }
+
+  /** Each window writes what the device keeps as a whole: it has to know what the others have written. */
+  #hear(news: WindowNews): void {
+    const core = this.#core;
+    if (news.kind === "appearance") void this.#readAppearance();
+    if (news.kind === "recent-servers") void core.recentServers.reload();
+    if (news.kind === "kept-sign-in") void followKeptSignIn(core);
+    if (news.kind === "signed-out") followSignOut(core, news.scopeKey);
   }
 
   /** After the running step, so that no operation sees another one begin in its middle. */

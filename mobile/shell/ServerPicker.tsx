@@ -70,7 +70,7 @@ export function ServerPicker({ root, state, allowInsecureHttp }: ServerPickerPro
 /** What became of the sign-in that the last run has saved. */
 function ResumeNotices({ root, state }: RootViewProps) {
   const { choose } = useLocale();
-  const { savedServerUsesHttp, resumeOutcome, busy } = state;
+  const { savedServerUsesHttp, resumeOutcome } = state;
   return (
     <>
       {savedServerUsesHttp ? (
@@ -81,17 +81,7 @@ function ResumeNotices({ root, state }: RootViewProps) {
           )}
         />
       ) : null}
-      {resumeOutcome === "retained" ? (
-        <FormNotice
-          inlineNotice={choose(
-            "暂时无法确认已保存的登录。网络恢复后可重试，或选择服务器重新登录。",
-            "Your saved sign-in could not be verified. Retry when your connection is back, or choose a server to sign in again.",
-          )}
-          retryLabel={choose("重试登录", "Retry Sign-In")}
-          onRetry={root.retrySavedLogin}
-          busy={busy}
-        />
-      ) : null}
+      <WaitingSignIn root={root} state={state} />
       {resumeOutcome === "cleared" ? (
         <FormNotice
           inlineNotice={choose(
@@ -101,6 +91,23 @@ function ResumeNotices({ root, state }: RootViewProps) {
         />
       ) : null}
     </>
+  );
+}
+
+/** The way back to a saved sign-in that could not be confirmed, as long as nobody has signed in. */
+export function WaitingSignIn({ root, state }: RootViewProps) {
+  const { choose } = useLocale();
+  if (state.resumeOutcome !== "retained") return null;
+  return (
+    <FormNotice
+      inlineNotice={choose(
+        "暂时无法确认已保存的登录。网络恢复后可重试，或选择服务器重新登录。",
+        "Your saved sign-in could not be verified. Retry when your connection is back, or choose a server to sign in again.",
+      )}
+      retryLabel={choose("重试登录", "Retry Sign-In")}
+      onRetry={root.retrySavedLogin}
+      busy={state.busy}
+    />
   );
 }
 

@@ -13,7 +13,7 @@ import { PreferenceSwitch } from "../ui/PreferenceSwitch";
 import type { SelectedServer } from "../ui/page/contracts";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { canSubmit, registrationHint, type SignInRules, signInRules } from "./authenticate";
-import { type RootViewProps, SwitchRow } from "./ServerPicker";
+import { type RootViewProps, SwitchRow, WaitingSignIn } from "./ServerPicker";
 
 interface FormProps extends RootViewProps {
   readonly selected: SelectedServer;
@@ -35,6 +35,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
       {!registering && state.expiredSelection?.session === selected.session ? (
         <FormNotice inlineNotice={t("登录已过期，请重新登录")} />
       ) : null}
+      {registering ? null : <WaitingSignIn root={root} state={state} />}
       {rules.asksUsername ? <UsernameField {...{ root, state, selected, rules }} /> : null}
       {registering ? <DisplayNameField {...{ root, state, selected, rules }} /> : null}
       <Field

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { memo, useEffect, useRef } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { isExpiredOnArrival } from "../../core/api/signIn";
@@ -12,6 +12,7 @@ import { Action } from "../ui/Action";
 import { Feedback } from "../ui/feedback/feedback";
 import { Header } from "../ui/Header";
 import { HeaderButton } from "../ui/HeaderButton";
+import { Logo } from "../ui/Logo";
 import { ClientPrivacyLink } from "../ui/links";
 import { KeyboardSpace } from "../ui/page/KeyboardSpace";
 import { PHASE_LABELS } from "../ui/page/texts";
@@ -22,7 +23,6 @@ import { accountPart } from "./accountPart";
 import { RecentServerIdentityConfirmation } from "./RecentServerIdentityConfirmation";
 import type { RootState } from "./RootState";
 import { type RootViewProps, ServerPicker, type ServerPickerProps } from "./ServerPicker";
-import { SignInIntro } from "./SignInIntro";
 
 /** All that a person sees before an account is open. */
 export function SignInScreen({ root, state, allowInsecureHttp }: ServerPickerProps) {
@@ -80,6 +80,28 @@ function SignInHeader({ root, state }: RootViewProps) {
   );
   return <Header title={form.registering ? "创建账号" : "登录"} left={back} />;
 }
+
+/** Whose app this is; and then, whose server. */
+const SignInIntro = memo(function SignInIntro({ selected }: Pick<RootState, "selected">) {
+  const theme = useTheme();
+  const { choose } = useLocale();
+  const welcome = choose("欢迎来到栎聊", "Welcome to Pelio Chat");
+  const invitation = choose(
+    "选择你的服务器，和朋友保持联系。\n账号与消息仅属于所选服务器。",
+    "Choose your server and stay in touch. Your account and messages belong to this server.",
+  );
+  return (
+    <View style={styles.intro}>
+      <Logo size={86} />
+      <Text role="heading" aria-level={2} style={[styles.title, { color: theme.text }]}>
+        {selected?.instance.name ?? welcome}
+      </Text>
+      <Text style={[styles.subtitle, { color: theme.secondary }]}>
+        {selected?.api.serverOrigin ?? invitation}
+      </Text>
+    </View>
+  );
+});
 
 function SignInBody({ root, state, allowInsecureHttp }: ServerPickerProps) {
   const { selected, pendingChange, busy } = state;
@@ -147,6 +169,9 @@ function RootFeedback({ state }: Pick<RootViewProps, "state">) {
 }
 
 const styles = StyleSheet.create({
+  intro: { alignItems: "center", gap: 12, paddingVertical: 12 },
+  title: { fontSize: 28, lineHeight: 36, fontWeight: "600", textAlign: "center" },
+  subtitle: { fontSize: 15, lineHeight: 22, textAlign: "center" },
   pending: { gap: 20 },
   phase: { fontSize: 17, lineHeight: 24, textAlign: "center" },
 });

@@ -6,14 +6,22 @@ import {
   SafeAreaProvider,
   SafeAreaView,
 } from "react-native-safe-area-context";
+import {
+  type AccountLanguage,
+  type LanguagePreference,
+  resolveAccountLanguage,
+} from "../../core/kernel/languages";
 import { appearance as deviceAppearance } from "../../platform/appearance";
+import { deviceFacts } from "../../platform/deviceFacts";
 import { GestureRoot } from "../../platform/GestureRoot";
 import { whenIdle } from "../../platform/idle";
-import { LocaleContext, useLoadedLanguage } from "../i18n/LocaleContext";
+import { storageTrouble } from "../../platform/storageTrouble";
+import { LocaleContext, useLoadedLanguage, useLocale } from "../i18n/LocaleContext";
 import { type NotificationLogin, useNotificationLogin } from "../notifications/notificationLogin";
 import type { NativeRemotePushProvider } from "../notifications/push/remotePushProvider";
 import { DrawingBoundary } from "../ui/DrawingBoundary";
 import { FeedbackLayer } from "../ui/feedback/FeedbackLayer";
+import { FeedbackNotice } from "../ui/feedback/FeedbackNotice";
 import { useStore } from "../ui/page/useStore";
 import { GlassMaterial } from "../ui/theme/GlassMaterial";
 import { PHONE_WIDTH } from "../ui/theme/phoneWidth";
@@ -27,14 +35,15 @@ import type { RootState } from "./RootState";
 import { rootDevice } from "./rootDevice";
 import { SignedInApp } from "./SignedInApp";
 import { SignInScreen } from "./SignInScreen";
-import { useStorageNotice } from "./StorageNotice";
-import { useSystemLanguage } from "./useSystemLanguage";
 
 /** A browser tells its insets only after the first drawing; hardly any has some. */
 const UNMEASURED: Metrics = {
   frame: { x: 0, y: 0, width: 0, height: 0 },
   insets: { top: 0, right: 0, bottom: 0, left: 0 },
 };
+
+/** What a device says that keeps nothing has to be read. */
+const STORAGE_NOTICE_MS = 8000;
 
 export function App() {
   return <VelmarApplication />;
@@ -137,6 +146,37 @@ function RootView({ root, state, notificationLogin }: RootViewProps) {
         <SignInScreen root={root} state={state} allowInsecureHttp={allowInsecureHttp} />
       </View>
     </View>
+  );
+}
+
+/** The interface language by the device's list of languages; follows that list. */
+export function useSystemLanguage(preference: LanguagePreference = "system"): AccountLanguage {
+  const tags = useStore(deviceFacts.locales);
+  return useMemo(() => resolveAccountLanguage(preference, tags), [preference, tags]);
+}
+
+/** Gives the notice that a device keeps nothing, to be drawn in the layer in front; it is told once. */
+function useStorageNotice() {
+  const { choose } = useLocale();
+  const trouble = useStore(storageTrouble);
+  const [told, setTold] = useState<typeof trouble>();
+  if (trouble === undefined || told === trouble) return null;
+  return (
+    <FeedbackNotice
+      duration={STORAGE_NOTICE_MS}
+      message={
+        trouble === "full"
+          ? choose(
+              "存储空间已满。关闭页面后，新的设置和未发送的消息会丢失。",
+              "Storage is full. New settings and unsent messages will be lost when you close the page.",
+            )
+          : choose(
+              "此浏览器不允许保存数据。关闭页面后，设置和未发送的消息会丢失。",
+              "This browser does not allow data to be stored. Settings and unsent messages will be lost when you close the page.",
+            )
+      }
+      onDismiss={() => setTold(trouble)}
+    />
   );
 }
 

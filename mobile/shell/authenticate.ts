@@ -1,4 +1,5 @@
 import { createAccountScope } from "../../core/kernel/accountScope";
+import { CoreError } from "../../core/kernel/CoreError";
 import type { InstanceDescriptor } from "../../core/kernel/instance";
 import {
   type AuthSession,
@@ -6,7 +7,7 @@ import {
   UsernameSchema,
 } from "../../core/kernel/signInRecords";
 import type { SelectedServer } from "../ui/page/contracts";
-import { forgetSavedLogin } from "./expiredSignIn";
+import { removeLastTraces } from "./accountTraces";
 import { followKeptSignIn } from "./keepSignedIn";
 import {
   type AuthenticationOutcome,
@@ -16,7 +17,7 @@ import {
 import type { RootCore, RootOperation } from "./RootCore";
 import type { RootState, SignInForm } from "./RootState";
 import { selectServer } from "./selection";
-import { keepInTab } from "./tabSignIn";
+import { keepInTab, leaveInTab } from "./tabSignIn";
 
 /** What the sign-in form asks for depends on the server. */
 export interface SignInRules {
@@ -144,8 +145,7 @@ async function enterAccount(
 ): Promise<void> {
   const { api, instance, session } = selected;
   const { form } = core.state;
-  // Not before: until somebody is signed in, the saved sign-in may be the only way back.
-  await forgetSavedLogin(core, operation);
+  await replaceSavedLogin(core, selected, operation, auth);
   if (!core.isCurrent(operation)) return;
   if (!form.registering && form.rememberAccount) {
     await keepCredentials(core, selected, form, auth.user.username);
@@ -160,15 +160,38 @@ async function enterAccount(
   );
   selectServer(core, { ...selected, revocation: api.captureSessionRevocation(scope) });
   core.changeForm({ password: "" });
-  core.change({
-    expiredSelection: undefined,
-    resumeOutcome: undefined,
-    remotePushSetting: undefined,
-    user: auth.user,
-  });
+  core.change({ expiredSelection: undefined, remotePushSetting: undefined, user: auth.user });
   // Another window may keep the account on this device already.
   void followKeptSignIn(core);
   await session.connect({ serverOrigin: api.serverOrigin, instance, auth });
+}
+
+/**
+ * The saved sign-in goes only now: until somebody has signed in, it may be the only way back. If it can't be removed,
+ * nobody gets in: the next start would open the earlier account.
+ */
+async function replaceSavedLogin(
+  core: RootCore,
+  { api }: SelectedServer,
+  operation: RootOperation,
+  { user }: AuthSession,
+): Promise<void> {
+  const { restoringScopeKey, device } = core;
+  if (restoringScopeKey !== undefined && (await device.isOpenElsewhere(restoringScopeKey))) {
+    device.sessionResume.leaveToOthers();
+  }
+  try {
+    await core.clearSavedLogin(operation.signal);
+  } catch {
+    api.logout().catch(() => undefined);
+    // An account that was just made can't be made once more.
+    if (core.isCurrent(operation)) core.changeForm({ registering: false, username: user.username });
+    throw new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
+  }
+  leaveInTab(core);
+  await removeLastTraces(core, restoringScopeKey);
+  core.restoringScopeKey = undefined;
+  core.change({ resumeOutcome: undefined });
 }
 
 /** A device that can't keep them does not stop the sign-in. */

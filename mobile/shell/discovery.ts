@@ -64,16 +64,11 @@ export function cancelPendingServer(core: RootCore): void {
 }
 
 /** Only fills the address in: the server is looked at again before it is entered. */
-export async function chooseRecentServer(core: RootCore, server: RecentServer): Promise<void> {
+export function chooseRecentServer(core: RootCore, { serverOrigin }: RecentServer): void {
   if (!canChooseServer(core)) return;
-  await core.run(async () => {
-    core.change({
-      address: server.serverOrigin,
-      // A plain http address could never be entered with the switch off.
-      allowLocalHttp: server.serverOrigin.startsWith("http:"),
-      ...NO_MESSAGES,
-    });
-  });
+  // A plain http address could never be entered with the switch off.
+  const allowLocalHttp = serverOrigin.startsWith("http:");
+  core.change({ address: serverOrigin, allowLocalHttp, ...NO_MESSAGES });
 }
 
 export async function removeRecentServer(core: RootCore, server: RecentServer): Promise<void> {

@@ -17,7 +17,7 @@ export class SignInWatch {
   #wasRefused = false;
   #lastFailure: unknown;
   #inDoubt = false;
-  #askingAgain: ReturnType<typeof setTimeout> | undefined;
+  #isAsking = false;
 
   constructor(core: RootCore) {
     this.#core = core;
@@ -49,13 +49,25 @@ export class SignInWatch {
     if (!isSignedIn(selected)) {
       void core.run((operation) => returnToExpiredAccount(core, selected, user, operation));
     } else if (isRefused) {
-      // The server that signed the person in has the last word; its refusal comes back as `expiredSession`.
-      selected.api.getAccountProfile().catch(() => {
-        // Another call may have heard it first, without a word to the root; or the line is bad.
-        clearTimeout(this.#askingAgain);
-        this.#askingAgain = setTimeout(() => this.doubt(), isSignedIn(selected) ? ASK_AGAIN_MS : 0);
-      });
+      void this.#ask(selected);
     }
+  }
+
+  /** The server that signed the person in has the last word; its refusal comes back as `expiredSession`. */
+  async #ask(selected: SelectedServer): Promise<void> {
+    // Whoever comes back to the app asks again.
+    if (this.#isAsking || !this.#core.device.appState.isActive()) return;
+    this.#isAsking = true;
+    let hasAnswered = true;
+    try {
+      await selected.api.getAccountProfile();
+    } catch {
+      // The line is bad, or another call has heard the refusal first, without a word to the root.
+      hasAnswered = false;
+      if (isSignedIn(selected)) await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    }
+    this.#isAsking = false;
+    if (!hasAnswered) this.doubt();
   }
 }
 
@@ -103,17 +115,6 @@ export async function returnToExpiredAccount(
     policyReview: undefined,
     user: undefined,
   });
-  await forgetSavedLogin(core, operation);
-  await removeLastTraces(core, selected.revocation?.scope.scopeKey);
-  if (!core.isCurrent(operation)) return;
-  await selected.session.logout({
-    preserveTextEditIntents: true,
-    preserveGroupJoinIntents: true,
-  });
-}
-
-/** Storage that fails holds nobody up. */
-export async function forgetSavedLogin(core: RootCore, operation: RootOperation): Promise<void> {
   try {
     await core.clearSavedLogin(operation.signal);
   } catch {
@@ -121,6 +122,12 @@ export async function forgetSavedLogin(core: RootCore, operation: RootOperation)
       core.change({ notice: "本机保存的登录尚未确认清除，重新登录时会再试一次。" });
     }
   }
+  await removeLastTraces(core, selected.revocation?.scope.scopeKey);
+  if (!core.isCurrent(operation)) return;
+  await selected.session.logout({
+    preserveTextEditIntents: true,
+    preserveGroupJoinIntents: true,
+  });
 }
 
 /** The messaging service refuses the credentials: the saved sign-in goes, the signed-in app stays. */

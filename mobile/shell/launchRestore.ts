@@ -10,6 +10,7 @@ import type { SelectedServer } from "../ui/page/contracts";
 import { handleNativeSessionResumeFailure, type SavedLogin } from "./account/nativeSessionResume";
 import { TAB_SIGN_IN } from "./account/tabEntries";
 import { removeAbandonedPreviews, removeLastTraces } from "./accountTraces";
+import { backOnSignIn } from "./discovery";
 import { CLEANUP_UNCONFIRMED, returnToExpiredAccount } from "./expiredSignIn";
 import { followKeptSignIn, saveSignIn } from "./keepSignedIn";
 import { retryFailedNativeChat } from "./loginCleanup";
@@ -33,8 +34,10 @@ export async function restoreSavedLogin(core: RootCore): Promise<void> {
   void removeAbandonedPreviews(core);
 }
 
-/** From the server picker, after a restore that could not be confirmed. */
+/** After a restore that could not be confirmed. */
 export async function retrySavedLogin(core: RootCore): Promise<void> {
+  // The form of a server may stand open by now.
+  if (core.state.resumeOutcome === "retained") backOnSignIn(core);
   if (core.canUseServerPicker() && !core.state.pendingChange) await restoreSavedLogin(core);
 }
 
@@ -189,12 +192,6 @@ async function endFailedRestore(
   const isCurrent = () => core.isCurrent(operation);
   const outcome = await handleNativeSessionResumeFailure(failure, isCurrent, core.clearSavedLogin);
   if (outcome === "superseded") return;
-  const { restoringScopeKey } = core;
-  if (outcome === "retained" && restoringScopeKey !== undefined) {
-    if (await core.device.isOpenElsewhere(restoringScopeKey)) {
-      core.device.sessionResume.leaveToOthers();
-    }
-  }
   if (outcome === "cleanup-failed") {
     core.change({ notice: CLEANUP_UNCONFIRMED });
     return;

@@ -9,16 +9,36 @@ import {
 } from "./loginCleanup";
 import type { RootCore } from "./RootCore";
 import { selectServer } from "./selection";
+import { leaveInTab } from "./tabSignIn";
 
 /** The person signs out, in every window. */
 export async function logout(core: RootCore): Promise<void> {
   const { otherWindows, signOuts, log } = core.device;
   const notice = await leaveAccount(core, async (scopeKey) => {
     // Whoever is just being loaded finds the one, or hears the other.
-    await signOuts.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
+    await signOuts.add(scopeKey).catch(() => log("The sign-out could not be noted."));
     otherWindows.tell({ kind: "signed-out", scopeKey });
   });
   if (notice) core.change({ notice });
+}
+
+/** The person has signed out in another window of this browser. */
+export function followSignOut(core: RootCore, scopeKey: string): void {
+  const { user, selected, expiredSelection, restoring, resumeOutcome } = core.state;
+  // The server may have told this window first, which then asks for the password.
+  const isShown = user !== undefined || expiredSelection === selected;
+  // How it went is told where the person signed out: a sign-in that both windows shared ends only once.
+  if (isShown && selected?.revocation?.scope.scopeKey === scopeKey) void leaveAccount(core);
+  const mayRestore = restoring || resumeOutcome === "retained";
+  if (!mayRestore || core.restoringScopeKey !== scopeKey) return;
+  core.restoringScopeKey = undefined;
+  leaveInTab(core);
+  core.device.tabStore?.clear();
+  core.change({ resumeOutcome: undefined });
+  // Otherwise it only waits, and somebody may be signing in to another account.
+  if (!restoring) return;
+  core.supersede();
+  core.change({ restoring: undefined, busy: false });
 }
 
 /** Nothing on this device or on the server may go on for the account. Gives what could not be confirmed. */

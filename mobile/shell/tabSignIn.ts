@@ -38,6 +38,13 @@ export async function keepInTab(core: RootCore, api: ApiClient): Promise<void> {
   await withDeadline(write, { timeoutMs: SAVED_LOGIN_MS }).catch(() => undefined);
 }
 
+/** For a sign-in that waits until its server can be asked: another one takes its place. */
+export function leaveInTab(core: RootCore): void {
+  core.pageSignIn?.api.leaveSession(core.pageSignIn.ticket);
+  core.pageSignIn = undefined;
+  core.device.tabStore?.remove(TAB_SIGN_IN);
+}
+
 /** Fails while the browser does not answer: the sign-in may still be there. */
 export async function readFromTab(core: RootCore): Promise<SessionResumeTicket | undefined> {
   const { tabStore, allowInsecureHttp } = core.device;

@@ -32,6 +32,7 @@ it("a refusal leaves no doubt, anything else does", () => {
     new CoreError("HTTP_ERROR", "x", { status, serverCode });
   expect(isProfileRefusal(failed(409, "DISPLAY_NAME_TAKEN"))).toBe(true);
   expect(isProfileRefusal(failed(422, "MEDIA_INVALID_IMAGE"))).toBe(true);
+  expect(isProfileRefusal(failed(409, "PROFILE_UPDATE_PENDING"))).toBe(false);
   expect(isProfileRefusal(failed(409, "SOMETHING_ELSE"))).toBe(false);
   expect([400, 499, 500, undefined].map((status) => isPasswordRefusal(failed(status)))).toEqual([
     true,

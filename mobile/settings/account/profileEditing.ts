@@ -1,5 +1,5 @@
 import { type AccountProfile, ProfileInputSchema } from "../../../core/api/accountRecords";
-import { CoreError, isContentPublicationRefusal } from "../../../core/kernel/CoreError";
+import { toldRefusal } from "../../../core/kernel/CoreError";
 import type { User } from "../../../core/kernel/signInRecords";
 import { profileHasChanges } from "../../../core/messages/presence/profileChanges";
 
@@ -28,19 +28,8 @@ export function canSaveProfile(
   return known.pending !== undefined || profileHasChanges(input, user);
 }
 
-const REFUSALS = new Set([
-  "USERNAME_TAKEN",
-  "DISPLAY_NAME_TAKEN",
-  "VALIDATION_ERROR",
-  "MEDIA_INVALID_IMAGE",
-  "PAYLOAD_TOO_LARGE",
-  "RATE_LIMITED",
-]);
-
-/** The server said no: the profile is as it was. */
+/** The server said no: the profile is as it was. An earlier change that it is still making may alter it, though. */
 export function isProfileRefusal(failure: unknown): boolean {
-  return (
-    isContentPublicationRefusal(failure) ||
-    (failure instanceof CoreError && REFUSALS.has(failure.serverCode ?? ""))
-  );
+  const refusal = toldRefusal(failure);
+  return refusal !== undefined && !refusal.serverCode?.startsWith("PROFILE_UPDATE_");
 }

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { type AccountDevice, readDevicesThroughSession } from "../../../core/api/accountRecords";
-import { CoreError } from "../../../core/kernel/CoreError";
+import { CoreError, toldRefusal } from "../../../core/kernel/CoreError";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
@@ -43,8 +43,8 @@ export function useDeviceList(identity: string) {
         try {
           return await api.revokeDevice(id, signal);
         } catch (failure) {
-          const isGone = failure instanceof CoreError && failure.serverCode === "DEVICE_NOT_FOUND";
-          if (isGone) {
+          // It may be gone by itself.
+          if (toldRefusal(failure)) {
             setUnconfirmed(undefined);
             void page.refresh();
           }

@@ -9,11 +9,13 @@ import {
   DEFAULT_APPEARANCE,
   MESSAGE_SIZES,
 } from "../../../core/kernel/appearance";
+import { Gradient } from "../../../platform/Gradient";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import type { GlyphName } from "../../ui/icons/glyphs";
 import { IconBadge } from "../../ui/icons/IconBadge";
+import { NativeIcon } from "../../ui/icons/NativeIcon";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
@@ -21,8 +23,7 @@ import { Section } from "../../ui/Section";
 import { s } from "../../ui/theme/styles";
 import { WallpaperDimmingSlider } from "../../ui/theme/WallpaperDimmingSlider";
 import { AppearancePreview } from "./AppearancePreview";
-import { SchemeTile } from "./SchemeTile";
-import { TileGrid } from "./TileGrid";
+import { Tile, TileGrid, type TileProps } from "./TileGrid";
 import { WallpaperTile } from "./WallpaperTile";
 
 const THEME_ICONS: Readonly<Record<Appearance["theme"], GlyphName>> = {
@@ -138,4 +139,35 @@ export function AppearanceScreen() {
   );
 }
 
-const styles = StyleSheet.create({ slider: { paddingHorizontal: 14, paddingVertical: 10 } });
+interface SchemeTileProps extends Omit<TileProps, "title" | "framed" | "children"> {
+  readonly scheme: (typeof COLOR_SCHEMES)[number];
+}
+
+function SchemeTile({ scheme, ...tile }: SchemeTileProps) {
+  return (
+    <Tile {...tile} title={scheme.title} framed>
+      <View style={styles.disc}>
+        <Gradient
+          colors={scheme.swatch}
+          stops={[0, 0.54, 1]}
+          from={[0.18, 0]}
+          to={[0.82, 1]}
+          style={StyleSheet.absoluteFill}
+        />
+        {tile.selected ? <NativeIcon name="check" size={20} color={scheme.onSwatch} /> : null}
+      </View>
+    </Tile>
+  );
+}
+
+const styles = StyleSheet.create({
+  slider: { paddingHorizontal: 14, paddingVertical: 10 },
+  disc: {
+    width: 42,
+    height: 42,
+    borderRadius: 21,
+    overflow: "hidden",
+    alignItems: "center",
+    justifyContent: "center",
+  },
+});

@@ -40,7 +40,11 @@ beforeEach(() => {
   vi.useFakeTimers();
   file = new SlowFile();
   file.servers = [server("old")];
-  history = new RecentServerHistory(file, () => undefined);
+  history = new RecentServerHistory(
+    file,
+    () => undefined,
+    () => undefined,
+  );
   history.attach();
 });
 afterEach(() => {

@@ -28,6 +28,7 @@ const STORAGE_MS = 5000;
 export class RecentServerHistory {
   readonly #storage: RecentServerStorage;
   readonly #changed: () => void;
+  readonly #written: () => void;
   #view: RecentServerView = { servers: [], loading: true };
   #attached = false;
   #loaded = false;
@@ -38,9 +39,10 @@ export class RecentServerHistory {
   #unwritten = false;
   #writing = false;
 
-  constructor(storage: RecentServerStorage, changed: () => void) {
+  constructor(storage: RecentServerStorage, changed: () => void, written: () => void) {
     this.#storage = storage;
     this.#changed = changed;
+    this.#written = written;
   }
 
   get view(): RecentServerView {
@@ -129,6 +131,7 @@ export class RecentServerHistory {
     if (this.#unread) await this.#readAgain(this.#unread);
     const revision = this.#revision;
     await this.#storage.write(this.#view.servers);
+    this.#written();
     if (revision === this.#revision) this.#show({ issue: undefined });
   }
 

@@ -2,5 +2,5 @@ import { digest } from "../../../platform/digest";
 import { files } from "../../../platform/files";
 import { createSignOuts } from "./signOuts";
 
-/** What the tabs of this browser have to know of each other. */
+/** All tabs of a browser share them. */
 export const signOuts = createSignOuts(files, digest.randomUuid);

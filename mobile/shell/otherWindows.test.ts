@@ -186,13 +186,25 @@ it("a window that is still restoring the account gives up", async () => {
   expect(user).toBeUndefined();
 });
 
+it("signing out elsewhere does not stop whoever signs in where the account could not be restored", async () => {
+  const first = await openKept();
+  service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
+  const second = await windows.open();
+  await second.until((state) => state.resumeOutcome === "retained" && !state.busy);
+  service.hub.switches.set({ on: "POST /v1/auth/register", times: 1, delayMs: 200 });
+  const registering = register(second, "Bob");
+  await second.until((state) => state.selected && state.busy);
+  await first.root.logout();
+  await registering;
+  expect(second.state().user?.displayName).toBe("Bob");
+});
+
 it("a window that could not restore the account leaves it to the one that uses it", async () => {
   await openKept();
   service.hub.switches.set({ on: "GET /v1/auth/me", times: 1, status: 503 });
   const second = await windows.open({ isOpenElsewhere: async () => true });
   await second.until((state) => state.resumeOutcome === "retained" && !state.busy);
-  await second.root.discover();
-  expect(second.state().selected).toBeDefined();
+  await register(second, "Bob");
   expect(windows.keepsSignIn).toBe(true);
 });
 
@@ -220,4 +232,12 @@ it("what a person chooses in one window outlives what they choose in an older on
     appearance: { theme: "dark", messageSize: 19 },
     form: { username: "ann_1", rememberAccount: true },
   });
+
+  const { appearance } = next.state();
+  await Promise.all([
+    next.root.savePreferences({ ...appearance, theme: "light" }),
+    older.root.savePreferences({ ...appearance, messageSize: 21 }),
+  ]);
+  await settled();
+  expect(older.state().appearance).toEqual(next.state().appearance);
 });
