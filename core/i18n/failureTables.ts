@@ -33,6 +33,10 @@ export const clientErrorTexts: ReadonlyMap<string, string> = new Map([
 /** English of failure messages that say more than their code. */
 export const knownMessageTexts: ReadonlyMap<string, string> = new Map([
   [
+    "本机保存的登录尚未确认清除，重新登录时会再试一次。",
+    "Your saved sign-in could not be cleared. Signing in again will retry.",
+  ],
+  [
     "发送结果待核对。你在同一群内每分钟可提及所有人一次，请先查看群消息再重试。",
     "Delivery is unconfirmed. You can mention all members in this group once per minute. Check the chat before retrying.",
   ],

@@ -186,7 +186,8 @@ async function replaceSavedLogin(
     api.logout().catch(() => undefined);
     // An account that was just made can't be made once more.
     if (core.isCurrent(operation)) core.changeForm({ registering: false, username: user.username });
-    throw new CoreError("CLEANUP_FAILED", "会话清理失败，请重试退出。");
+    const text = "本机保存的登录尚未确认清除，重新登录时会再试一次。";
+    throw new CoreError("CLEANUP_FAILED", text);
   }
   leaveInTab(core);
   await removeLastTraces(core, restoringScopeKey);
