@@ -17,7 +17,6 @@ import {
 } from "./NativeNotificationOwnerCleanup";
 import { NativeNotificationTaskBudget } from "./NativeNotificationTaskBudget";
 import {
-  isInRow,
   isNotifying,
   type NativeNotificationContext,
   nativeNotificationCanNavigate,
@@ -25,7 +24,6 @@ import {
   nativeNotificationMessage,
   receivedNotificationMessage,
 } from "./notificationContext";
-import { notificationMessageIsRead } from "./notificationMessageIsRead";
 import {
   isRecord,
   type NativeNotificationTarget,
@@ -57,8 +55,6 @@ export class NativeMessageNotificationLifecycle {
   readonly #ownerCleanup: NativeNotificationOwnerCleanup;
   readonly #dedup: NotificationDeduplicator;
   readonly #live = new LiveReceipts();
-  /** Came in chats that were muted before: once their rows are here, they may not be any more. */
-  readonly #muted = new LiveReceipts();
   readonly #queue: DeliveryQueue;
   #context: NativeNotificationContext | undefined;
   #active = false;
@@ -89,10 +85,6 @@ export class NativeMessageNotificationLifecycle {
       ownerCleanup: this.#ownerCleanup,
       dedup: this.#dedup,
       current: (target) => this.#current(target),
-      isRead: (target) => {
-        const { snapshot, userId = "" } = this.#context ?? {};
-        return snapshot !== undefined && notificationMessageIsRead(snapshot, target, userId);
-      },
       settled: (target) => {
         if (target.ownerId === this.#owner) this.#live.delete(target);
       },
@@ -168,7 +160,6 @@ export class NativeMessageNotificationLifecycle {
     }
     if (ownerKey !== this.#ownerKey || !this.#owner) {
       this.#live.clear();
-      this.#muted.clear();
       this.#ownerKey = ownerKey;
       this.#renewOwner(isNewIdentity);
     } else if (isReady !== (previous?.snapshot.phase === "ready")) {
@@ -181,7 +172,6 @@ export class NativeMessageNotificationLifecycle {
     const isFound = isNewIdentity || !this.#hasBeenReady || !previous?.preferences || !enabled;
     this.#dedup.rememberSnapshot(isFound ? snapshot : undefined);
     this.#hasBeenReady ||= isReady;
-    this.#judgeMuted(snapshot);
   }
 
   /** A message that came over a connection in good order. True when `notify` may have something to do. */
@@ -298,31 +288,15 @@ export class NativeMessageNotificationLifecycle {
       identity?.generation === snapshot?.generation;
     if (!identity || !snapshot || !isHere) return false;
     const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
-    const now = this.#port.now();
     // A muted one must not take the place of others.
-    if (conversation?.notificationsMuted) {
-      this.#muted.add(identity, now, recovered);
-      this.#judgeMuted(snapshot);
-      return true;
-    }
+    if (conversation?.notificationsMuted) return false;
+    const now = this.#port.now();
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {
       this.#live.delete(identity);
       return true;
     }
     return this.#live.has(identity) || this.#live.add(identity, now, recovered);
-  }
-
-  #judgeMuted({ messages, conversations }: NativeNotificationContext["snapshot"]): void {
-    this.#muted.prune(this.#port.now());
-    for (const identity of this.#muted.identities()) {
-      const chat = findSnapshotConversation(conversations, identity.conversationId);
-      const message = receivedNotificationMessage(messages, identity);
-      if (!chat || !message || !isInRow(chat, message)) continue;
-      this.#muted.delete(identity);
-      if (chat.notificationsMuted) this.#dedup.suppress(identity);
-      else this.#receive(identity, true);
-    }
   }
 
   /** `clear`: what was told of under the former identity counts no more. */
