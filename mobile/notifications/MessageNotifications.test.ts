@@ -127,6 +127,19 @@ it("leaves what it told of after the chat was cleared elsewhere", async () => {
   expect(app.phone.texts).toEqual(["ann: Hello"]);
 });
 
+it("tells of what came after the chat was unmuted elsewhere", async () => {
+  const app = new SignedIn();
+  const latestMessage = textMessage({ clientMsgId: "m0", sequence: 1 });
+  app.session.changeChat("ann", { notificationsMuted: true, latestMessage });
+  app.receive({ sequence: 2 });
+  await settled();
+  // The chat's row follows its message.
+  const [newest] = app.session.snapshot.messages;
+  app.session.changeChat("ann", { notificationsMuted: false, latestMessage: newest });
+  await settled();
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
 it("tells of the chat on the screen while the app is not in front", async () => {
   const app = new SignedIn();
   app.draw({ activeConversationId: "ann" });

@@ -18,6 +18,7 @@ import {
 import { NativeNotificationTaskBudget } from "./NativeNotificationTaskBudget";
 import {
   isNotifying,
+  isUnread,
   type NativeNotificationContext,
   nativeNotificationCanNavigate,
   nativeNotificationCanPresentRemote,
@@ -280,23 +281,22 @@ export class NativeMessageNotificationLifecycle {
     );
   }
 
-  #receive(value: unknown, recovered: boolean): boolean {
+  #receive(value: unknown, isRecovered: boolean): boolean {
     const identity = parseNotificationIdentity(value);
     const { snapshot } = this.#context ?? {};
     const isHere =
       identity?.scopeKey === snapshot?.scope?.scopeKey &&
       identity?.generation === snapshot?.generation;
     if (!identity || !snapshot || !isHere) return false;
-    const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
-    // A muted one must not take the place of others.
-    if (conversation?.notificationsMuted) return false;
     const now = this.#port.now();
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {
       this.#live.delete(identity);
       return true;
     }
-    return this.#live.has(identity) || this.#live.add(identity, now, recovered);
+    if (this.#live.has(identity)) return true;
+    const row = findSnapshotConversation(snapshot.conversations, identity.conversationId);
+    return this.#live.add(identity, now, { isRecovered, isMuted: !!row?.notificationsMuted });
   }
 
   /** `clear`: what was told of under the former identity counts no more. */
@@ -321,16 +321,15 @@ export class NativeMessageNotificationLifecycle {
   #candidate(identity: NotificationIdentity): OwnedTarget | undefined {
     const context = this.#context;
     if (!context) return undefined;
-    const { messages, conversations } = context.snapshot;
-    const message = receivedNotificationMessage(messages, identity);
+    const { snapshot, userId, activeConversationId } = context;
+    const message = receivedNotificationMessage(snapshot.messages, identity);
     if (message?.status !== "server-confirmed") return undefined;
-    const conversation = findSnapshotConversation(conversations, message.conversationId);
+    const row = findSnapshotConversation(snapshot.conversations, message.conversationId);
     const isSettled =
-      message.senderId === context.userId ||
+      message.senderId === userId ||
       !isNotifying(message) ||
-      message.conversationId === context.activeConversationId ||
-      // One that was cleared comes back with this message, a moment later.
-      conversation?.notificationsMuted === true;
+      message.conversationId === activeConversationId ||
+      (row?.notificationsMuted && isUnread(snapshot, message, userId) !== undefined);
     if (isSettled) {
       this.#dedup.suppress(identity);
       this.#live.delete(identity);
