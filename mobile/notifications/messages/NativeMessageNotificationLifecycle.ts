@@ -329,7 +329,7 @@ export class NativeMessageNotificationLifecycle {
       message.senderId === userId ||
       !isNotifying(message) ||
       message.conversationId === activeConversationId ||
-      (row?.notificationsMuted && isUnread(snapshot, message, userId) !== undefined);
+      (row?.notificationsMuted && isUnread(context, message) !== undefined);
     if (isSettled) {
       this.#dedup.suppress(identity);
       this.#live.delete(identity);

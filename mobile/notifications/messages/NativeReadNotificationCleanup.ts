@@ -99,9 +99,8 @@ export class NativeReadNotificationCleanup {
     };
     const isRead = (message: NotificationIdentity | undefined) => {
       const snapshot = current();
-      return (
-        !!snapshot && !!message && notificationMessageIsRead(snapshot, message, this.#port.userId())
-      );
+      const userId = this.#port.userId();
+      return !!snapshot && !!message && notificationMessageIsRead({ snapshot, userId }, message);
     };
     const { generation } = begun;
     // What an earlier start of the app has shown goes as well.

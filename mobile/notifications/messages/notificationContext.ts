@@ -107,15 +107,14 @@ export function isNotifying({ kind }: ChatMessage): boolean {
 }
 
 /**
- * Whether a message waits to be read: of others' messages the newest do, as many as the chat's row counts. Undefined
- * while the row does not know the message yet, as just after a sleep or a clearing: nor does it know who has read it,
- * or muted the chat, meanwhile.
+ * Whether a message waits to be read: the newest of others do, as many as the chat's row counts. Undefined until the
+ * row, which follows its messages, knows this one: another device may have read it, or muted or cleared the chat.
  */
 export function isUnread(
-  { conversations, messages }: Pick<SessionSnapshot, "conversations" | "messages">,
+  { snapshot, userId }: Pick<NativeNotificationContext, "snapshot" | "userId">,
   { conversationId, clientMsgId, sequence = 0 }: ChatMessage,
-  userId: string,
 ): boolean | undefined {
+  const { conversations, messages } = snapshot;
   const row = findSnapshotConversation(conversations, conversationId);
   const newest = row?.latestMessage?.sequence ?? Number.POSITIVE_INFINITY;
   if (!row || row.historyCleared || sequence > newest) return undefined;
@@ -139,19 +138,21 @@ function mayNotify(context: NativeNotificationContext, target: NotificationIdent
 }
 
 function presentableMessage(
-  { snapshot, suppressedUserIds, userId }: NativeNotificationContext,
+  context: NativeNotificationContext,
   target: NotificationIdentity,
   known?: ChatMessage,
 ): ChatMessage | undefined {
+  const { snapshot, suppressedUserIds, userId } = context;
   const conversation = findSnapshotConversation(snapshot.conversations, target.conversationId);
-  const { kind, id } = conversation?.recipient ?? {};
-  if (kind === "user" && suppressedUserIds.has(id ?? "")) return undefined;
+  if (!conversation) return undefined;
+  const { kind, id } = conversation.recipient;
+  if (kind === "user" && suppressedUserIds.has(id)) return undefined;
 
   const message = known ?? receivedNotificationMessage(snapshot.messages, target);
   const isPresentable =
     message?.status === "server-confirmed" &&
     message.senderId !== userId &&
     isNotifying(message) &&
-    isUnread(snapshot, message, userId);
+    isUnread(context, message);
   return isPresentable ? message : undefined;
 }

@@ -1,18 +1,20 @@
 import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import type { NotificationIdentity } from "../../../core/notifications/identity";
-import type { SessionSnapshot } from "../../../core/session/state/SessionSnapshot";
-import { isUnread, receivedNotificationMessage } from "./notificationContext";
+import {
+  isUnread,
+  type NativeNotificationContext,
+  receivedNotificationMessage,
+} from "./notificationContext";
 
 /**
  * Whether the person has read a message, here or elsewhere, or can't any more: it was taken back, or its group was left.
  * One that is not loaded counts as unread.
  */
 export function notificationMessageIsRead(
-  snapshot: SessionSnapshot,
+  context: Pick<NativeNotificationContext, "snapshot" | "userId">,
   target: NotificationIdentity,
-  userId: string,
 ): boolean {
-  const { phase, scope, generation, conversations, messages, leftGroupIds } = snapshot;
+  const { phase, scope, generation, conversations, messages, leftGroupIds } = context.snapshot;
   const isHere = scope?.scopeKey === target.scopeKey && generation === target.generation;
   if (phase !== "ready" || !isHere) return false;
   const conversation = findSnapshotConversation(conversations, target.conversationId);
@@ -24,5 +26,5 @@ export function notificationMessageIsRead(
   if (message?.scopeKey !== target.scopeKey || message.status !== "server-confirmed") return false;
   const { kind, recipient } = message;
   if (!conversation) return recipient.kind === "group" && !!leftGroupIds?.has(recipient.id);
-  return kind === "revoked" || isUnread(snapshot, message, userId) === false;
+  return kind === "revoked" || isUnread(context, message) === false;
 }
