@@ -120,8 +120,8 @@ async function makeRoom(nextPage: string): Promise<void> {
 }
 
 /** Where a tap on it leads. */
-function pageOf(data: Readonly<Record<string, unknown>> = {}): string {
-  return JSON.stringify([data["conversationId"], data["kind"], data["groupId"]]);
+function pageOf(data: Readonly<Record<string, unknown>> | undefined): string {
+  return JSON.stringify([data?.["conversationId"], data?.["kind"], data?.["groupId"]]);
 }
 
 /** The package answers before Android shows it: until then it can't be taken down. */
