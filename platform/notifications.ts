@@ -86,7 +86,7 @@ const MOST_LOOKS = 20;
 async function show(notification: NewNotification): Promise<string> {
   const { title, body, sound, data, channelId } = notification;
   // The notification counts, whatever becomes of the older ones.
-  await makeRoom().catch(() => undefined);
+  await makeRoom(pageOf(data)).catch(() => undefined);
   const identifier = await Notifications.scheduleNotificationAsync({
     ...(notification.identifier !== undefined && { identifier: notification.identifier }),
     // Without a badge each counts as one: Android adds them up.
@@ -98,26 +98,30 @@ async function show(notification: NewNotification): Promise<string> {
 }
 
 /**
- * Before Android drops the newest, the oldest go of which a newer one in the same chat is left: a chat that says much
- * must not take down a request, or the one message of another.
+ * Before Android drops the newest, older ones go, and the last of a chat or of a list of requests goes last: a chat that
+ * says much must not take down the one message of another.
  */
-async function makeRoom(): Promise<void> {
+async function makeRoom(nextPage: string): Promise<void> {
   const shown = await Notifications.getPresentedNotificationsAsync();
   // The package names those of others, such as the service's, by an address.
   const own = shown
     .filter(({ request }) => !request.identifier.startsWith("expo-notifications:"))
     .sort((one, other) => one.date - other.date);
-  const chatOf = ({ request }: Notifications.Notification) =>
-    request.content.data?.["conversationId"];
-  const surplus: string[] = [];
-  while (own.length >= MOST_SHOWN) {
-    const followed = own.findIndex(
-      (one, index) => chatOf(one) && own.findLastIndex((it) => chatOf(it) === chatOf(one)) > index,
-    );
-    for (const { request } of own.splice(Math.max(0, followed), 1))
-      surplus.push(request.identifier);
-  }
-  await Promise.all(surplus.map((each) => Notifications.dismissNotificationAsync(each)));
+  const pages = [...own.map(({ request }) => pageOf(request.content.data)), nextPage];
+  const leaving = own
+    .map(({ request: { identifier } }, index) => {
+      return { identifier, isLast: !pages.includes(pages[index] ?? "", index + 1) };
+    })
+    .sort((one, other) => Number(one.isLast) - Number(other.isLast))
+    .slice(0, Math.max(0, own.length + 1 - MOST_SHOWN));
+  await Promise.all(
+    leaving.map(({ identifier }) => Notifications.dismissNotificationAsync(identifier)),
+  );
+}
+
+/** Where a tap on it leads. */
+function pageOf(data: Readonly<Record<string, unknown>> | undefined): string {
+  return JSON.stringify([data?.["conversationId"], data?.["kind"], data?.["groupId"]]);
 }
 
 /** The package answers before Android shows it: until then it can't be taken down. */

@@ -3,7 +3,11 @@ import type { MessageRevocation } from "../../core/messages/MessageRevocationReg
 import type { OpenImEventName } from "../../core/openim/library/events";
 import type { ImClientEvent } from "../../core/session/state/ImClient";
 import { receiveDeletedMessage } from "./deletions";
-import { noticeFriendApplication, noticeGroupApplication } from "./groups/applicationNotices";
+import {
+  noticeFriendApplication,
+  noticeGroupApplication,
+  noticeMissedApplications,
+} from "./groups/applicationNotices";
 import { receiveConversations, receiveDelivery } from "./reception";
 import type { AdapterCore } from "./state/AdapterCore";
 
@@ -38,7 +42,7 @@ function bindConnection(core: AdapterCore): void {
     core.emit({ type: "sync-completed" });
     core.known.hasCompletedSync ||= core.liveReception.capture() !== undefined;
     core.authority?.invalidate();
-    for (const tell of core.known.missedRequests.splice(0)) tell();
+    noticeMissedApplications(core);
   });
   core.bind("OnSyncServerFailed", () => {
     recovery.onSyncFailed();
@@ -137,23 +141,12 @@ function bindContactsAndGroups(core: AdapterCore): void {
   );
   core.bind("OnFriendApplicationAdded", (application) => {
     core.emit({ type: "contacts-changed" });
-    tellOnceLive(core, () => noticeFriendApplication(core, application));
+    noticeFriendApplication(core, application);
   });
   core.bind("OnGroupApplicationAdded", (application) => {
     emitGroupsChanged(core);
-    tellOnceLive(core, () => {
-      noticeGroupApplication(core, application).catch((failure: unknown) =>
-        core.recordFailure("OnGroupApplicationAdded", failure),
-      );
-    });
+    noticeGroupApplication(core, application);
   });
-}
-
-/** A request that came while the line was away is told of when it is back. */
-function tellOnceLive(core: AdapterCore, tell: () => void): void {
-  const { hasCompletedSync, missedRequests } = core.known;
-  if (hasCompletedSync && core.liveReception.capture() === undefined) missedRequests.push(tell);
-  else tell();
 }
 
 function emitGroupsChanged(

@@ -58,18 +58,20 @@ it("a chat that was cleared elsewhere is cleared here, whatever was written sinc
   expect(row).toMatchObject({ unreadCount: 1, historyCleared: false });
 });
 
-it("requests that came while the connection was away are told of once it is back", async () => {
+it("of requests that came while the connection was away, each list tells once it is back", async () => {
   const { id: groupID } = await ann.session.createGroup({
     clientRequestId: crypto.randomUUID(),
     name: "Hiking",
     memberUserIds: [ben.id],
   });
-  const cid = await service.user("Cid");
+  const strangers = [await service.user("Cid"), await service.user("Dan")];
   const told: string[] = [];
   ann.im.subscribeApplications(({ target }) => told.push(target.kind));
   await away(ann, async () => {
-    await cid.im.addFriend({ toUserID: ann.id, reqMsg: "" });
-    await cid.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+    for (const { im } of strangers) {
+      await im.addFriend({ toUserID: ann.id, reqMsg: "" });
+      await im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+    }
   });
   await expect.poll(() => told).toEqual(["friend-requests", "group-requests"]);
 });

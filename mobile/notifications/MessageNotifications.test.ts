@@ -127,7 +127,20 @@ it("leaves what it told of after the chat was cleared elsewhere", async () => {
   expect(app.phone.texts).toEqual(["ann: Hello"]);
 });
 
-it("tells of what was missed in a chat that is no longer muted", async () => {
+it("leaves what it has just told of in a cleared chat, though the app is drawn later", async () => {
+  const app = new SignedIn();
+  const { system } = app.phone;
+  const { presented } = system;
+  system.presented = () => new Promise((resolve) => setTimeout(() => resolve(presented()), 10));
+  app.session.changeChat("ann", { historyCleared: true });
+  app.isBusy = true;
+  app.session.changeChat("ann", { historyCleared: false });
+  app.receive({});
+  await vi.advanceTimersByTimeAsync(100);
+  expect(app.phone.texts).toEqual(["ann: Hello"]);
+});
+
+it("tells of what came after the chat was unmuted elsewhere", async () => {
   const app = new SignedIn();
   const latestMessage = textMessage({ clientMsgId: "m0", sequence: 1 });
   app.session.changeChat("ann", { notificationsMuted: true, latestMessage });
@@ -326,6 +339,7 @@ describe("what an earlier start of the app has shown", () => {
 
   it("goes when the person wants less to be said", async () => {
     const app = new SignedIn(left(scope.scopeKey));
+    app.session.changeChat("ann", { unreadCount: 1 });
     await settled();
     expect(app.phone.shown.size).toBe(2);
     app.draw({ preferences: preferences({ preview: false }) });
@@ -335,11 +349,11 @@ describe("what an earlier start of the app has shown", () => {
 
   it("leads to its page, and goes when it is read", async () => {
     const app = new SignedIn(left(scope.scopeKey));
+    app.session.changeChat("ann", { unreadCount: 1 });
     await settled();
     app.phone.tap(app.phone.tapOf("A message"));
     app.phone.tap(app.phone.tapOf("A request"));
     expect(app.opened).toEqual(["ann", "friend requests"]);
-    app.hold({});
     app.session.changeChat("ann", { unreadCount: 0 });
     await vi.advanceTimersByTimeAsync(300);
     expect(app.phone.texts).toEqual(["Left: A request"]);

@@ -358,7 +358,8 @@ export class MessageNotifications {
     if (!hasSilentChats && !deletion.deletionChanged) return;
 
     const current = () => {
-      const { snapshot } = this.#input ?? {};
+      // What is drawn may lack the message that was just told of.
+      const { snapshot } = this.#input?.session ?? {};
       const isSame =
         this.#lifecycle.ownerId === ownerId &&
         snapshot?.scope?.scopeKey === scopeKey &&

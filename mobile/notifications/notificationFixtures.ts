@@ -231,6 +231,8 @@ export class SignedIn {
   readonly #applications = new Set<(receipt: ApplicationReceipt) => void>();
   readonly #notifications: MessageNotifications;
   #input: MessageNotificationsInput;
+  /** A busy app is drawn some time after its session has changed. */
+  isBusy = false;
 
   constructor(phone = new FakePhone()) {
     this.phone = phone;
@@ -270,7 +272,9 @@ export class SignedIn {
       ensureChannel: async (sound) => (sound ? "messages" : "messages-silent"),
     });
     this.draw();
-    this.session.subscribe(() => this.draw());
+    this.session.subscribe(() => {
+      if (!this.isBusy) this.draw();
+    });
   }
 
   draw(change: Partial<MessageNotificationsInput> = {}): void {

@@ -10,7 +10,6 @@ import {
 import { appState } from "../../platform/appState";
 import { systemNotifications } from "../notifications/messages/systemNotifications";
 import { clearAnsweredRequests } from "../notifications/RequestNotifications";
-import { useLatest } from "../ui/page/useLatest";
 
 /** How many friend requests wait for an answer. Notifications of others go. */
 export function useFriendRequestBadge(
@@ -20,13 +19,8 @@ export function useFriendRequestBadge(
 ): number {
   const scopeKey = scope?.scopeKey;
   const [badge, setBadge] = useState<FriendRequestBadgeState>();
-  const clearAnswered = useLatest((account: string, keys: readonly string[]) => {
-    const waiting = keys.filter((key) => !dismissed.has(key));
-    // What may be left goes with the next change.
-    clearAnsweredRequests(systemNotifications, account, waiting).catch(() => undefined);
-  });
 
-  // Both revisions tell of other requests.
+  // Both revisions tell of other requests. One that is taken off the list takes its notification along.
   useEffect(() => {
     if (scopeKey === undefined || phase !== "ready") {
       const isOver = phase === "signed-out" || phase === "logging-out";
@@ -50,8 +44,9 @@ export function useFriendRequestBadge(
         const keys = await readPendingFriendRequestKeys(session, isCurrent);
         if (!keys || !isCurrent()) return;
         setBadge((previous) => updateFriendRequestBadge(previous, { generation, scopeKey, keys }));
-        // Also when the same ones wait as before: who slept hears of a request and of its answer at once.
-        clearAnswered.current(scopeKey, keys);
+        const waiting = keys.filter((key) => !dismissed.has(key));
+        // What may be left goes with the next change.
+        clearAnsweredRequests(systemNotifications, scopeKey, waiting).catch(() => undefined);
       } catch {
         // The badge keeps its number until the next read; the list of requests shows what is wrong.
       }
@@ -64,12 +59,8 @@ export function useFriendRequestBadge(
       newestRead += 1;
       unsubscribe();
     };
-  }, [session, phase, scopeKey, generation, contactsRevision, recoveryRevision, clearAnswered]);
+  }, [session, phase, scopeKey, generation, contactsRevision, recoveryRevision, dismissed]);
 
   const isOwn = badge?.generation === generation && badge.scopeKey === scopeKey;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a reading clears by itself, a request taken off the list does not
-  useEffect(() => {
-    if (badge && isOwn) clearAnswered.current(badge.scopeKey, badge.keys);
-  }, [dismissed]);
   return isOwn ? visibleFriendRequestCount(badge.keys, dismissed) : 0;
 }

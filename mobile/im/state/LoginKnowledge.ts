@@ -3,6 +3,7 @@ import type { ImRecipient } from "../../../core/messages/recipient";
 import type { OpenImMessage } from "../../../core/openim/library/records";
 import { OpenImMessageState } from "../../../core/openim/OpenImMessageState";
 import { ConversationRevisions } from "../../../core/session/state/ConversationRevisions";
+import type { ApplicationReceipt } from "./MessageReceptionSource";
 import { NativeSendConfirmationGate } from "./NativeSendConfirmationGate";
 
 /** What the adapter has learned in one login. The next one begins with a new record, so that nothing has to be cleared. */
@@ -20,8 +21,8 @@ export class LoginKnowledge {
   readonly recipients = new Map<string, ImRecipient>();
   readonly clearedThroughSequences = new Map<string, number>();
   readonly parsedHeads = new WeakMap<object, { wire: string; head: unknown }>();
-  /** Told of once the connection is back. */
-  readonly missedRequests: (() => void)[] = [];
+  /** Told of once the connection is back: the newest friend request, and the newest request to join each group. */
+  readonly missedApplications = new Map<string, ApplicationReceipt>();
   /** The chats whose loaded history the session has dropped, in that order. */
   readonly droppedHistories: string[] = [];
 }

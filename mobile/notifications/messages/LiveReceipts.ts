@@ -7,6 +7,8 @@ interface LiveReceipt {
   readonly identity: NotificationIdentity;
   readonly receivedAt: number;
   expiresAt: number;
+  /** Its chat was muted; another device may have changed that. */
+  readonly isMuted: boolean;
 }
 
 /** Whoever comes back to hundreds of messages is told of the newest: a phone shows no more. */
@@ -33,22 +35,27 @@ export class LiveReceipts {
     return this.#receipts.has(notificationIdentityKey(identity));
   }
 
-  add(identity: NotificationIdentity, now: number, recovered: boolean): boolean {
+  add(
+    identity: NotificationIdentity,
+    now: number,
+    { isRecovered, isMuted }: { readonly isRecovered: boolean; readonly isMuted: boolean },
+  ): boolean {
     if (!Number.isFinite(now)) return false;
-    const expiresAt = now + (recovered ? RECOVERED_MS : LIVE_MS);
-    this.#receipts.set(notificationIdentityKey(identity), { identity, receivedAt: now, expiresAt });
+    const expiresAt = now + (isRecovered ? RECOVERED_MS : LIVE_MS);
+    const receipt = { identity, receivedAt: now, expiresAt, isMuted };
+    this.#receipts.set(notificationIdentityKey(identity), receipt);
     this.#expect(now, expiresAt);
     if (this.size > MAX_RECEIPTS) this.#dropOldest();
     return true;
   }
 
-  /** A chat that says much must not hide the one message of another: its own newer ones stand for it. */
+  /** Muted chats, and one that says much, must not hide the one message of another. */
   #dropOldest(): void {
-    const all = this.identities();
-    const isFollowed = ({ conversationId }: NotificationIdentity, index: number) =>
-      all.findLastIndex((identity) => identity.conversationId === conversationId) > index;
-    const oldest = all.find(isFollowed) ?? all[0];
-    if (oldest) this.delete(oldest);
+    const all = [...this.#receipts.values()];
+    const isFollowed = ({ identity: { conversationId } }: LiveReceipt, index: number) =>
+      all.findLastIndex(({ identity }) => identity.conversationId === conversationId) > index;
+    const oldest = all.find(({ isMuted }) => isMuted) ?? all.find(isFollowed) ?? all[0];
+    if (oldest) this.delete(oldest.identity);
   }
 
   delete(identity: NotificationIdentity): void {

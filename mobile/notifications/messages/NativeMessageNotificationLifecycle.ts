@@ -17,15 +17,14 @@ import {
 } from "./NativeNotificationOwnerCleanup";
 import { NativeNotificationTaskBudget } from "./NativeNotificationTaskBudget";
 import {
-  isInRow,
   isNotifying,
+  isUnread,
   type NativeNotificationContext,
   nativeNotificationCanNavigate,
   nativeNotificationCanPresentRemote,
   nativeNotificationMessage,
   receivedNotificationMessage,
 } from "./notificationContext";
-import { notificationMessageIsRead } from "./notificationMessageIsRead";
 import {
   isRecord,
   type NativeNotificationTarget,
@@ -57,8 +56,6 @@ export class NativeMessageNotificationLifecycle {
   readonly #ownerCleanup: NativeNotificationOwnerCleanup;
   readonly #dedup: NotificationDeduplicator;
   readonly #live = new LiveReceipts();
-  /** Came in chats that were muted before: once their rows are here, they may not be any more. */
-  readonly #muted = new LiveReceipts();
   readonly #queue: DeliveryQueue;
   #context: NativeNotificationContext | undefined;
   #active = false;
@@ -89,10 +86,6 @@ export class NativeMessageNotificationLifecycle {
       ownerCleanup: this.#ownerCleanup,
       dedup: this.#dedup,
       current: (target) => this.#current(target),
-      isRead: (target) => {
-        const { snapshot, userId = "" } = this.#context ?? {};
-        return snapshot !== undefined && notificationMessageIsRead(snapshot, target, userId);
-      },
       settled: (target) => {
         if (target.ownerId === this.#owner) this.#live.delete(target);
       },
@@ -168,7 +161,6 @@ export class NativeMessageNotificationLifecycle {
     }
     if (ownerKey !== this.#ownerKey || !this.#owner) {
       this.#live.clear();
-      this.#muted.clear();
       this.#ownerKey = ownerKey;
       this.#renewOwner(isNewIdentity);
     } else if (isReady !== (previous?.snapshot.phase === "ready")) {
@@ -181,7 +173,6 @@ export class NativeMessageNotificationLifecycle {
     const isFound = isNewIdentity || !this.#hasBeenReady || !previous?.preferences || !enabled;
     this.#dedup.rememberSnapshot(isFound ? snapshot : undefined);
     this.#hasBeenReady ||= isReady;
-    this.#judgeMuted(snapshot);
   }
 
   /** A message that came over a connection in good order. True when `notify` may have something to do. */
@@ -290,39 +281,22 @@ export class NativeMessageNotificationLifecycle {
     );
   }
 
-  #receive(value: unknown, recovered: boolean): boolean {
+  #receive(value: unknown, isRecovered: boolean): boolean {
     const identity = parseNotificationIdentity(value);
     const { snapshot } = this.#context ?? {};
     const isHere =
       identity?.scopeKey === snapshot?.scope?.scopeKey &&
       identity?.generation === snapshot?.generation;
     if (!identity || !snapshot || !isHere) return false;
-    const conversation = findSnapshotConversation(snapshot.conversations, identity.conversationId);
     const now = this.#port.now();
-    // A muted one must not take the place of others.
-    if (conversation?.notificationsMuted) {
-      this.#muted.add(identity, now, recovered);
-      this.#judgeMuted(snapshot);
-      return true;
-    }
     this.#live.prune(now);
     if (this.#dedup.isTerminal(identity)) {
       this.#live.delete(identity);
       return true;
     }
-    return this.#live.has(identity) || this.#live.add(identity, now, recovered);
-  }
-
-  #judgeMuted({ messages, conversations }: NativeNotificationContext["snapshot"]): void {
-    this.#muted.prune(this.#port.now());
-    for (const identity of this.#muted.identities()) {
-      const chat = findSnapshotConversation(conversations, identity.conversationId);
-      const message = receivedNotificationMessage(messages, identity);
-      if (!chat || !message || !isInRow(chat, message)) continue;
-      this.#muted.delete(identity);
-      if (chat.notificationsMuted) this.#dedup.suppress(identity);
-      else this.#receive(identity, true);
-    }
+    if (this.#live.has(identity)) return true;
+    const row = findSnapshotConversation(snapshot.conversations, identity.conversationId);
+    return this.#live.add(identity, now, { isRecovered, isMuted: !!row?.notificationsMuted });
   }
 
   /** `clear`: what was told of under the former identity counts no more. */
@@ -347,16 +321,15 @@ export class NativeMessageNotificationLifecycle {
   #candidate(identity: NotificationIdentity): OwnedTarget | undefined {
     const context = this.#context;
     if (!context) return undefined;
-    const { messages, conversations } = context.snapshot;
-    const message = receivedNotificationMessage(messages, identity);
+    const { snapshot, userId, activeConversationId } = context;
+    const message = receivedNotificationMessage(snapshot.messages, identity);
     if (message?.status !== "server-confirmed") return undefined;
-    const conversation = findSnapshotConversation(conversations, message.conversationId);
+    const row = findSnapshotConversation(snapshot.conversations, message.conversationId);
     const isSettled =
-      message.senderId === context.userId ||
+      message.senderId === userId ||
       !isNotifying(message) ||
-      message.conversationId === context.activeConversationId ||
-      // One that was cleared comes back with this message, a moment later.
-      conversation?.notificationsMuted === true;
+      message.conversationId === activeConversationId ||
+      (row?.notificationsMuted && isUnread(context, message) !== undefined);
     if (isSettled) {
       this.#dedup.suppress(identity);
       this.#live.delete(identity);

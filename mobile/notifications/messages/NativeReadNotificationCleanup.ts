@@ -85,7 +85,7 @@ export class NativeReadNotificationCleanup {
   }
 
   async #pass(): Promise<void> {
-    const { presented, scheduled, dismiss, cancel } = this.#port;
+    const { presented, scheduled, dismiss, cancel, isOpenElsewhere } = this.#port;
     const begun = this.#readySnapshot();
     if (!begun) return;
     const pushed = this.#port.pushed?.();
@@ -97,24 +97,24 @@ export class NativeReadNotificationCleanup {
         this.#port.pushed?.() === pushed;
       return isSame ? snapshot : undefined;
     };
-    const isRead = (message: NotificationIdentity | undefined) => {
+    const isRead = (message: NotificationIdentity | undefined, isAlone = false) => {
       const snapshot = current();
-      return (
-        !!snapshot && !!message && notificationMessageIsRead(snapshot, message, this.#port.userId())
-      );
+      if (!snapshot || !message) return false;
+      return notificationMessageIsRead({ snapshot, userId: this.#port.userId() }, message, isAlone);
     };
-    const { generation } = begun;
+    const { generation, scope } = begun;
     // What an earlier start of the app has shown goes as well.
     const ownMessage = ({ data, remote }: ListedNotification) => {
       const target = remote ? undefined : parseNativeNotificationTarget(data);
       return target && { ...target, generation };
     };
 
+    const isAlone = !(await isOpenElsewhere?.(scope?.scopeKey ?? ""));
     for (const notification of (await presented()).slice(0, MAX_LISTED)) {
       if (!current()) return;
       const lookup = pushed?.messageOf(notification, isRead, () => current() !== undefined);
       const message = lookup ? await lookup : ownMessage(notification);
-      if (isRead(message)) await dismiss(notification.identifier);
+      if (isRead(message, isAlone && !lookup)) await dismiss(notification.identifier);
     }
     if (!current()) return;
     for (const notification of (await scheduled()).slice(0, MAX_LISTED)) {

@@ -24,7 +24,6 @@ export interface DeliveryDesk {
   readonly current: (
     target: NativeNotificationTarget,
   ) => { readonly context: NativeNotificationContext; readonly message: ChatMessage } | undefined;
-  readonly isRead: (target: NativeNotificationTarget) => boolean;
   /** Nobody has to be told of the message any more. */
   readonly settled: (target: NativeNotificationTarget) => void;
 }
@@ -90,8 +89,7 @@ async function attempt(
     dedup.fail(claim);
     desk.settled(target);
   };
-  // One that was read meanwhile would be told of with the next message of its chat.
-  const giveUp = () => (desk.isRead(target) ? neverTell() : dedup.fail(claim));
+  const giveUp = () => dedup.fail(claim);
 
   if (!isCurrent()) {
     await ownerCleanup.settle(ticket);

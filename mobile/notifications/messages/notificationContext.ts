@@ -1,6 +1,5 @@
 import type { AccountPreferences } from "../../../core/api/accountRecords";
 import type { ChatMessage } from "../../../core/messages/chatMessage";
-import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import {
   findHistoryMessage,
@@ -63,7 +62,7 @@ export function nativeNotificationCanNavigate(
   if (!isHere || !canBrowseCachedHistory(snapshot.phase)) return false;
   if (preferences?.notifications.enabled !== true) return false;
   const conversation = findSnapshotConversation(conversations, conversationId);
-  return conversation !== undefined && !isSilent(conversation);
+  return !!conversation && !conversation.notificationsMuted && !conversation.historyCleared;
 }
 
 export function nativeNotificationCanOpen(
@@ -107,19 +106,28 @@ export function isNotifying({ kind }: ChatMessage): boolean {
   return kind !== "system" && kind !== "revoked";
 }
 
-export function isSilent({ notificationsMuted, historyCleared }: ConversationSummary): boolean {
-  return !!notificationsMuted || !!historyCleared;
-}
-
 /**
- * A chat's row follows its messages. Until then it does not tell whether the chat was muted or read elsewhere, while
- * this device slept or was offline.
+ * Whether a message waits to be read: the newest of others do, as many as the chat's row counts. Undefined until the
+ * row, which follows its messages, knows this one: another device may have read it, or muted or cleared the chat.
  */
-export function isInRow(
-  { latestMessage }: ConversationSummary,
-  { sequence }: ChatMessage,
-): boolean {
-  return (sequence ?? 0) <= (latestMessage?.sequence ?? Number.POSITIVE_INFINITY);
+export function isUnread(
+  { snapshot, userId }: Pick<NativeNotificationContext, "snapshot" | "userId">,
+  { conversationId, clientMsgId, sequence = 0 }: ChatMessage,
+): boolean | undefined {
+  const { conversations, messages } = snapshot;
+  const row = findSnapshotConversation(conversations, conversationId);
+  const newest = row?.latestMessage?.sequence ?? Number.POSITIVE_INFINITY;
+  if (!row || row.historyCleared || sequence > newest) return undefined;
+  let unread = row.unreadCount;
+  for (let index = messages.length - 1; index >= 0 && unread > 0; index -= 1) {
+    const other = messages[index];
+    if (other?.conversationId !== conversationId || (other.sequence ?? 0) > newest) continue;
+    if (other.clientMsgId === clientMsgId) return true;
+    // Of those that this version can't read, some don't count.
+    const isCounted = isNotifying(other) && other.kind !== "unsupported";
+    if (isCounted && other.senderId !== userId) unread -= 1;
+  }
+  return unread > 0;
 }
 
 function mayNotify(context: NativeNotificationContext, target: NotificationIdentity): boolean {
@@ -130,47 +138,21 @@ function mayNotify(context: NativeNotificationContext, target: NotificationIdent
 }
 
 function presentableMessage(
-  { snapshot, suppressedUserIds, userId }: NativeNotificationContext,
+  context: NativeNotificationContext,
   target: NotificationIdentity,
   known?: ChatMessage,
 ): ChatMessage | undefined {
+  const { snapshot, suppressedUserIds, userId } = context;
   const conversation = findSnapshotConversation(snapshot.conversations, target.conversationId);
-  if (!conversation || conversation.unreadCount < 1) return undefined;
+  if (!conversation) return undefined;
   const { kind, id } = conversation.recipient;
   if (kind === "user" && suppressedUserIds.has(id)) return undefined;
 
   const message = known ?? receivedNotificationMessage(snapshot.messages, target);
   const isPresentable =
     message?.status === "server-confirmed" &&
-    isInRow(conversation, message) &&
     message.senderId !== userId &&
     isNotifying(message) &&
-    !isBeforeUnread(snapshot.messages, conversation, message, userId);
+    isUnread(context, message);
   return isPresentable ? message : undefined;
-}
-
-/**
- * A phone that slept hears at once of what was read on a computer meanwhile and of what is new: only the newest messages
- * of a chat are unread.
- */
-export function isBeforeUnread(
-  messages: readonly ChatMessage[],
-  { id, latestMessage, unreadCount }: ConversationSummary,
-  { clientMsgId }: ChatMessage,
-  userId: string,
-): boolean {
-  let isNewest = true;
-  let newer = 0;
-  for (let index = messages.length - 1; index >= 0 && newer < unreadCount; index -= 1) {
-    const other = messages[index];
-    if (other?.conversationId !== id || other.status !== "server-confirmed") continue;
-    // The count is older than the message.
-    if (isNewest && other.clientMsgId !== latestMessage?.clientMsgId) return false;
-    isNewest = false;
-    if (other.clientMsgId === clientMsgId) return false;
-    // Of those that this version can't read, some don't count as unread.
-    const isCounted = isNotifying(other) && other.kind !== "unsupported";
-    if (other.senderId !== userId && isCounted) newer += 1;
-  }
-  return newer >= unreadCount;
 }
