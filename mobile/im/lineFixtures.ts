@@ -1,7 +1,8 @@
 import { vi } from "vitest";
 import type { OpenImLibrary } from "../../core/openim/library/library";
-import type { OpenImTransport } from "../../core/openim/library/wire";
+import type { OpenImConnection, OpenImTransport } from "../../core/openim/library/wire";
 import { createOpenImLibrary } from "../../platform/openim/createOpenImLibrary";
+import { memoryDeviceStore } from "../../platform/openim/DeviceRecords";
 import { directFetch } from "../../server/answer";
 import type { Hub } from "../../server/Hub";
 import { directTransport } from "../../server/im/service";
@@ -42,11 +43,20 @@ export class Line {
   /** What waits while the device sleeps. */
   #held: (() => void)[] | undefined;
   readonly #hub: Hub;
+  /** Outlives the program. */
+  readonly #store = memoryDeviceStore();
+  #programs = 0;
   readonly #libraries: OpenImLibrary[] = [];
   readonly #ends = new Set<() => void>();
 
   constructor(hub: Hub) {
     this.#hub = hub;
+  }
+
+  /** The system ends the program: nothing comes from it any more. */
+  endProgram(): void {
+    this.#programs += 1;
+    for (const end of [...this.#ends]) end();
   }
 
   get isAway(): boolean {
@@ -92,32 +102,36 @@ export class Line {
   }
 
   readonly library = (): OpenImLibrary => {
-    const library = createOpenImLibrary({ transport: this.#transport });
+    const program = this.#programs;
+    const transport: OpenImTransport = {
+      connect: (...way) => (program === this.#programs ? this.#connect(...way) : ENDED),
+    };
+    const library = createOpenImLibrary({ transport, store: this.#store });
     this.#libraries.push(library);
     return library;
   };
 
-  readonly #transport: OpenImTransport = {
-    connect: (address, handlers) => {
-      let isOpen = true;
-      const end = () => {
-        if (!isOpen) return;
-        isOpen = false;
-        this.#ends.delete(end);
-        connection?.close();
-        handlers.onClose();
-      };
-      const carry = (deliver: () => void) => this.#carry(() => isOpen && deliver());
-      const connection = this.#isAway
-        ? undefined
-        : directTransport(this.#hub).connect(address, {
-            onOpen: () => carry(handlers.onOpen),
-            onFrame: (frame) => carry(() => handlers.onFrame(frame)),
-            onClose: () => carry(end),
-          });
-      this.#ends.add(end);
-      if (!connection) setTimeout(end);
-      return { send: (frame) => carry(() => connection?.send(frame)), close: end };
-    },
-  };
+  #connect(...[address, handlers]: Parameters<OpenImTransport["connect"]>): OpenImConnection {
+    let isOpen = true;
+    const end = () => {
+      if (!isOpen) return;
+      isOpen = false;
+      this.#ends.delete(end);
+      connection?.close();
+      handlers.onClose();
+    };
+    const carry = (deliver: () => void) => this.#carry(() => isOpen && deliver());
+    const connection = this.#isAway
+      ? undefined
+      : directTransport(this.#hub).connect(address, {
+          onOpen: () => carry(handlers.onOpen),
+          onFrame: (frame) => carry(() => handlers.onFrame(frame)),
+          onClose: () => carry(end),
+        });
+    this.#ends.add(end);
+    if (!connection) setTimeout(end);
+    return { send: (frame) => carry(() => connection?.send(frame)), close: end };
+  }
 }
+
+const ENDED: OpenImConnection = { send: () => undefined, close: () => undefined };
