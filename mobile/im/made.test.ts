@@ -38,21 +38,24 @@ class Ann {
   readonly rows: TextMessage[] = [];
   person!: Person;
 
+  /** Ben's message, as Ann has it. */
+  async receive(recipient: ImRecipient, text: string): Promise<TextMessage> {
+    const his = recipient.kind === "group" ? recipient : { ...recipient, id: this.person.id };
+    const { id: conversationId } = await ben.session.openConversation(his);
+    const sent = await ben.session.sendText({ conversationId, recipient: his, text });
+    await pass(SETTLED_MS);
+    const { id: hers } = await this.person.session.openConversation(recipient);
+    return this.person.session.messageById(hers, sent.clientMsgId) as TextMessage;
+  }
+
   async meet(name: string): Promise<void> {
     const { session, id: userId } = this.person;
     const request = { clientRequestId: crypto.randomUUID(), name, memberUserIds: [userId] };
     const { id } = await ben.session.createGroup(request);
     await pass(SETTLED_MS);
     const recipient = { kind: "group" as const, id };
-    const { id: conversationId } = await ben.session.openConversation(recipient);
-    await session.openConversation(recipient);
-    const write = async (text: string) => {
-      const { clientMsgId } = await ben.session.sendText({ conversationId, recipient, text });
-      await pass(SETTLED_MS);
-      return session.messageById(conversationId, clientMsgId) as TextMessage;
-    };
-    const old = await write("Old");
-    if (this.rows.length === 0) for (const row of ROWS) this.rows.push(await write(row));
+    const { id: conversationId } = await session.openConversation(recipient);
+    const old = await this.receive(recipient, "Old");
     const own = await session.sendText({ conversationId, recipient, text: "Own" });
     this.places.set(name, { conversationId, recipient, old, own: own as TextMessage });
   }
@@ -132,7 +135,8 @@ const breakAfter = async ({ line }: Ann, ms: number, meanwhile?: () => Promise<u
   await pass(ms);
   line.isAway = true;
   await meanwhile?.();
-  await pass(SETTLED_MS);
+  // Longer than anybody waits for an answer.
+  await pass(20 * SETTLED_MS);
   line.isAway = false;
 };
 const inEach = ({ places }: Ann, act: (place: Place) => Promise<unknown>) =>
@@ -185,6 +189,8 @@ const wanted = (made: string) =>
 
 async function play(meanwhile: string, ann: Ann): Promise<void> {
   await befriend(ben, ann.person);
+  const direct = { kind: "user" as const, id: ben.id };
+  for (const row of ROWS) ann.rows.push(await ann.receive(direct, row));
   for (const name of Object.keys(MADE)) await ann.meet(name);
   await pass(SETTLED_MS);
   ann.line.delayMs = 150;
@@ -203,7 +209,8 @@ async function play(meanwhile: string, ann: Ann): Promise<void> {
       const isNew = isHers && message.conversationId === conversationId && message.text !== "Own";
       return isNew ? message.text : [];
     });
-    const kept = wanted(name).filter((text) => isKept && !arrived.includes(text));
+    const mayStay = isKept && meanwhile.startsWith("the group is ");
+    const kept = wanted(name).filter((text) => mayStay && !arrived.includes(text));
     outcomes.set(`${name}, ${meanwhile}`, [...arrived, ...kept]);
   }
 }
