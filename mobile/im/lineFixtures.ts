@@ -81,7 +81,8 @@ export class Line {
   }
 
   readonly fetch: typeof globalThis.fetch = async (input, init) => {
-    await this.#carried();
+    // Its connection has to be made first.
+    for (let way = 1; way <= 3; way += 1) await this.#carried();
     answering += 1;
     const answer = await directFetch(this.#hub)(input, init).finally(() => {
       answering -= 1;

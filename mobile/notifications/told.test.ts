@@ -165,6 +165,29 @@ async function ask(
   requests.set(name, phone.told);
 }
 
+let afterReturn: readonly string[] = [];
+
+/** Ann does not wait for the list of chats, which is being read. */
+async function returnToChat(ann: Ann, one: Person, other: Person): Promise<void> {
+  await befriend(one, ann.person);
+  await befriend(other, ann.person);
+  await pass(SETTLED_MS);
+  const [opened, told] = [new Chat(ann, one), new Chat(ann, other)];
+  await opened.readOnce();
+  await told.readOnce();
+  ann.line.delayMs = 150;
+  ann.line.isAway = true;
+  await told.write("New");
+  await opened.clear(ann.tablet);
+  await pass(SETTLED_MS);
+  ann.line.isAway = false;
+  await ann.person.until(({ phase }) => phase === "ready");
+  await pass(50);
+  await ann.phone.open(opened.hers);
+  await pass(SETTLED_MS);
+  afterReturn = ann.phone.shown.filter((text) => !text.startsWith("Pelio Chat"));
+}
+
 beforeAll(async () => {
   await inQuickTime(async () => {
     const others = new Map<string, Person>();
@@ -172,13 +195,18 @@ beforeAll(async () => {
       others.set(name, await signUp(new Line(service.hub), name));
     }
     const anns: Ann[] = [];
-    const names = [...situations.map((each) => Object.values(each).join()), ...REQUEST_NAMES];
+    const names = [
+      ...situations.map((each) => Object.values(each).join()),
+      ...REQUEST_NAMES,
+      "Returns",
+    ];
     for (const name of names) anns.push(await signUpAnn(name));
     const [friend, stranger] = [...others.values()] as [Person, Person];
     const next = () => anns.shift() as Ann;
     await Promise.all([
       ...situations.map((situation) => play(situation, next(), others)),
       ...REQUEST_NAMES.map((name) => ask(name, next(), friend, stranger)),
+      returnToChat(next(), friend, stranger),
     ]);
   });
 });
@@ -198,4 +226,8 @@ it.each(REQUEST_NAMES)("a friend request and one to join a group, %s", (name) =>
     "Pelio Chat: New group join request",
     "Pelio Chat: You have a new friend request",
   ]);
+});
+
+it("a text, away, another chat was cleared on the tablet and is opened at once", () => {
+  expect(afterReturn).toEqual(["read chat: New"]);
 });

@@ -1,5 +1,5 @@
 import type { TextMessage } from "../../core/messages/chatMessage";
-import type { ImRecipient } from "../../core/messages/recipient";
+import { type ImRecipient, sameRecipient } from "../../core/messages/recipient";
 import type { SessionController } from "../../core/session/SessionController";
 import { repeatOvertaken } from "../../core/session/state/repeatOvertaken";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
@@ -177,15 +177,13 @@ export class PhoneInUse {
 
   async open(recipient: ImRecipient): Promise<void> {
     const { session } = this.#person;
-    const { id } = await session.openConversation(recipient);
-    await session.loadHistory({ conversationId: id, limit: 30 });
-    session.viewConversation(id);
-    this.#draw({ activeConversationId: id });
-    await session.markConversationRead(id);
-  }
-
-  leave(): void {
-    this.#draw({ activeConversationId: undefined });
+    const { conversations } = session.snapshot;
+    const row = conversations.find((chat) => sameRecipient(chat.recipient, recipient));
+    if (!row) throw new Error("Not in the list of chats");
+    this.#draw({ activeConversationId: row.id });
+    await session.loadHistory({ conversationId: row.id, limit: 30 });
+    session.viewConversation(row.id);
+    await session.markConversationRead(row.id);
   }
 
   #draw(change: Partial<MessageNotificationsInput>): void {
@@ -201,7 +199,7 @@ export class PhoneInUse {
     this.#listed = state;
     const { session } = this.#person;
     repeatOvertaken(
-      () => session.snapshot.phase === "ready",
+      () => session.snapshot.phase === "ready" && !this.#input.activeConversationId,
       () => session.listConversations({ limit: 30 }),
     ).catch(() => undefined);
   }
