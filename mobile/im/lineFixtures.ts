@@ -11,6 +11,7 @@ import { soon } from "../../server/Turns";
 const STEP_MS = 10;
 /** A call takes fewer, there and back. */
 const TURNS_A_STEP = 8;
+const LONGEST_MS = 600_000;
 /** What the server is answering: passwords take it real time. */
 let answering = 0;
 
@@ -25,11 +26,13 @@ export async function inQuickTime<Result>(play: () => Promise<Result>): Promise<
     isOver = true;
   };
   playing.then(end, end);
-  while (!isOver) {
+  const limit = Date.now() + LONGEST_MS;
+  while (!isOver && Date.now() < limit) {
     for (let turn = 0; turn < TURNS_A_STEP; turn += 1) await new Promise((next) => soon(next));
     if (answering === 0) vi.advanceTimersByTime(STEP_MS);
   }
   vi.useRealTimers();
+  if (!isOver) throw new Error("It has no end");
   return playing;
 }
 
@@ -59,9 +62,6 @@ export class Line {
     for (const end of [...this.#ends]) end();
   }
 
-  get isAway(): boolean {
-    return this.#isAway;
-  }
   set isAway(isAway: boolean) {
     if (isAway === this.#isAway) return;
     this.#isAway = isAway;
@@ -71,9 +71,6 @@ export class Line {
   }
 
   /** A device that sleeps hears of everything at once when it wakes up. */
-  get isAsleep(): boolean {
-    return this.#held !== undefined;
-  }
   set isAsleep(isAsleep: boolean) {
     const held = this.#held ?? [];
     this.#held = isAsleep ? held : undefined;
