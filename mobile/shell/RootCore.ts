@@ -62,8 +62,8 @@ export interface RootDevice {
         remotePushProvider: NativeRemotePushProvider | undefined,
       ) => Promise<RelayParts | undefined>)
     | undefined;
-  /** `userId` is that of the messaging service. */
-  readonly forgetUnsentTexts: (userId: string) => Promise<void>;
+  /** `userId` is that of the messaging service, while somebody is signed in. */
+  readonly forgetUnsent: (userId: string | undefined) => Promise<void>;
   /** Deletes the pictures of an account's chats from this device. */
   readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
   /** The same for all accounts that no window of the app is signed in to. */

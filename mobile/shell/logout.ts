@@ -66,11 +66,9 @@ export async function leaveAccount(
     () => true,
     () => false,
   );
-  if (user) {
-    await core.device
-      .forgetUnsentTexts(user.openImUserId)
-      .catch(() => core.device.log("Unsent texts could not be removed."));
-  }
+  await core.device
+    .forgetUnsent(user?.openImUserId)
+    .catch(() => core.device.log("What was never sent could not be removed."));
   await removeAccountTraces(core, scopeKey);
   const released = await release;
   const relayIsReleased = await relayRelease(released.sessionConfirmed);

@@ -83,7 +83,7 @@ export const rootDevice: RootDevice = {
       ? undefined
       : async (changed, remotePushProvider) =>
           (await loadRelayDevice()).startRelay(changed, remotePushProvider),
-  forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
+  forgetUnsent: async (userId) => (await loadAccountPart()).forgetUnsent(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
   clearAbandonedPreviews: async () => {

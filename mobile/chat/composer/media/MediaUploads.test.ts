@@ -14,6 +14,7 @@ import {
   TEST_PASSWORD,
   type TestService,
 } from "../../../../e2e/testService";
+import { Listeners } from "../../../../lib/subscribable";
 import type { MediaSelection } from "../../media/MediaSelection";
 import { NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
 import { isGoingWell, type MediaChatState, MediaUploads } from "./MediaUploads";
@@ -74,6 +75,7 @@ async function register(displayName: string) {
 /** A chat with its uploads, as the composer holds them. */
 function openChat(recipient: ImRecipient = { kind: "user", id: peer }) {
   const messages: ChatMessage[] = [];
+  const changes = new Listeners();
   const line = { phase: "ready", leftGroupIds: new Set<string>() };
   const sent: string[] = [];
   const disposed: unknown[] = [];
@@ -88,10 +90,12 @@ function openChat(recipient: ImRecipient = { kind: "user", id: peer }) {
     const status = how === "fail" ? "failed" : "server-confirmed";
     const message = { ...text({ clientMsgId, senderId: me, status }), ...media } as ChatMessage;
     messages.push(message);
+    changes.notify();
     if (how === "fail") throw new CoreError("IM_FAILURE", "no");
     return message;
   };
   const session = {
+    subscribe: changes.subscribe,
     get snapshot() {
       return { messages, ...line };
     },

@@ -32,8 +32,12 @@ export async function sendDraft(
     );
 
   // Its retry is the message's from here on: another send would make a second one.
-  const known = findMessage();
-  if (known) return finish(known);
+  let created = findMessage();
+  if (created) return finish(created);
+  // A sign-in that ends takes the messages away before it fails this one.
+  const unsubscribe = session.subscribe(() => {
+    created ??= findMessage();
+  });
   try {
     validateResource(work, resource);
     store.update(clientUploadId, { phase: "sending" });
@@ -58,10 +62,11 @@ export async function sendDraft(
     ended("im-send");
     return finish(message);
   } catch (cause) {
-    const created = findMessage();
     if (created) return finish(created);
     const error = productErrorMessage(cause);
     store.update(clientUploadId, { phase: "ready", error, failure: { cause } });
     throw cause;
+  } finally {
+    unsubscribe();
   }
 }
