@@ -314,6 +314,23 @@ it("starts over under another name when the server waited too long", async () =>
   expect(service.hub.tables.media.get(mediaId ?? "")?.state).toBe("cancelled");
 });
 
+it("goes on after a sign-in that ended, also a day later", async () => {
+  for (const hours of [0, 25]) {
+    const chat = openChat();
+    chat.picked.push(selection("image"));
+    await chat.uploads.choose("image");
+    service.hub.switches.set({ on: /retain$/, times: 1, status: 401 });
+    await sendAll(chat);
+    expect(chat.store.getSnapshot()).toMatchObject({ phase: "ready", failure: undefined });
+    late = hours * 3_600_000;
+    await api.login({ username: "Ann", password: TEST_PASSWORD });
+    await sendAll(chat);
+    // The server has thrown it away.
+    if (hours > 0) await chat.uploads.send();
+    expect(chat.messages).toHaveLength(1);
+  }
+});
+
 it("lets the others go before a damaged photo, and keeps the reason", async () => {
   const chat = openChat();
   const damaged = { ...selection("image"), fileName: DAMAGED };

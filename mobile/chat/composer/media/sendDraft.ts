@@ -1,7 +1,7 @@
 import { productErrorMessage } from "../../../../core/i18n/failureTexts";
 import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import type { DraftWork } from "./DraftWork";
-import { mediaCalls, validateResource } from "./mediaResource";
+import { isGone, mediaCalls, validateResource } from "./mediaResource";
 import { timeStages } from "./uploadDraft";
 
 /** The message, or undefined when there was nothing to send. */
@@ -64,7 +64,9 @@ export async function sendDraft(
   } catch (cause) {
     if (created) return finish(created);
     const error = productErrorMessage(cause);
-    store.update(clientUploadId, { phase: "ready", error, failure: { cause } });
+    // The server keeps an upload for a day. Then it has to be made once more.
+    const phase = isGone(cause) ? "retryable" : "ready";
+    store.update(clientUploadId, { phase, error, failure: { cause } });
     throw cause;
   } finally {
     unsubscribe();
