@@ -65,7 +65,7 @@ export const localContacts = new LocalContacts({ files, sha256Hex, otherWindows 
 export const chatMemories = new ChatMemories({ appState, disposeSelection, log: logLine });
 askBeforeClosing(() => chatMemories.hasUnsentMedia);
 
-/** Removes what an account has never sent. */
+/** Removes what an account has never sent. `userId` is that of the messaging service, while somebody is signed in. */
 export async function forgetUnsent(userId: string | undefined): Promise<void> {
   chatMemories.forget();
   if (userId !== undefined) await privateTexts.clear(deviceFolder(userId));
