@@ -59,6 +59,13 @@ async function staySignedIn(phone: TestPhone) {
   await phone.press(/^Chats/);
 }
 
+async function chooseFile(phone: TestPhone, name: string, bytes: Buffer) {
+  const documents = "content://com.android.providers.downloads.documents/document/";
+  phone.saved.set(documents + encodeURIComponent(`raw:/${name}`), bytes);
+  await phone.press("Attachment");
+  await phone.press("Choose File");
+}
+
 test("registers, writes, saves and shares on a phone, and goes on after a visit elsewhere", async () => {
   const { phone, ben, ann } = await annAndBen();
   const sees = (text: string) => expect.poll(() => phone.texts).toContain(text);
@@ -120,6 +127,8 @@ test("a sign-in that ends by itself leaves what was being written to whoever sig
   await phone.press(/^Chats/);
   await phone.press(/^Ben Ode/);
   await phone.type("Message", "I'll bring the o");
+  await chooseFile(phone, "plan.txt", Buffer.from("The plan"));
+  await expect.poll(() => phone.texts).toContain("Preview · plan.txt");
   const api = createApiClient({ serverOrigin: server.origin, allowInsecureHttp: true, fetch });
   await api.discover();
   await api.login({ username: "ann_lee", password: PASSWORD });
@@ -129,9 +138,13 @@ test("a sign-in that ends by itself leaves what was being written to whoever sig
   await phone.type("Password", PASSWORD);
   await phone.press("Sign in");
   await phone.press(/^Ben Ode/);
-  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  const next = () => new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  const file = next();
+  await phone.press("Send");
+  expect(JSON.stringify(await file)).toContain("plan.txt");
+  const text = next();
   await phone.press("Send Message");
-  expect(JSON.stringify(await received)).toContain("I'll bring the o");
+  expect(JSON.stringify(await text)).toContain("I'll bring the o");
 });
 
 test("opens what else a phone can do, and asks Android for nothing that it does not know", async () => {
@@ -145,18 +158,12 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   phone.turnAnimations(true);
   await phone.press(/^Ben Ode/);
 
-  const choose = async (name: string, bytes: Buffer) => {
-    const documents = "content://com.android.providers.downloads.documents/document/";
-    phone.saved.set(documents + encodeURIComponent(`raw:/${name}`), bytes);
-    await phone.press("Attachment");
-    await phone.press("Choose File");
-  };
-  await choose("film.mkv", Buffer.alloc(60_000_000));
+  await chooseFile(phone, "film.mkv", Buffer.alloc(60_000_000));
   await phone.press("Send");
   await expect.poll(() => phone.texts).toContain("Files must be no larger than 50 MiB.");
   await phone.press("Cancel");
   await expect.poll(() => phone.texts).not.toContain("Cancel");
-  await choose("plan 1.txt", Buffer.from("The plan"));
+  await chooseFile(phone, "plan 1.txt", Buffer.from("The plan"));
   expect(await sends(() => phone.press("Send"))).toContain("plan 1.txt");
   await phone.press("Emoji");
   await phone.press("GIF stickers");

@@ -115,11 +115,14 @@ test("whoever signs in next in the same tab finds nothing of it", async () => {
   await openChat(page, "Boat");
   await composer(page).fill("Ben is late again");
   await back(page);
-  await signOut(phone);
-  await enterServer(phone);
-  await signIn(phone, ben.name);
-  await openChat(page, "Boat");
-  expect(await composer(page).inputValue()).toBe("");
+  for (const { name } of [ann, ben]) {
+    await signOut(phone);
+    await enterServer(phone);
+    await signIn(phone, name);
+    await openChat(page, "Boat");
+    expect(await composer(page).inputValue()).toBe("");
+    await back(page);
+  }
 });
 
 test("a sign-in that ends by itself leaves what was being written to whoever signs in again", async () => {

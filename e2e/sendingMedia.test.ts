@@ -8,7 +8,8 @@ import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, putAway } from "./chatSteps";
-import { enterServer, signIn, untilSignedIn } from "./steps";
+import { withSlowLine } from "./slowLine";
+import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
 let ann: Correspondent;
@@ -297,6 +298,27 @@ it.each(["its chat", "the list of chats"])(
     expect(received).toHaveLength(9);
   },
 );
+
+it("photos that a sign-in leaves behind when it ends by itself go out once the person is back", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await withSlowLine(page, 300);
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await untilSignedIn(phone);
+  await openChat(page, "Ben");
+  const widths = [801, 802, 803, 804, 805];
+  await attach(page, "Choose Photo", await Promise.all(widths.map(photo)));
+  await vi.waitUntil(() => received.length > 0, { timeout: 20_000, interval: 5 });
+  const { items } = await ann.api.listDevices({ limit: 20 });
+  const others = items.filter(({ current }) => !current);
+  await Promise.all(others.map(({ id }) => ann.api.revokeDevice(id)));
+  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
+  await page.getByRole("button", { name: "Sign in", exact: true }).tap();
+  await arrived(5);
+  await page.waitForTimeout(2000);
+  expect(received.map(({ full }) => full?.width)).toEqual(widths);
+});
 
 async function breakOff(page: Page): Promise<void> {
   await page.context().setOffline(true);

@@ -12,7 +12,8 @@ export const documents: DocumentsDoor = {
     const { assets } = await getDocumentAsync({ type: contentType, copyToCacheDirectory: false });
     const file = assets?.[0];
     if (!file) return undefined;
-    const uri = fileAt(Paths.cache, `velmar-${randomUUID()}`).uri;
+    // Not by a name that `clearTemporaryFiles` goes by: it may wait for the next sign-in.
+    const uri = fileAt(Paths.cache, `chosen-${randomUUID()}`).uri;
     // One that is too large to be sent is refused by what it says of itself, before it fills the device.
     const told = file.size ?? 0;
     return {

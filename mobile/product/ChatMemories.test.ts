@@ -1,8 +1,11 @@
+import sharp from "sharp";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createReplyReference } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { createTestService, TEST_ORIGIN, type TestService } from "../../e2e/testService";
+import { MediaUploads, type MediaUploadsInput } from "../chat/composer/media/MediaUploads";
 import type { MediaSelection } from "../chat/media/MediaSelection";
+import type { MediaDraft } from "../chat/state/NativeMediaDraftStore";
 import { befriend, type Person, signUp } from "../im/peopleFixtures";
 import { ChatMemories } from "./ChatMemories";
 import { NavigationStore } from "./NavigationStore";
@@ -110,8 +113,71 @@ it("keeps the GIFs that were sent, and knows of what is on its way", () => {
   device.show(true);
   expect(media.gifForMessage("a")).toMatchObject({ selection });
   expect(disposed).not.toHaveBeenCalled();
-  memories.dispose();
+  memories.forget();
   expect(disposed).toHaveBeenCalledWith(selection);
+});
+
+const photo = (fileName: string): MediaDraft => ({
+  clientUploadId: crypto.randomUUID(),
+  phase: "selected",
+  direct: true,
+  createdAtMs: 0,
+  selection: { uri: "", fileName, contentType: "image/jpeg", byteLength: 9, kind: "image" },
+});
+
+it("what was being made when a sign-in ended waits for the same account alone", () => {
+  const draft = photo("a.jpg");
+  memories.enter("Ann");
+  memories.of(chat.id).drafts.setText("Dear B");
+  memories.of(chat.id).media.enqueue([draft]);
+  memories.of("another").offset = 9;
+  memories.leave();
+  memories.enter("Ann");
+  expect(memories.drafts()).toMatchObject([[chat.id, { text: "Dear B" }]]);
+  expect(memories.of(chat.id).media.getSnapshot()).toBe(draft);
+  expect(memories.of("another").offset).toBe(0);
+
+  memories.leave();
+  memories.enter("Ben");
+  expect(memories.drafts()).toEqual([]);
+  expect(memories.hasUnsentMedia).toBe(false);
+  expect(disposed).toHaveBeenCalledWith(draft.selection);
+});
+
+it("photos go on with the next sign-in, without the one whose message had arrived", async () => {
+  const { media } = memories.of(chat.id);
+  const color = { width: 9, height: 9, channels: 3, background: "#3a7" } as const;
+  const content = await sharp({ create: color }).jpeg().toBuffer();
+  const { api, instance } = ann.account;
+  const page = { api, instance, session: ann.session, user: { openImUserId: ann.id } };
+  const current = { page, maySend: true, onSent: () => undefined, close: () => undefined };
+  const uploads = new MediaUploads({
+    conversation: chat,
+    store: media,
+    current: () => current,
+    device: {
+      appState: device,
+      selectionContent: async () => content,
+      disposeSelection: disposed,
+      mediaSendTiming: () => undefined,
+    },
+  } as unknown as MediaUploadsInput);
+  // The server's work on a photo takes its time.
+  const arrived = (count: number) =>
+    vi.waitUntil(
+      () => ben.session.snapshot.messages.filter(({ kind }) => kind === "image").length === count,
+      { timeout: 20_000 },
+    );
+
+  service.hub.switches.set({ on: "sendMessage", times: 1, loseAnswer: true });
+  media.enqueue([photo("1.jpg"), photo("2.jpg")]);
+  uploads.resume();
+  await arrived(1);
+  memories.leave();
+  await ann.session.logout();
+  await ann.session.connect({ serverOrigin: TEST_ORIGIN, ...ann.account });
+  await vi.waitUntil(() => !memories.hasUnsentMedia, { timeout: 20_000 });
+  await arrived(2);
 });
 
 it("lets only the page on top move the person on", () => {

@@ -32,10 +32,14 @@ export interface ChatMemoryDevice {
   readonly log: (line: string) => void;
 }
 
-/** What the chats of one signed-in account keep while the app runs. Only fields are reset, never a chat. */
+/**
+ * What the chats of an account keep while somebody is signed in to it. What they are making also waits for the next
+ * sign-in, when this one ends by itself.
+ */
 export class ChatMemories {
   readonly #memories = new Map<string, ChatMemory>();
   readonly #device: ChatMemoryDevice;
+  #scopeKey: string | undefined;
   /** How often history may have been missed: what was being read before is no first page any more. */
   #interruptions = 0;
   /** Of what is being written, in any chat. */
@@ -45,18 +49,21 @@ export class ChatMemories {
     this.#device = device;
   }
 
+  /** Somebody has signed in. They find nothing that another account has left. */
+  enter(scopeKey: string): void {
+    if (scopeKey !== this.#scopeKey) this.forget();
+    this.#scopeKey = scopeKey;
+  }
+
   of(conversationId: string): ChatMemory {
-    const known = this.#memories.get(conversationId);
-    if (known) return known;
+    return this.#memories.get(conversationId) ?? this.#begin(conversationId);
+  }
+
+  #begin(conversationId: string, media = new NativeMediaDraftStore()): ChatMemory {
     const drafts = new NativeDraftStore();
-    // Both end with the account.
+    // Both end with the sign-in.
     void drafts.subscribe(() => this.draftChanges.notify());
-    const memory: ChatMemory = {
-      drafts,
-      media: new NativeMediaDraftStore(),
-      offset: 0,
-      initialized: false,
-    };
+    const memory: ChatMemory = { drafts, media, offset: 0, initialized: false };
     this.#memories.set(conversationId, memory);
     return memory;
   }
@@ -144,8 +151,21 @@ export class ChatMemories {
     return [...this.#memories.values()].some(({ media }) => media.getSnapshot() !== undefined);
   }
 
+  /** The sign-in has ended. Only what was being made is kept, until it is forgotten. */
+  leave(): void {
+    const texts = this.drafts();
+    const memories = [...this.#memories];
+    this.#memories.clear();
+    for (const [id, { media, edit }] of memories) {
+      media.sender?.leave();
+      media.releaseSentGifs(this.#device.disposeSelection);
+      if (media.getSnapshot() || edit) this.#begin(id, media).edit = edit;
+    }
+    for (const [id, text] of texts) this.of(id).drafts.restore(text);
+  }
+
   /** Gives back what unsent media holds on the device. */
-  dispose(): void {
+  forget(): void {
     const { disposeSelection, log } = this.#device;
     for (const { media } of this.#memories.values()) {
       try {
@@ -157,6 +177,7 @@ export class ChatMemories {
         log("MOBILE-MEDIA-CLEANUP: cached selection cleanup was not confirmed.");
       }
     }
+    this.#memories.clear();
   }
 
   #canRead(phase: SessionPhase): boolean {

@@ -5,7 +5,6 @@ import { useSharedValue } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { isRtlLanguage } from "../../core/kernel/languages";
 import { canBrowseCachedHistory } from "../../core/session/chat/cachedHistory";
-import { askBeforeClosing } from "../../platform/closing";
 import { whenIdle } from "../../platform/idle";
 import { MessageForwardSheet } from "../chat/actions/MessageForwardSheet";
 import { ForwardSheet } from "../chat/media/view/ForwardSheet";
@@ -20,10 +19,9 @@ import { useLatest } from "../ui/page/useLatest";
 import { useStore } from "../ui/page/useStore";
 import { useTheme } from "../ui/theme/ThemeContext";
 import { RestoringView } from "../ui/WaitingView";
-import { chatMemoryDevice } from "./accountDevice";
+import { chatMemories } from "./accountDevice";
 import { useAccountState } from "./accountState";
 import { useHardwareBack, useSwipeBack } from "./backNavigation";
-import { ChatMemories } from "./ChatMemories";
 import { ChatOrganizationProvider } from "./folders/OrganizationProvider";
 import { OrganizationStatus, OrganizationToast } from "./folders/OrganizationStatus";
 import { NavigationStore } from "./NavigationStore";
@@ -185,7 +183,7 @@ function usePageMotionValues() {
 }
 
 function usePageTools(
-  { api, session }: ProductAppProps,
+  { api, session, snapshot }: ProductAppProps,
   { dragProgress, dragPageKey, transitionProgress }: ReturnType<typeof usePageMotionValues>,
 ) {
   const product = useLatest({ api, session });
@@ -195,22 +193,18 @@ function usePageTools(
       const isSwiped = kind === "exit" && dragPageKey.value === entry.key;
       transitionProgress.value = isSwiped ? dragProgress.value : 0;
     });
-    const memories = new ChatMemories(chatMemoryDevice);
+    chatMemories.enter(snapshot.scope?.scopeKey ?? "");
     const dismissKeyboard = () => Keyboard.dismiss();
+    const memories = chatMemories;
     return {
       navigation,
-      memories,
       tools: { navigation, memories, dismissKeyboard, product: () => product.current },
     };
   });
-  const { memories } = made;
   useEffect(() => {
-    return memories.follow(session);
-  }, [memories, session]);
-  useEffect(() => () => memories.dispose(), [memories]);
-  useEffect(() => {
-    return askBeforeClosing(() => memories.hasUnsentMedia);
-  }, [memories]);
+    return chatMemories.follow(session);
+  }, [session]);
+  useEffect(() => () => chatMemories.leave(), []);
   return made;
 }
 

@@ -4,6 +4,7 @@ import { createSyncTiming } from "../../core/openim/syncTiming";
 import { SessionController } from "../../core/session/SessionController";
 import { apiFetch } from "../../platform/apiFetch";
 import { appState } from "../../platform/appState";
+import { askBeforeClosing } from "../../platform/closing";
 import { onDeviceEvent } from "../../platform/deviceEvents";
 import { digest } from "../../platform/digest";
 import { exclusively } from "../../platform/exclusive";
@@ -25,7 +26,7 @@ import { createNativeTextEditJournal } from "../shell/account/nativeTextEditJour
 import { buildSettings } from "../shell/device/buildSettings";
 import { mobileMonotonicClock } from "../shell/device/clock";
 import { logLine } from "../shell/device/logLine";
-import type { ChatMemoryDevice } from "./ChatMemories";
+import { ChatMemories } from "./ChatMemories";
 import { LocalContacts } from "./LocalContacts";
 
 /** The instances that need the device and an account. The first sign-in makes them. */
@@ -59,18 +60,16 @@ export const nativeImClient = new NativeImClient(
   },
 );
 
-/** Removes the texts of an account that were never sent. `userId` is that of the messaging service. */
-export const forgetUnsentTexts = (userId: string): Promise<void> =>
-  privateTexts.clear(deviceFolder(userId));
-
 export const localContacts = new LocalContacts({ files, sha256Hex, otherWindows });
 
-/** What the chats of a signed-in account run on. */
-export const chatMemoryDevice: ChatMemoryDevice = {
-  appState,
-  disposeSelection,
-  log: logLine,
-};
+export const chatMemories = new ChatMemories({ appState, disposeSelection, log: logLine });
+askBeforeClosing(() => chatMemories.hasUnsentMedia);
+
+/** Removes what an account has never sent. `userId` is that of the messaging service, while somebody is signed in. */
+export async function forgetUnsent(userId: string | undefined): Promise<void> {
+  chatMemories.forget();
+  if (userId !== undefined) await privateTexts.clear(deviceFolder(userId));
+}
 
 const journals = { storage: secureStore, sha256Hex, randomUuid, exclusively };
 const textEditJournal = createNativeTextEditJournal(journals);

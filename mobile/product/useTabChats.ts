@@ -1,19 +1,9 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { tabStore } from "../../platform/tabStore";
-import type { TabStoreDoor } from "../../platform/tabStoreDoor";
 import { signOuts } from "../shell/account/signOutsOnDevice";
 import type { ProductAppProps } from "../ui/page/contracts";
 import type { PageTools } from "./pageOperations";
 import { createTabChats } from "./tabChats";
-
-const texts = new Map<string, string>();
-/** An app on a phone is not loaded again. A sign-in that ends by itself must not take the texts along there either. */
-const runningApp: TabStoreDoor = {
-  read: async (name) => texts.get(name),
-  write: async (name, text) => void texts.set(name, text),
-  remove: (name) => void texts.delete(name),
-  clear: () => texts.clear(),
-};
 
 /** A chat that takes longer to come back stays closed: it would take what is being typed elsewhere by then. */
 const PATIENCE_MS = 5000;
@@ -28,15 +18,15 @@ export function useTabChats(
 ): boolean {
   const { scope, phase, messages } = snapshot;
   const scopeKey = scope?.scopeKey ?? "";
-  const [chats] = useState(() =>
-    createTabChats(tabStore ?? runningApp, memories, navigation, signOuts),
+  const [chats] = useState(
+    () => tabStore && createTabChats(tabStore, memories, navigation, signOuts),
   );
   const [openChat, setOpenChat] = useState<string>();
-  const [isAwaited, setAwaited] = useState(tabStore !== undefined);
+  const [isAwaited, setAwaited] = useState(chats !== undefined);
   const [isRead, setRead] = useState(false);
   // Ends with the drawing: the entry is removed as soon as the account is left.
   useLayoutEffect(() => {
-    return chats.follow(scopeKey, (left) => {
+    return chats?.follow(scopeKey, (left) => {
       setOpenChat(left);
       if (left === undefined) setAwaited(false);
     });
@@ -54,7 +44,7 @@ export function useTabChats(
       if (!isCurrent) return;
       // Nobody misses a chat that is gone.
       if (!conversation) return setAwaited(false);
-      chats.dispatch({ type: "open-chat", conversation });
+      chats?.dispatch({ type: "open-chat", conversation });
       await memories.prepare(session, openChat);
       setRead(true);
     };

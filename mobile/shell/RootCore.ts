@@ -43,7 +43,7 @@ export interface RootDevice {
   readonly sessionResume: NativeSessionResume;
   /** Only browsers have tabs. */
   readonly tabStore: TabStoreDoor | undefined;
-  readonly signOuts: SignOuts;
+  readonly signOuts: SignOuts | undefined;
   readonly passwords: RememberedPasswords;
   readonly recentServers: RecentServerStorage;
   readonly appearance: {
@@ -62,8 +62,8 @@ export interface RootDevice {
         remotePushProvider: NativeRemotePushProvider | undefined,
       ) => Promise<RelayParts | undefined>)
     | undefined;
-  /** `userId` is that of the messaging service. */
-  readonly forgetUnsentTexts: (userId: string) => Promise<void>;
+  /** `userId` is that of the messaging service, while somebody is signed in. */
+  readonly forgetUnsent: (userId: string | undefined) => Promise<void>;
   /** Deletes the pictures of an account's chats from this device. */
   readonly clearChatPreviewFiles: (scopeKey: string) => Promise<void>;
   /** The same for all accounts that no window of the app is signed in to. */

@@ -8,7 +8,7 @@ import { uploadNativeMedia } from "./device/uploadNativeMedia";
 
 export { clearAbandonedPreviews, clearChatPreviewFiles } from "../chat/media/privateFiles";
 export { clearNotificationsOf } from "../notifications/messages/systemNotifications";
-export { createSession, forgetUnsentTexts, nativeImClient } from "../product/accountDevice";
+export { createSession, forgetUnsent, nativeImClient } from "../product/accountDevice";
 export { SignInForm } from "./SignInForm";
 
 export const createApi = (options: ApiClientOptions): ApiClient =>

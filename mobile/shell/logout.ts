@@ -16,7 +16,7 @@ export async function logout(core: RootCore): Promise<void> {
   const { otherWindows, signOuts, log } = core.device;
   const notice = await leaveAccount(core, async (scopeKey) => {
     // Whoever is just being loaded finds the one, or hears the other.
-    await signOuts.add(scopeKey).catch(() => log("The sign-out could not be noted."));
+    await signOuts?.add(scopeKey).catch(() => log("Sleeping tabs could not be told."));
     otherWindows.tell({ kind: "signed-out", scopeKey });
   });
   if (notice) core.change({ notice });
@@ -86,11 +86,9 @@ export async function leaveAccount(
     () => true,
     () => false,
   );
-  if (user) {
-    await core.device
-      .forgetUnsentTexts(user.openImUserId)
-      .catch(() => core.device.log("Unsent texts could not be removed."));
-  }
+  await core.device
+    .forgetUnsent(user?.openImUserId)
+    .catch(() => core.device.log("What was never sent could not be removed."));
   await removeAccountTraces(core, scopeKey);
   const released = await release;
   const relayIsReleased = await relayRelease(released.sessionConfirmed);

@@ -66,7 +66,7 @@ export const rootDevice: RootDevice = {
     (await loadAccountPart()).createSession(api, allowInsecureHttp),
   sessionResume: nativeSessionResume,
   tabStore,
-  signOuts,
+  signOuts: tabStore && signOuts,
   passwords: rememberedPasswords,
   recentServers: {
     read: () => readNativeRecentServers(files, { allowInsecureHttp }),
@@ -83,7 +83,7 @@ export const rootDevice: RootDevice = {
       ? undefined
       : async (changed, remotePushProvider) =>
           (await loadRelayDevice()).startRelay(changed, remotePushProvider),
-  forgetUnsentTexts: async (userId) => (await loadAccountPart()).forgetUnsentTexts(userId),
+  forgetUnsent: async (userId) => (await loadAccountPart()).forgetUnsent(userId),
   clearChatPreviewFiles: async (scopeKey) =>
     (await loadAccountPart()).clearChatPreviewFiles(scopeKey),
   clearAbandonedPreviews: async () => {

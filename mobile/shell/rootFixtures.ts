@@ -143,7 +143,7 @@ export function startRoot(
     relayCleanup: new BackgroundRelayCleanup(
       createNativeRelayPersistence({ ...secureStore, digest: sha256Hex }),
     ),
-    forgetUnsentTexts: async () => undefined,
+    forgetUnsent: async () => undefined,
     clearChatPreviewFiles: async () => undefined,
     clearAbandonedPreviews: async () => undefined,
     clearNotifications: async () => undefined,

@@ -65,7 +65,7 @@ export async function readFromTab(core: RootCore): Promise<SessionResumeTicket |
 }
 
 async function lastSignOut({ device }: RootCore, ticket: SessionResumeTicket) {
-  return device.signOuts.last(createAccountScope(ticket, device).scopeKey);
+  return device.signOuts?.last(createAccountScope(ticket, device).scopeKey);
 }
 
 /** After every change of the root's state. */

@@ -49,7 +49,7 @@ const MOST_VOICE_ROWS = 64;
 export interface MediaSender {
   /** What held them up may be over. */
   readonly resume: () => void;
-  /** Nobody wants them any more. */
+  /** Stops. What is on its way goes on with `resume`. */
   readonly leave: () => void;
 }
 

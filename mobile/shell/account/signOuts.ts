@@ -5,7 +5,7 @@ const SignOutsSchema = z.record(z.string());
 
 export type SignOuts = ReturnType<typeof createSignOuts>;
 
-/** Names a person's last sign-out of each account. What was kept before it is over, also in a tab that slept meanwhile. */
+/** Names a person's last sign-out of each account, for the tabs of a browser that slept meanwhile. */
 export function createSignOuts(
   files: Pick<FilesDoor, "documentDirectory" | "readText" | "writeText">,
   randomUuid: () => string,

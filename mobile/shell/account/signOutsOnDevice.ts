@@ -2,5 +2,5 @@ import { digest } from "../../../platform/digest";
 import { files } from "../../../platform/files";
 import { createSignOuts } from "./signOuts";
 
-/** All tabs of a browser share them. */
+/** What the tabs of this browser have to know of each other. */
 export const signOuts = createSignOuts(files, digest.randomUuid);

@@ -14,6 +14,7 @@ import {
   TEST_PASSWORD,
   type TestService,
 } from "../../../../e2e/testService";
+import { Listeners } from "../../../../lib/subscribable";
 import type { MediaSelection } from "../../media/MediaSelection";
 import { NativeMediaDraftStore } from "../../state/NativeMediaDraftStore";
 import { isGoingWell, type MediaChatState, MediaUploads } from "./MediaUploads";
@@ -74,6 +75,7 @@ async function register(displayName: string) {
 /** A chat with its uploads, as the composer holds them. */
 function openChat(recipient: ImRecipient = { kind: "user", id: peer }) {
   const messages: ChatMessage[] = [];
+  const changes = new Listeners();
   const line = { phase: "ready", leftGroupIds: new Set<string>() };
   const sent: string[] = [];
   const disposed: unknown[] = [];
@@ -88,10 +90,12 @@ function openChat(recipient: ImRecipient = { kind: "user", id: peer }) {
     const status = how === "fail" ? "failed" : "server-confirmed";
     const message = { ...text({ clientMsgId, senderId: me, status }), ...media } as ChatMessage;
     messages.push(message);
+    changes.notify();
     if (how === "fail") throw new CoreError("IM_FAILURE", "no");
     return message;
   };
   const session = {
+    subscribe: changes.subscribe,
     get snapshot() {
       return { messages, ...line };
     },
@@ -308,6 +312,23 @@ it("starts over under another name when the server waited too long", async () =>
   expect(chat.store.getSnapshot()).toBeUndefined();
   expect(mediaIds(chat.messages)).not.toContain(mediaId);
   expect(service.hub.tables.media.get(mediaId ?? "")?.state).toBe("cancelled");
+});
+
+it("goes on after a sign-in that ended, also a day later", async () => {
+  for (const hours of [0, 25]) {
+    const chat = openChat();
+    chat.picked.push(selection("image"));
+    await chat.uploads.choose("image");
+    service.hub.switches.set({ on: /retain$/, times: 1, status: 401 });
+    await sendAll(chat);
+    expect(chat.store.getSnapshot()).toMatchObject({ phase: "ready", failure: undefined });
+    late = hours * 3_600_000;
+    await api.login({ username: "Ann", password: TEST_PASSWORD });
+    await sendAll(chat);
+    // The server has thrown it away.
+    if (hours > 0) await chat.uploads.send();
+    expect(chat.messages).toHaveLength(1);
+  }
 });
 
 it("lets the others go before a damaged photo, and keeps the reason", async () => {

@@ -80,6 +80,7 @@ export class MediaUploads implements MediaSender {
 
   readonly leave = (): void => {
     this.#endPause();
+    this.#wasPutAway = true;
     this.#runner.leave();
   };
 
@@ -252,9 +253,7 @@ export class MediaUploads implements MediaSender {
     this.#wasPutAway = false;
     const unsubscribe = device.appState.subscribe((inFront) => {
       // A picker of the system covers the app too.
-      if (inFront || this.#isPicking) return;
-      this.#wasPutAway = true;
-      this.#runner.leave();
+      if (!inFront && !this.#isPicking) this.leave();
     });
     await this.#runner.run((run: Run) =>
       step({ ...run, conversation, store, device, page, canSend }),

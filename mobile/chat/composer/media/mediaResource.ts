@@ -68,11 +68,12 @@ export const isFaultOfFile = (failure: unknown): boolean =>
     ? failure.code === "INVALID_MESSAGE"
     : [400, 413, 415, 422].includes(failure.status));
 
-/** The line was lost, or the time ran out: the server has refused nothing. */
+/** The line was lost, or the time or the sign-in has ended: the server has refused nothing. */
 export const isFaultOfLine = (failure: unknown): boolean =>
-  failure instanceof CoreError && LINE_FAULTS.has(failure.code);
+  failure instanceof CoreError && (failure.status === 401 || LINE_FAULTS.has(failure.code));
 
 const LINE_FAULTS = new Set([
+  "AUTH_REQUIRED",
   "NETWORK_ERROR",
   "REQUEST_TIMEOUT",
   "IM_NOT_READY",

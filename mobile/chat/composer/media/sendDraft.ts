@@ -1,7 +1,7 @@
 import { productErrorMessage } from "../../../../core/i18n/failureTexts";
 import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import type { DraftWork } from "./DraftWork";
-import { mediaCalls, validateResource } from "./mediaResource";
+import { isGone, mediaCalls, validateResource } from "./mediaResource";
 import { timeStages } from "./uploadDraft";
 
 /** The message, or undefined when there was nothing to send. */
@@ -32,8 +32,12 @@ export async function sendDraft(
     );
 
   // Its retry is the message's from here on: another send would make a second one.
-  const known = findMessage();
-  if (known) return finish(known);
+  let created = findMessage();
+  if (created) return finish(created);
+  // A sign-in that ends takes the messages away before it fails this one.
+  const unsubscribe = session.subscribe(() => {
+    created ??= findMessage();
+  });
   try {
     validateResource(work, resource);
     store.update(clientUploadId, { phase: "sending" });
@@ -58,10 +62,13 @@ export async function sendDraft(
     ended("im-send");
     return finish(message);
   } catch (cause) {
-    const created = findMessage();
     if (created) return finish(created);
     const error = productErrorMessage(cause);
-    store.update(clientUploadId, { phase: "ready", error, failure: { cause } });
+    // The server keeps an upload for a day. Then it has to be made once more.
+    const phase = isGone(cause) ? "retryable" : "ready";
+    store.update(clientUploadId, { phase, error, failure: { cause } });
     throw cause;
+  } finally {
+    unsubscribe();
   }
 }
