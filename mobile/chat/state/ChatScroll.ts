@@ -113,12 +113,7 @@ export class ChatScroll {
   readonly onScroll = (report: ScrollReport): void => {
     const page = this.#page;
     const distance = this.#save(report);
-    if (distance === undefined) return;
-    if (this.#hasReadWindow(report.offset, distance)) {
-      this.goBottom();
-      return;
-    }
-    if (!page.pagingArmed) return;
+    if (distance === undefined || !page.pagingArmed) return;
     if (page.hasPinnedWindow) {
       this.#pageWindow(report);
       return;
@@ -137,6 +132,8 @@ export class ChatScroll {
     this.#keepsEndForKeyboard = false;
     this.#keepsEndForPanel = false;
     this.interrupt();
+    const newest = page.messages.findLast(({ sequence }) => sequence);
+    page.pins.grow(newest?.sequence ?? 0);
     // A list that is at its edge already does not move, and so reports nothing.
     if (page.hasPinnedWindow) this.#pageWindow(report);
     else if (
@@ -148,7 +145,8 @@ export class ChatScroll {
   };
 
   readonly onDragEnd = (report: ScrollReport): void => {
-    this.#save(report);
+    const distance = this.#save(report);
+    if (distance !== undefined && distance <= 1 && this.#hasReadWindow) this.goBottom();
   };
 
   readonly onLayout = (height: number): void => {
@@ -243,11 +241,13 @@ export class ChatScroll {
     }
   }
 
-  /** Down from a pin to the newest message. The chat itself goes on there: in the window nothing new would show. */
-  #hasReadWindow(offset: number, distance: number): boolean {
+  /** The history around a pin now ends as the chat does, which takes its place unseen and goes on. */
+  get #hasReadWindow(): boolean {
     const { window } = this.#page.pins.getSnapshot();
-    const isAtEnd = distance <= 1 && offset > this.#dragStart;
-    return window !== undefined && window.end >= window.maxSequence && isAtEnd;
+    // What is selected may not be loaded in the chat.
+    const { historyInitialized, selectMode } = this.#page.getSnapshot();
+    if (!window || !historyInitialized || selectMode) return false;
+    return window.end >= window.maxSequence;
   }
 
   #loadWindow(direction: "older" | "newer"): void {
