@@ -7,7 +7,7 @@ import { record } from "../server/recordingFixtures";
 import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, openChat, putAway } from "./chatSteps";
+import { bubble, composer, openChat, putAway } from "./chatSteps";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -137,6 +137,11 @@ it("a damaged photo lets the others go, and says why it stays, over whatever pan
   await arrived(1);
   await page.getByText("Sending incomplete · damaged.jpg").waitFor();
   await page.getByText("Choose a valid supported image.").waitFor();
+  // One may go on writing, and finds it again.
+  await press(page, "Emoji");
+  await press(page, "Insert Smile");
+  await press(page, "Hide Emoji");
+  await composer(page).fill("");
   await press(page, "Cancel");
   await page
     .getByRole("button", { name: /^Hold to record/ })
