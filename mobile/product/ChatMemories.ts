@@ -54,6 +54,7 @@ export class ChatMemories {
     const memory: ChatMemory = {
       drafts,
       media: new NativeMediaDraftStore(),
+      edits: new Map(),
       offset: 0,
       initialized: false,
     };
