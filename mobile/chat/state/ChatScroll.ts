@@ -132,8 +132,6 @@ export class ChatScroll {
     this.#keepsEndForKeyboard = false;
     this.#keepsEndForPanel = false;
     this.interrupt();
-    const newest = page.messages.findLast(({ sequence }) => sequence);
-    page.pins.grow(newest?.sequence ?? 0);
     // A list that is at its edge already does not move, and so reports nothing.
     if (page.hasPinnedWindow) this.#pageWindow(report);
     else if (
@@ -232,7 +230,9 @@ export class ChatScroll {
 
   /** Extends the history around a pin when the list is near one of its edges. */
   #pageWindow({ offset, contentHeight, listHeight }: ScrollReport): void {
-    const { window, busy, historyError } = this.#page.pins.getSnapshot();
+    const { pins, messages } = this.#page;
+    pins.grow(messages.findLast(({ sequence }) => sequence)?.sequence ?? 0);
+    const { window, busy, historyError } = pins.getSnapshot();
     if (!window || busy || historyError) return;
     const distance = contentHeight - listHeight - offset;
     if (offset < WINDOW_TOP_DISTANCE && window.begin > 1) this.#loadWindow("older");
