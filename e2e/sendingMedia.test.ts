@@ -197,7 +197,9 @@ it("files, films of an iPhone and camera pictures are looked at before they go",
   // One may write meanwhile.
   await press(page, "Emoji");
   await press(page, "Insert Smile");
-  await press(page, "Hide Emoji");
+  await page.goBack();
+  await page.getByRole("tab", { name: "Popular" }).waitFor({ state: "detached" });
+  await composer(page).waitFor();
   expect(received).toEqual([]);
   await press(page, "Send");
   await arrived(1);
