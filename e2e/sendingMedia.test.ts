@@ -7,7 +7,7 @@ import { record } from "../server/recordingFixtures";
 import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, openChat, putAway } from "./chatSteps";
+import { bubble, composer, openChat, putAway } from "./chatSteps";
 import { withSlowLine } from "./slowLine";
 import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
 
@@ -138,6 +138,11 @@ it("a damaged photo lets the others go, and says why it stays, over whatever pan
   await arrived(1);
   await page.getByText("Sending incomplete · damaged.jpg").waitFor();
   await page.getByText("Choose a valid supported image.").waitFor();
+  // One may go on writing, and finds it again.
+  await press(page, "Emoji");
+  await press(page, "Insert Smile");
+  await press(page, "Hide Emoji");
+  await composer(page).fill("");
   await press(page, "Cancel");
   await page
     .getByRole("button", { name: /^Hold to record/ })
@@ -193,7 +198,9 @@ it("files, films of an iPhone and camera pictures are looked at before they go",
   // One may write meanwhile.
   await press(page, "Emoji");
   await press(page, "Insert Smile");
-  await press(page, "Hide Emoji");
+  await page.goBack();
+  await page.getByRole("tab", { name: "Popular" }).waitFor({ state: "detached" });
+  await composer(page).waitFor();
   expect(received).toEqual([]);
   await press(page, "Send");
   await arrived(1);

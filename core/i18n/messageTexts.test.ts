@@ -46,6 +46,8 @@ it.each([
   [{ available: true, preview: group }, "Group invitation · Town"],
   [{ available: true, preview: "velmar-chat://group?x" }, "Group invitation"],
   [{ available: true, preview: contact }, "Contact card · 安"],
+  // Cut by the server within the second letter.
+  [{ available: true, preview: `${contact}%E9%9` }, "Contact card · 安"],
 ])("shows the pin %j in one line", (pin, english) => {
   expect(messagePinText(pin as Parameters<typeof messagePinText>[0], "en")).toBe(english);
 });

@@ -68,19 +68,21 @@ function attachmentText(attachment: AttachmentMessage["attachment"], language: s
 export function messagePinText(pin: MessagePin | undefined, language: string): string {
   if (!pin?.available) return localize("原消息不可用", "Original message unavailable", language);
   const { preview } = pin;
+  // The server cuts what is long, a link maybe within a letter of the name.
+  const link = preview.replace(/%[0-9A-F]?$/, "");
   if (preview.startsWith("velmar-chat://group?")) {
     const title = localize("群组邀请", "Group invitation", language);
-    return withName(title, parseGroupInvitation(preview)?.name);
+    return withName(title, parseGroupInvitation(link)?.name);
   }
   if (preview.startsWith("velmar-chat://contact?")) {
     const title = localize("联系人名片", "Contact card", language);
-    return withName(title, parseContactShare(preview)?.displayName);
+    return withName(title, parseContactShare(link)?.displayName);
   }
   return preview || localize("媒体消息", "Media message", language);
 }
 
 function withName(title: string, name: string | undefined): string {
-  return name === undefined ? title : `${title} · ${name}`;
+  return name === undefined ? title : `${title} · ${name.replace(/\s*\ufffd+$/, "")}`;
 }
 
 /** What became of a group invitation that was shared into one chat. */

@@ -80,6 +80,11 @@ describe("reading a window", () => {
     await expect(read(99, [], { end: 50 }).result).rejects.toThrow("消息窗口最多40条。");
   });
 
+  it("begins the chat where it was cleared, not where messages were deleted", async () => {
+    expect(await read(30, [deleted(10)]).result).toMatchObject({ messages: [], begin: 10 });
+    expect(await read(30, []).result).toMatchObject({ messages: [], begin: 1 });
+  });
+
   it("needs the message it was asked to show", async () => {
     const target = { clientMsgId: "c10", serverMsgId: "s10", sequence: 10 };
     await read(30, [row(10)], { target }).result;

@@ -78,6 +78,7 @@ export interface RawMessageWindow {
   messages: WireRecord[];
   /** The answer as received: it also holds the home server's record of each message. */
   payload: unknown;
+  /** 1 where nothing older can be read. */
   begin: number;
   end: number;
   maxSequence: number;
@@ -115,7 +116,17 @@ export async function readOpenImMessageWindow(
   if (window.target && !messages.some((row) => isTarget(row, window.target))) {
     throw new Error("原消息已删除、撤回或不可访问。");
   }
-  return { messages, payload, begin, end, maxSequence };
+  // Deleted messages keep their place. Before a clearing, or before one came into the group, there is nothing.
+  const isStart = pulledRows(payload, conversationId).length === 0;
+  return { messages, payload, begin: isStart ? 1 : begin, end, maxSequence };
+}
+
+function pulledRows(response: unknown, conversationId: string): readonly unknown[] {
+  const conversations = PullSchema.parse(response).data.msgs ?? {};
+  if (Object.keys(conversations).some((id) => id !== conversationId)) {
+    throw new Error("历史响应混入其他会话。");
+  }
+  return conversations[conversationId]?.Msgs ?? [];
 }
 
 export function parseMessageWindow(
@@ -123,12 +134,8 @@ export function parseMessageWindow(
   { conversationId, recipient, begin, end }: MessageWindowRequest,
   ownUserId: string,
 ): WireRecord[] {
-  const conversations = PullSchema.parse(response).data.msgs ?? {};
-  if (Object.keys(conversations).some((id) => id !== conversationId)) {
-    throw new Error("历史响应混入其他会话。");
-  }
   const seen = new Set<number>();
-  return (conversations[conversationId]?.Msgs ?? []).flatMap((value) => {
+  return pulledRows(response, conversationId).flatMap((value) => {
     const row = PulledRowSchema.parse(value);
     if (row.seq < begin || row.seq > end || seen.has(row.seq)) {
       throw new Error("历史消息序号无效。");

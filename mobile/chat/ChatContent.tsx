@@ -17,11 +17,10 @@ import { MessageForwardSheet } from "./actions/MessageForwardSheet";
 import { useMessageActions } from "./actions/useMessageActions";
 import { useSelection } from "./actions/useSelection";
 import { ChatBackground } from "./ChatBackground";
-import { ChatDates } from "./ChatDates";
 import { ChatDock } from "./ChatDock";
 import { ChatHeader } from "./ChatHeader";
 import { ChatNotices } from "./ChatNotices";
-import { ChatToast } from "./ChatToast";
+import { ChatToast, useToast } from "./ChatToast";
 import { ChatViewer } from "./ChatViewer";
 import { ChatInputFeedback, ChatInputSpace, ChatToastPosition } from "./composer/chatInputLayers";
 import { DraftRecoveryNotice } from "./composer/DraftRecoveryNotice";
@@ -32,6 +31,7 @@ import { useChatSend } from "./composer/useChatSend";
 import { useComposerEvents } from "./composer/useComposerEvents";
 import { useInputDismissal } from "./composer/useInputDismissal";
 import { useReplyCleanup } from "./composer/useReplyCleanup";
+import { ChatDates } from "./DatePicker";
 import { ChatMessageList } from "./list/ChatMessageList";
 import type { ChatRowEvents } from "./list/ChatRow";
 import { EmptyChat } from "./list/EmptyChat";
@@ -51,7 +51,6 @@ import { useChatSubtitle } from "./useChatSubtitle";
 import { useGroupDetails } from "./useGroupDetails";
 import { usePeerDetails } from "./usePeerDetails";
 import { usePreviewPrefetch } from "./usePreviewPrefetch";
-import { useToast } from "./useToast";
 import { VoicePlaybackProvider } from "./voice/VoicePlaybackProvider";
 
 export interface ChatContentProps extends ChatFocusRoute {

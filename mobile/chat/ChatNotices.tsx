@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { PinnedChatState } from "../../core/messages/pins/pinnedChatState";
 import { useLocale } from "../i18n/LocaleContext";
+import { Action } from "../ui/Action";
 import { useChatPage } from "../ui/page/productContext";
 import { NoticeCard } from "./composer/NoticeCard";
 import { HistoryBridgeDiagnostics } from "./HistoryBridgeDiagnostics";
@@ -57,11 +58,14 @@ export function ChatNotices(props: ChatNoticesProps) {
         />
       ) : null}
       {state.markReadFailed && state.atBottom ? (
-        <NoticeCard
-          action={choose("重试", "Retry")}
-          disabled={!ready}
-          onPress={props.onRetryRead}
-        />
+        <NoticeCard>
+          <Action
+            title={choose("重试", "Retry")}
+            secondary
+            disabled={!ready}
+            onPress={props.onRetryRead}
+          />
+        </NoticeCard>
       ) : null}
       <HistoryBridgeDiagnostics
         timing={active && state.historyFailed ? history.timer.snapshot : undefined}
@@ -85,10 +89,9 @@ function FailedUpdate({ retry, disabled, onRetry }: FailedUpdateProps) {
         "消息更新未完成，已有消息仍可查看。",
         "Messages could not update. Cached messages are still available.",
       )}
-      action={retry}
-      disabled={disabled}
-      onPress={onRetry}
-    />
+    >
+      <Action title={retry} secondary disabled={disabled} onPress={onRetry} />
+    </NoticeCard>
   );
 }
 

@@ -1,5 +1,7 @@
+import { useCallback, useEffect, useRef } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useTheme } from "../ui/theme/ThemeContext";
+import type { ChatPage } from "./state/ChatPage";
 
 export function ChatToast({ text }: { readonly text: string }) {
   const { dark } = useTheme();
@@ -8,6 +10,22 @@ export function ChatToast({ text }: { readonly text: string }) {
     <View role="status" aria-live="polite" style={[styles.toast, { backgroundColor: ground }]}>
       <Text style={[styles.text, { color: ink }]}>{text}</Text>
     </View>
+  );
+}
+
+const TOAST_MS = 1800;
+
+/** One short line above the composer; a new one takes the place of the one that shows. */
+export function useToast(page: ChatPage): (text: string) => void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return useCallback(
+    (toast) => {
+      clearTimeout(timer.current);
+      page.change({ toast });
+      timer.current = setTimeout(() => page.change({ toast: "" }), TOAST_MS);
+    },
+    [page],
   );
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { localDayBounds } from "../../core/i18n/messageTime";
-import type { TimedMessage } from "../../core/messages/chatMessage";
+import type { ChatMessage, TimedMessage } from "../../core/messages/chatMessage";
 import { useLocale } from "../i18n/LocaleContext";
 import { Action } from "../ui/Action";
 import { DialogWindow } from "../ui/feedback/DialogWindow";
@@ -12,8 +12,46 @@ import { useTheme } from "../ui/theme/ThemeContext";
 import { UnbrokenText } from "../ui/theme/UnbrokenText";
 import { loadedChatDays } from "./list/chatCalendar";
 import { monthGrid, monthStart, pickerCalendar, weekdayNames } from "./monthGrid";
+import type { ChatHistory } from "./state/ChatHistory";
+import type { ChatState } from "./state/chatState";
+import type { ChatTimeline } from "./state/chatTimeline";
+import type { ChatDateActions } from "./useChatDates";
 
-export interface ChatDatePickerProps {
+export interface ChatDatesProps {
+  readonly state: ChatState;
+  readonly messages: readonly ChatMessage[];
+  readonly timeline: ChatTimeline;
+  readonly history: ChatHistory;
+  readonly dates: ChatDateActions;
+}
+
+/** The calendar over the chat, while it is open. */
+export function ChatDates({ state, messages, timeline, history, dates }: ChatDatesProps) {
+  const { choose } = useLocale();
+  const { picker, olderCursor } = state;
+  if (!picker) return null;
+  // The timeline knows its days already, unless it shows something else than the whole chat.
+  const isWholeChat = timeline.messages === messages;
+  return (
+    <ChatDatePicker
+      initial={picker.day}
+      messages={isWholeChat ? timeline.rows : messages}
+      dateHeaders={isWholeChat ? timeline.stickyHeaderIndices : undefined}
+      hasEarlierHistory={olderCursor !== undefined}
+      busy={picker.busy}
+      notice={
+        picker.failed
+          ? choose("历史消息加载失败，请重试。", "History could not load. Please try again.")
+          : ""
+      }
+      onSelect={dates.jump}
+      onMonthChange={history.loadUntil}
+      close={dates.close}
+    />
+  );
+}
+
+interface ChatDatePickerProps {
   /** Local midnight of the day that opened it. */
   readonly initial: number;
   /** The timeline with its day rows, or plain messages without `dateHeaders`. */
@@ -28,7 +66,7 @@ export interface ChatDatePickerProps {
 }
 
 /** A month of the chat: days with loaded messages can be gone to. */
-export function ChatDatePicker(props: ChatDatePickerProps) {
+function ChatDatePicker(props: ChatDatePickerProps) {
   const { initial, messages, dateHeaders, hasEarlierHistory, busy, notice, onMonthChange } = props;
   const theme = useTheme();
   const { choose, language, rowDirection, rtl } = useLocale();

@@ -14,6 +14,7 @@ import { NativeMediaDraftStore } from "./state/NativeMediaDraftStore";
 const newMemory = (): ChatMemory => ({
   drafts: new NativeDraftStore(),
   media: new NativeMediaDraftStore(),
+  edits: new Map(),
   offset: 0,
   initialized: false,
 });

@@ -59,11 +59,15 @@ export class ChatMemories {
     return this.#memories.get(conversationId) ?? this.#begin(conversationId);
   }
 
-  #begin(conversationId: string, media = new NativeMediaDraftStore()): ChatMemory {
+  #begin(
+    conversationId: string,
+    media = new NativeMediaDraftStore(),
+    edits: ChatMemory["edits"] = new Map(),
+  ): ChatMemory {
     const drafts = new NativeDraftStore();
     // Both end with the sign-in.
     void drafts.subscribe(() => this.draftChanges.notify());
-    const memory: ChatMemory = { drafts, media, offset: 0, initialized: false };
+    const memory: ChatMemory = { drafts, media, edits, offset: 0, initialized: false };
     this.#memories.set(conversationId, memory);
     return memory;
   }
@@ -156,10 +160,10 @@ export class ChatMemories {
     const texts = this.drafts();
     const memories = [...this.#memories];
     this.#memories.clear();
-    for (const [id, { media, edit }] of memories) {
+    for (const [id, { media, edits }] of memories) {
       media.sender?.leave();
       media.releaseSentGifs(this.#device.disposeSelection);
-      if (media.getSnapshot() || edit) this.#begin(id, media).edit = edit;
+      if (media.getSnapshot() || edits.size > 0) this.#begin(id, media, edits);
     }
     for (const [id, text] of texts) this.of(id).drafts.restore(text);
   }

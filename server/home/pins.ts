@@ -25,8 +25,6 @@ import { type AccountRequest, accountRoute, type Route, readBody } from "./route
 
 const MAX_PINS = 100;
 const MAX_PREVIEW = 256;
-/** Half a character at the end of a cut text, also where the link of a card has it encoded. */
-const CUT_LETTER = /[\ud800-\udbff]$|(%[C-F]\w(%[89AB]\w)*)?(%\w?)?$/;
 
 export const pinRoutes: Route[] = [
   accountRoute("POST", "/v1/message-pins/list", async (request) => {
@@ -134,6 +132,7 @@ function isPinnable({ contentType }: MessageRow): boolean {
 
 export function preview({ contentType, element }: MessageRow): string {
   const { content, text, description } = element as Record<string, string | undefined>;
-  const words = (contentType === MessageType.CustomMessage ? description : (content ?? text)) ?? "";
-  return words.length > MAX_PREVIEW ? words.slice(0, MAX_PREVIEW).replace(CUT_LETTER, "") : words;
+  const words = contentType === MessageType.CustomMessage ? description : (content ?? text);
+  // Cut between whole characters.
+  return (words ?? "").slice(0, MAX_PREVIEW).replace(/[\ud800-\udbff]$/, "");
 }

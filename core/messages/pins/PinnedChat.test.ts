@@ -31,13 +31,7 @@ function pin(sequence: number, available = true): MessagePin {
 
 /** A chat of 60 messages whose pins and failures the test sets. */
 function openChat(pins: MessagePin[]) {
-  const server = {
-    pins,
-    failure: undefined as unknown,
-    reads: 0,
-    windows: [] as unknown[],
-    clearedThrough: 0,
-  };
+  const server = { pins, failure: undefined as unknown, reads: 0, windows: [] as unknown[] };
   const api = {
     async listMessagePins() {
       server.reads += 1;
@@ -58,7 +52,7 @@ function openChat(pins: MessagePin[]) {
       const last = Math.min(end, 60);
       const items = Array.from({ length: last - begin + 1 }, (_, offset) =>
         message(begin + offset),
-      ).filter(({ sequence = 0 }) => sequence > server.clearedThrough);
+      );
       return { items, begin, end: last, maxSequence: 60 };
     },
   };
@@ -120,19 +114,6 @@ describe("PinnedChat", () => {
     await chat.locate(pin(55), [message(55)]);
     expect(chat.getSnapshot()).toMatchObject({ window: undefined, selectedId: "pin5" });
     expect(server.windows).toHaveLength(2);
-  });
-
-  it("looks no further back once nothing more can be read", async () => {
-    const { server, chat } = openChat([pin(50)]);
-    server.clearedThrough = 48;
-    chat.setActive(true);
-    await settle();
-    await chat.locate(pin(50), []);
-    for (let count = 0; count < 3; count += 1) await chat.more("older");
-    expect(server.windows).toEqual([
-      [40, 60],
-      [20, 39],
-    ]);
   });
 
   it("refuses what is gone, and hides it in the open window", async () => {

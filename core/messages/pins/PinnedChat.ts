@@ -224,15 +224,17 @@ export class PinnedChat {
             });
         if (!isCurrent()) return;
         const { pins, focusRevision } = this.getSnapshot();
-        const position = this.#requirePin(pin);
+        this.#requirePin(pin);
         if (window && !window.items.some((message) => this.#isPinned(message, target))) {
           throw unreachable();
         }
+        const readable = pins.filter(({ available }) => available);
+        const position = readable.findIndex(({ id }) => id === pin.id);
         this.publish({
           window: window && readableWindow(window, pins),
           focusId: clientMsgId,
           focusRevision: focusRevision + 1,
-          selectedId: nextAvailable(pins, position)?.id,
+          selectedId: readable[(position + 1) % readable.length]?.id,
         });
       },
       (error) => ({ error }),
@@ -254,11 +256,9 @@ export class PinnedChat {
         const read = await this.#controller.loadMessageWindow({ ...this.#target, begin, end });
         const { window: open, pins } = this.getSnapshot();
         if (!isCurrent() || !open) return;
-        // The history was cleared there, or the membership began: what lies before can't be read either.
-        const isStart = direction === "older" && read.items.length === 0;
         const extended = {
           items: [...mergeSessionHistory(open.items, read.items)],
-          begin: isStart ? 1 : Math.min(open.begin, read.begin),
+          begin: Math.min(open.begin, read.begin),
           end: Math.max(open.end, read.end),
           maxSequence: read.maxSequence,
         };
@@ -266,6 +266,14 @@ export class PinnedChat {
       },
       (historyError) => ({ historyError, failedDirection: direction }),
     );
+  }
+
+  /** The chat has gone on since the window was read. */
+  grow(maxSequence: number): void {
+    const { window } = this.getSnapshot();
+    if (window && window.maxSequence < maxSequence) {
+      this.publish({ window: { ...window, maxSequence } });
+    }
   }
 
   /** One step at a time; a step that was left behind neither publishes nor fails. */
@@ -288,13 +296,11 @@ export class PinnedChat {
     this.publish({ busy: false });
   }
 
-  /** The position of a pin that can still be shown. */
-  #requirePin(pin: MessagePin): number {
-    const position = this.getSnapshot().pins.findIndex(
+  #requirePin(pin: MessagePin): void {
+    const isThere = this.getSnapshot().pins.some(
       (held) => held.id === pin.id && held.available && isSameReference(held, pin),
     );
-    if (position < 0) throw unreachable();
-    return position;
+    if (!isThere) throw unreachable();
   }
 
   #isPinned(message: ChatMessage, reference: PinMessageReference): boolean {
@@ -305,10 +311,4 @@ export class PinnedChat {
       isSameReference(message, reference)
     );
   }
-}
-
-/** The pin after a position that can still be shown; after the last one the first. */
-function nextAvailable(pins: readonly MessagePin[], position: number): MessagePin | undefined {
-  const following = [...pins.slice(position + 1), ...pins.slice(0, position + 1)];
-  return following.find(({ available }) => available);
 }

@@ -23,7 +23,7 @@ export interface MessageEditScreenProps {
   readonly conversation: Pick<ConversationSummary, "id" | "title">;
   /** As it was when the page was opened. */
   readonly message: TextMessage;
-  readonly memory: Pick<ChatMemory, "edit">;
+  readonly memory: Pick<ChatMemory, "edits">;
 }
 
 const CHECKED = bilingual("已核对操作结果。", "Operation result checked.");
@@ -37,17 +37,20 @@ export function MessageEditScreen({ conversation, message, memory }: MessageEdit
   const { busy, run, setError, setNotice } = action;
 
   const receipt = session.textEditReceipt(message);
+  const { edits } = memory;
+  const { clientMsgId } = message;
   const [left] = useState(() => {
-    const { edit } = memory;
-    const isOwn = edit?.baseline.clientMsgId === message.clientMsgId && edit.text !== message.text;
-    return isOwn ? edit : undefined;
+    const begun = edits.get(clientMsgId);
+    // It was saved after all.
+    return begun?.text === message.text ? undefined : begun;
   });
   const [baseline, setBaseline] = useState(receipt?.baseline ?? left?.baseline ?? message);
   const [text, setText] = useState(receipt?.request.text ?? left?.text ?? message.text);
-  // A notification of the chat takes this page away.
+  // Whatever takes this page away, as a notification of the chat does: it goes on where it was left.
   useEffect(() => {
-    memory.edit = text === baseline.text ? undefined : { baseline, text };
-  }, [memory, baseline, text]);
+    if (text === baseline.text) edits.delete(clientMsgId);
+    else edits.set(clientMsgId, { baseline, text });
+  }, [edits, clientMsgId, baseline, text]);
   const isOwnScope = message.scopeKey === snapshot.scope?.scopeKey;
   const found = isOwnScope
     ? session.messageById(conversation.id, message.clientMsgId, message.sentAtMs)
@@ -61,7 +64,6 @@ export function MessageEditScreen({ conversation, message, memory }: MessageEdit
   const isLocked = saving || unconfirmed || alreadySaved;
 
   const leave = () => {
-    memory.edit = undefined;
     Keyboard.dismiss();
     back();
   };
@@ -70,7 +72,14 @@ export function MessageEditScreen({ conversation, message, memory }: MessageEdit
     setText(version.text);
     setError("");
   };
-  const save = () => void run(() => session.editTextMessage(baseline, text), leave);
+  const save = () =>
+    void run(
+      () => session.editTextMessage(baseline, text),
+      () => {
+        edits.delete(clientMsgId);
+        leave();
+      },
+    );
   const check = () => {
     if (!receipt) return;
     void run(

@@ -130,14 +130,14 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
       panels.close();
       Keyboard.dismiss();
     },
-    props.panelBackEnabled && active && !isSelecting && !mediaDraft && panels.isOpen,
+    props.panelBackEnabled && active && !isSelecting && panels.isOpen,
   );
   const keyboardMoved = useCallback(
     (height: number, settled: boolean) => latestPanels.current.keyboardMoved(height, settled),
     [latestPanels],
   );
 
-  const { openPanel, isInTrouble, renderPanel, sendRecording, isSending } = useComposerMedia({
+  const { openPanel, heldUpId, renderPanel, sendRecording, isSending } = useComposerMedia({
     conversation,
     media,
     group,
@@ -157,8 +157,11 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     />
   );
 
-  // What is held up is told of, whatever panel is open.
-  const panel = panels.isEmojiOpen && !isInTrouble ? "emoji" : openPanel;
+  // What is held up is told of, whatever panel is open. One may go on writing then.
+  useLayoutEffect(() => {
+    if (heldUpId !== undefined) latestPanels.current.close();
+  }, [latestPanels, heldUpId]);
+  const panel = panels.isEmojiOpen ? "emoji" : openPanel;
   return (
     <ComposerPanelFrame
       panel={isSelecting || !active ? undefined : panel}

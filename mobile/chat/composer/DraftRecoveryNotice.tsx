@@ -1,4 +1,5 @@
 import { useLocale } from "../../i18n/LocaleContext";
+import { Action } from "../../ui/Action";
 import { useStore } from "../../ui/page/useStore";
 import type { NativeDraftStore } from "../state/NativeDraftStore";
 import { NoticeCard } from "./NoticeCard";
@@ -20,9 +21,13 @@ export function DraftRecoveryNotice({ drafts, onRestore }: DraftRecoveryNoticePr
         "{value0} unsent drafts. Send or clear your current text to restore one.",
         { value0: recoveries.length },
       )}
-      action="恢复未发送草稿"
-      disabled={text !== "" || reply !== undefined}
-      onPress={onRestore}
-    />
+    >
+      <Action
+        title="恢复未发送草稿"
+        secondary
+        disabled={text !== "" || reply !== undefined}
+        onPress={onRestore}
+      />
+    </NoticeCard>
   );
 }

@@ -1,6 +1,6 @@
+import type { ReactNode } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
-import { Action } from "../../ui/Action";
 import { useTheme } from "../../ui/theme/ThemeContext";
 
 export interface NoticeCardProps {
@@ -8,13 +8,12 @@ export interface NoticeCardProps {
   readonly text?: string;
   /** Something went wrong. */
   readonly alert?: boolean;
-  readonly action?: string;
-  readonly disabled?: boolean;
-  readonly onPress?: () => void;
+  /** The button that does something about it. */
+  readonly children?: ReactNode;
 }
 
 /** What hangs below the header of a chat until something is done about it. */
-export function NoticeCard({ text, alert = false, action, disabled, onPress }: NoticeCardProps) {
+export function NoticeCard({ text, alert = false, children }: NoticeCardProps) {
   const theme = useTheme();
   const { textAlign } = useLocale();
   return (
@@ -22,14 +21,12 @@ export function NoticeCard({ text, alert = false, action, disabled, onPress }: N
       {text ? (
         <Text
           {...(alert ? { role: "alert" } : { "aria-live": "polite" })}
-          style={[styles.text, !action && styles.alone, { color: theme.text, textAlign }]}
+          style={[styles.text, { color: theme.text, textAlign }]}
         >
           {text}
         </Text>
       ) : null}
-      {action && onPress ? (
-        <Action title={action} secondary disabled={disabled} onPress={onPress} />
-      ) : null}
+      {children}
     </View>
   );
 }
@@ -43,6 +40,5 @@ const styles = StyleSheet.create({
     borderRadius: 18,
     borderWidth: StyleSheet.hairlineWidth,
   },
-  text: { marginTop: 8, fontSize: 14, lineHeight: 20 },
-  alone: { marginBottom: 8 },
+  text: { marginVertical: 8, fontSize: 14, lineHeight: 20 },
 });

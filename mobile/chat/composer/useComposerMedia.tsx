@@ -61,9 +61,9 @@ export function useComposerMedia(input: ComposerMediaInput) {
   // A photo has no row of its own before it is sent.
   const isSending = useDelayedBusy(isQuiet);
   const openPanel: ComposerPanel | undefined = !draft ? input.mode : isQuiet ? undefined : "draft";
-  // Not a file that is only being looked at.
-  const isInTrouble =
-    openPanel === "draft" && (draft?.direct || Boolean(draft?.failure ?? run.failure));
+  // Not one that is only being looked at.
+  const hasTrouble = draft && !isQuiet && (draft.direct || (draft.failure ?? run.failure));
+  const heldUpId = hasTrouble ? draft.clientUploadId : undefined;
   const preparesMedia = !draft && active && canSend && !revoked;
   const renderPanel = useCallback(
     (panel: ComposerPanel) => (
@@ -97,5 +97,5 @@ export function useComposerMedia(input: ComposerMediaInput) {
       },
     ]);
   };
-  return { openPanel, isInTrouble, renderPanel, sendRecording, isSending };
+  return { openPanel, heldUpId, renderPanel, sendRecording, isSending };
 }

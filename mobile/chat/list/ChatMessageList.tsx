@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo } from "react";
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react";
 import { useWindowDimensions, View, type ViewStyle } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { MessageList } from "../../../platform/MessageList";
 import type { MessageListProps, RowInfo } from "../../../platform/messageListTypes";
 import { useChatPage } from "../../ui/page/productContext";
+import { useLatest } from "../../ui/page/useLatest";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatPage } from "../state/ChatPage";
@@ -20,7 +21,6 @@ import { chatBubblePaint } from "./bubblePaint";
 import { ChatDayBadge } from "./ChatDayBadge";
 import { ChatRow, type ChatRowEvents } from "./ChatRow";
 import type { RowStores } from "./RowStores";
-import { useChatListEvents } from "./useChatListEvents";
 
 const TOP_PADDING = 12;
 /** Room that the bar of pins will take: rows do not jump when it comes. */
@@ -266,4 +266,23 @@ function localGif(item: ChatItem, { ownUserId, memory }: ChatPage): MediaDraft |
   const isOwnGif =
     item.kind === "attachment" && item.attachment.kind === "gif" && item.senderId === ownUserId;
   return isOwnGif ? memory.media.gifForMessage(item.attachment.mediaId) : undefined;
+}
+
+type ChatListHandlers = Pick<
+  MessageListProps<never>,
+  "onLayout" | "onContentHeight" | "onScroll" | "onDragBegin" | "onDragEnd" | "onCommit"
+>;
+
+/** The same functions for the page's life, which call the newest handlers: the list never redraws for them. */
+function useChatListEvents(handlers: ChatListHandlers): ChatListHandlers {
+  const latest = useLatest(handlers);
+  const [events] = useState<ChatListHandlers>(() => ({
+    onLayout: (height) => latest.current.onLayout(height),
+    onContentHeight: (height) => latest.current.onContentHeight(height),
+    onScroll: (report) => latest.current.onScroll(report),
+    onDragBegin: (report) => latest.current.onDragBegin(report),
+    onDragEnd: (report) => latest.current.onDragEnd(report),
+    onCommit: () => latest.current.onCommit(),
+  }));
+  return events;
 }

@@ -20,7 +20,7 @@ import { messageText } from "../../ui/page/texts";
 import { useStore } from "../../ui/page/useStore";
 import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import type { ChatCellSource } from "../state/chatCellSource";
+import type { ChatCell, ChatCellSource } from "../state/chatCellSource";
 import type { MediaDraft } from "../state/NativeMediaDraftStore";
 import { type ChatItem, isMessageRow } from "../state/rowKinds";
 import type { BubblePaint } from "./bubblePaint";
@@ -28,7 +28,6 @@ import { ExitingRow } from "./ExitingRow";
 import { MessageRow } from "./MessageRow";
 import { rowLabel } from "./rowLabel";
 import { TimelineBadge } from "./TimelineBadge";
-import { useShownMessage } from "./useShownMessage";
 
 export interface BubbleRect {
   readonly x: number;
@@ -184,6 +183,29 @@ function SelectionTouch({
       onPress={() => events.current.toggleSelect(message.clientMsgId, message.sentAtMs)}
       style={StyleSheet.absoluteFill}
     />
+  );
+}
+
+/** The message of a row as far as the row must know it: its read state concerns only the receipt. */
+function useShownMessage(cell: ChatCell): ChatItem {
+  const read = useMemo(() => {
+    let shown = cell.get();
+    return () => {
+      const next = cell.get();
+      if (changesRow(shown, next)) shown = next;
+      return shown;
+    };
+  }, [cell]);
+  return useStore(cell, read);
+}
+
+function changesRow(shown: ChatItem, next: ChatItem): boolean {
+  if (shown.status !== next.status) return true;
+  if (!isMessageRow(shown) || !isMessageRow(next)) return false;
+  return (
+    shown.serverMsgId !== next.serverMsgId ||
+    shown.sequence !== next.sequence ||
+    shown.editOperationId !== next.editOperationId
   );
 }
 

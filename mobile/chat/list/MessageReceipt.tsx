@@ -3,13 +3,15 @@ import { Pressable, View } from "react-native";
 import type { AccountLanguage } from "../../../core/kernel/languages";
 import { useLocale } from "../../i18n/LocaleContext";
 import { usePrompt } from "../../ui/feedback/prompt";
+import { lineIconSource } from "../../ui/icons/iconSources";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { NativeImage } from "../../ui/icons/NativeImage";
 import { useBubbleWindowMetric } from "../../ui/lists/windowMetric";
 import { useStore } from "../../ui/page/useStore";
+import { decoration } from "../../ui/theme/hidden";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { ChatCell } from "../state/chatCellSource";
 import type { ChatItem } from "../state/rowKinds";
-import { ReceiptCheck } from "./ReceiptCheck";
 import { SEND_STATUS_LABELS } from "./sendStatusLabels";
 
 export interface NativeMessageReceiptProps {
@@ -93,3 +95,25 @@ function readTime(message: ChatItem, language: AccountLanguage): string | undefi
     second: "numeric",
   });
 }
+
+const SINGLE = '<polyline points="20 6 9 17 4 12"/>';
+const DOUBLE = '<polyline points="18 6 7 17 2 12"/><polyline points="22 10 14.5 17.5 13 16"/>';
+
+interface ReceiptCheckProps {
+  /** Two ticks in place of one. */
+  readonly read: boolean;
+  readonly color: string;
+  readonly size: number;
+}
+
+const ReceiptCheck = memo(function ReceiptCheck({ read, color, size }: ReceiptCheckProps) {
+  return (
+    <View {...decoration}>
+      <NativeImage
+        source={lineIconSource(read ? DOUBLE : SINGLE, 2, size, color)}
+        style={{ width: size, height: size }}
+        memoryCache
+      />
+    </View>
+  );
+});

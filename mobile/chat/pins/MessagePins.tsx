@@ -45,17 +45,13 @@ export const MessagePins = memo(function MessagePins({
     setListing(false);
   }, [store]);
 
-  const isOpen = active && (listing || target !== undefined);
-  // What failed before is not told of again.
-  useEffect(() => {
-    store.clearError();
-  }, [store, isOpen]);
-
   const locate = (pin: MessagePin) => void store.locate(pin, getLoaded());
   const close = () => {
     setListing(false);
     clearTarget();
+    store.clearError();
   };
+  const isOpen = active && (listing || target !== undefined);
   const { selectedId, busy, error, refreshError } = view;
   const pins =
     useKeptWhileAway(view.pins.length > 0 ? view.pins : undefined, active && ready) ?? [];
@@ -63,7 +59,11 @@ export const MessagePins = memo(function MessagePins({
   const shown = readable.find(({ id }) => id === selectedId) ?? readable[0] ?? pins[0];
   return (
     <>
-      <Feedback error={error === undefined ? undefined : errorText(error, language)} />
+      <Feedback
+        error={error === undefined ? undefined : errorText(error, language)}
+        // An open dialog goes on showing it.
+        setError={isOpen ? undefined : () => store.clearError()}
+      />
       {shown ? (
         <PinnedBar
           pin={shown}

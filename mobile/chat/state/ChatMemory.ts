@@ -11,8 +11,8 @@ import type { ReadingRow } from "./readingPosition";
 export interface ChatMemory {
   readonly drafts: NativeDraftStore;
   readonly media: NativeMediaDraftStore;
-  /** A sent text that is being changed, until the person leaves its page. */
-  edit?: { readonly baseline: TextMessage; readonly text: string } | undefined;
+  /** Sent texts that are being changed, by client id, until that is saved. */
+  readonly edits: Map<string, { readonly baseline: TextMessage; readonly text: string }>;
   /** Distance of the list from its newest end. */
   offset: number;
   readingRow?: ReadingRow | undefined;

@@ -113,12 +113,7 @@ export class ChatScroll {
   readonly onScroll = (report: ScrollReport): void => {
     const page = this.#page;
     const distance = this.#save(report);
-    if (distance === undefined) return;
-    if (this.#hasReadWindow(report.offset, distance)) {
-      this.goBottom();
-      return;
-    }
-    if (!page.pagingArmed) return;
+    if (distance === undefined || !page.pagingArmed) return;
     if (page.hasPinnedWindow) {
       this.#pageWindow(report);
       return;
@@ -148,7 +143,8 @@ export class ChatScroll {
   };
 
   readonly onDragEnd = (report: ScrollReport): void => {
-    this.#save(report);
+    const distance = this.#save(report);
+    if (distance !== undefined && distance <= 1 && this.#hasReadWindow) this.goBottom();
   };
 
   readonly onLayout = (height: number): void => {
@@ -234,7 +230,9 @@ export class ChatScroll {
 
   /** Extends the history around a pin when the list is near one of its edges. */
   #pageWindow({ offset, contentHeight, listHeight }: ScrollReport): void {
-    const { window, busy, historyError } = this.#page.pins.getSnapshot();
+    const { pins, messages } = this.#page;
+    pins.grow(messages.findLast(({ sequence }) => sequence)?.sequence ?? 0);
+    const { window, busy, historyError } = pins.getSnapshot();
     if (!window || busy || historyError) return;
     const distance = contentHeight - listHeight - offset;
     if (offset < WINDOW_TOP_DISTANCE && window.begin > 1) this.#loadWindow("older");
@@ -243,11 +241,13 @@ export class ChatScroll {
     }
   }
 
-  /** Down from a pin to the newest message. The chat itself goes on there: in the window nothing new would show. */
-  #hasReadWindow(offset: number, distance: number): boolean {
+  /** The history around a pin now ends as the chat does, which takes its place unseen and goes on. */
+  get #hasReadWindow(): boolean {
     const { window } = this.#page.pins.getSnapshot();
-    const isAtEnd = distance <= 1 && offset > this.#dragStart;
-    return window !== undefined && window.end >= window.maxSequence && isAtEnd;
+    // What is selected may not be loaded in the chat.
+    const { historyInitialized, selectMode } = this.#page.getSnapshot();
+    if (!window || !historyInitialized || selectMode) return false;
+    return window.end >= window.maxSequence;
   }
 
   #loadWindow(direction: "older" | "newer"): void {

@@ -18,6 +18,7 @@ import { NativeMediaDraftStore } from "./NativeMediaDraftStore";
 const memory = (fields: Partial<ChatMemory> = {}): ChatMemory => ({
   drafts: new NativeDraftStore(),
   media: new NativeMediaDraftStore(),
+  edits: new Map(),
   offset: 0,
   initialized: true,
   ...fields,

@@ -9,7 +9,7 @@ import { VoiceRecorder, type VoiceRecorderIo } from "./VoiceRecorder";
 export interface HoldToTalkState extends HoldRecordingState {
   readonly durationMillis: number;
   readonly levels: readonly number[];
-  /** Shown until the next press. */
+  /** Until the next press, or until the person leaves. */
   readonly failure?: { readonly cause: unknown } | undefined;
 }
 
@@ -82,7 +82,9 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
 
   setAllowed(allowed: boolean): void {
     this.#isAllowed = allowed;
-    if (!allowed) this.cancel();
+    if (allowed) return;
+    this.cancel();
+    this.#change({ failure: undefined });
   }
 
   press(y: number): void {

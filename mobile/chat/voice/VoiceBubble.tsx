@@ -1,10 +1,12 @@
-import { type ReactNode, useEffect, useRef } from "react";
+import { memo, type ReactNode, useEffect, useMemo, useRef } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import type { AttachmentMessage } from "../../../core/messages/chatMessage";
 import { useLocale } from "../../i18n/LocaleContext";
 import { mediaSendTiming } from "../../shell/device/deviceGates";
 import { Feedback } from "../../ui/feedback/feedback";
+import { cleanColor, svgUri } from "../../ui/icons/encodeSvg";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { NativeImage } from "../../ui/icons/NativeImage";
 import { useChatPage } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { useLatest } from "../../ui/page/useLatest";
@@ -12,7 +14,6 @@ import { useStore } from "../../ui/page/useStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import type { MediaDraft } from "../state/NativeMediaDraftStore";
-import { NativeVoiceWaveform } from "./NativeVoiceWaveform";
 import { PlaybackProgress } from "./PlaybackProgress";
 import { VoiceClipLayout } from "./VoiceClipLayout";
 import { useVoicePlayback } from "./VoicePlaybackProvider";
@@ -184,6 +185,36 @@ function noteVisible(draft: MediaDraft | undefined): void {
   mediaSendTiming("draft-visible", draft.queuedAtMs);
 }
 
+interface NativeVoiceWaveformProps {
+  /** Up to 48 bars from 0 to 100. */
+  readonly values: readonly number[];
+  readonly color: string;
+  readonly dim?: boolean;
+}
+
+const BARS = 48;
+const LOWEST = 12;
+
+/** The loudness of a whole voice message. */
+const NativeVoiceWaveform = memo(function NativeVoiceWaveform({
+  values,
+  color,
+  dim = false,
+}: NativeVoiceWaveformProps) {
+  const source = useMemo(() => svgUri(waveMarkup(values, color)), [values, color]);
+  return (
+    <NativeImage source={source} fit="fill" memoryCache style={[styles.wave, dim && styles.dim]} />
+  );
+});
+
+function waveMarkup(values: readonly number[], color: string): string {
+  const bars = Array.from({ length: BARS }, (_, index) => {
+    const height = Math.min(100, Math.max(LOWEST, values[index] ?? 0));
+    return `M${4 * index + 2} 21V${(23 - 0.22 * height).toFixed(1)}`;
+  });
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="192" height="22" viewBox="0 0 192 22" preserveAspectRatio="none"><path d="${bars.join("")}" stroke="${cleanColor(color)}" stroke-width="3" stroke-linecap="round"/></svg>`;
+}
+
 const styles = StyleSheet.create({
   bubble: { width: 282, maxWidth: "100%" },
   control: {
@@ -199,4 +230,6 @@ const styles = StyleSheet.create({
   pauseBar: { borderLeftWidth: 5, height: 18, borderRadius: 1.5 },
   retry: { minHeight: 44, alignItems: "center", justifyContent: "center" },
   retryText: { fontSize: 14, lineHeight: 20, fontWeight: "600" },
+  wave: { width: "100%", height: 22 },
+  dim: { opacity: 0.3 },
 });

@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useId, useRef, useState } from "react";
+import { createContext, useContext, useEffect, useId, useState } from "react";
 import { accessibility } from "../../../platform/accessibility";
 import { useLatest } from "../page/useLatest";
 import { FeedbackCard } from "./FeedbackCard";
@@ -35,18 +35,14 @@ export function FeedbackNotice({
   const layer = useContext(NoticeContext);
   const [own, setOwn] = useState<NoticeEntry>();
   const dismissed = useLatest(onDismiss);
-  /** Coming back to a page does not tell it again. */
-  const told = useRef<string>(undefined);
 
   useEffect(() => {
-    if (!message) told.current = undefined;
-    if (!message || message === told.current || layer?.active === false) return;
+    if (!message || layer?.active === false) return;
     const withdraw = () => (layer ? layer.remove(id) : setOwn(undefined));
     let pending = true;
     const dismiss = () => {
       if (!pending) return;
       pending = false;
-      told.current = message;
       cancel?.();
       withdraw();
       dismissed.current?.();

@@ -37,8 +37,12 @@ export function MediaComposer(props: MediaComposerProps) {
   const active = useStore(store, store.getTimelineSnapshot);
   const { runs } = uploads;
   const run = useStore(runs);
-  // The uploads outlive the panel: the next one would say the same again.
-  useEffect(() => () => runs.forget(), [runs]);
+  // The uploads outlive the panel, and the next one would say the same again. What holds up a file stays true.
+  useEffect(() => {
+    return () => {
+      if (!store.getSnapshot()) runs.forget();
+    };
+  }, [runs, store]);
   const inFront = useStore(appState, appState.isActive);
   // While all goes well the panel is on its way out, as it was; so is that of a file that has gone out.
   const held = active && !isGoingWell(active, run, canSend) ? active : undefined;

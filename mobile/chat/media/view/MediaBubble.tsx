@@ -8,7 +8,7 @@ import { useChatPage } from "../../../ui/page/productContext";
 import { messageText } from "../../../ui/page/texts";
 import { useTheme } from "../../../ui/theme/ThemeContext";
 import { FileCard, FileTile } from "./FileCard";
-import { mediaBox } from "./mediaBox";
+import type { Size } from "./imageGeometry";
 import { type MediaPicture, useMediaPicture } from "./useMediaPicture";
 
 export interface MediaBubbleProps {
@@ -117,6 +117,29 @@ function Failure({ isGif }: { readonly isGif: boolean }) {
       </Text>
     </View>
   );
+}
+
+/** The size of a picture in a chat, in a window of a width. Undefined for what has no picture. */
+function mediaBox(
+  message: ImageMessage | AttachmentMessage,
+  windowWidth: number,
+): Size | undefined {
+  if (message.kind === "image") return box(message.image.full, 290, 360, windowWidth);
+  const { attachment } = message;
+  if (attachment.kind === "video") return box(attachment, 290, 360, windowWidth);
+  return attachment.kind === "gif" ? box(attachment, 184, 220, windowWidth) : undefined;
+}
+
+/** A strip is cut to this, so that it can be seen, pressed, and carry its time. */
+const SMALLEST = { width: 96, height: 48 };
+
+function box(picture: Size, widest: number, highest: number, windowWidth: number): Size {
+  const ratio = picture.width / picture.height;
+  const width = Math.min(widest, 0.7 * windowWidth, highest * ratio);
+  return {
+    width: Math.max(SMALLEST.width, width),
+    height: Math.max(SMALLEST.height, width / ratio),
+  };
 }
 
 const styles = StyleSheet.create({

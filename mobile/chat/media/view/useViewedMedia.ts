@@ -1,12 +1,15 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import type { ApiClient } from "../../../../core/api/contract";
+import type { PrivateAttachmentReference } from "../../../../core/messages/attachments";
 import type { AttachmentMessage, ImageMessage } from "../../../../core/messages/chatMessage";
+import { digest } from "../../../../platform/digest";
+import { removeFile, writeMedia } from "../../../../platform/fileBytes";
 import { playsType } from "../../../../platform/soundPlayer";
 import { useChatPage } from "../../../ui/page/productContext";
 import type { useAction } from "../../../ui/page/useAction";
 import type { PrivateFile } from "../privateDownloads";
 import { downloadPrivateToCache } from "../privateFiles";
 import { voiceAccess } from "../voiceAccess";
-import { playableFilm } from "./playableFilm";
 
 export interface ViewedMedia {
   /** The fetched copy on this device; of a file that is only named, its address. */
@@ -117,4 +120,22 @@ function discard({ cleanup }: PrivateFile): void {
   cleanup().catch(() =>
     console.warn("[Pelio Chat] MOBILE-MEDIA-CACHE: temporary media cleanup was not confirmed."),
   );
+}
+
+/** The server's copy of a film, which every device plays. */
+async function playableFilm(
+  api: ApiClient,
+  attachment: PrivateAttachmentReference,
+  signal: AbortSignal,
+): Promise<PrivateFile> {
+  const chunks: Uint8Array[] = [];
+  const receive = (chunk: Uint8Array) => chunks.push(chunk);
+  const film = new Uint8Array(await api.readPrivateVideoPlayback(attachment, receive, signal));
+  let end = 0;
+  for (const chunk of chunks) {
+    film.set(chunk, end);
+    end += chunk.byteLength;
+  }
+  const uri = await writeMedia(`velmar-film-${digest.randomUuid()}.mp4`, film, "video/mp4");
+  return { uri, cleanup: () => removeFile(uri) };
 }
