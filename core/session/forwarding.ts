@@ -11,7 +11,7 @@ import {
   type TextMessage,
 } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
-import { isComingBack, untilBack } from "./comingBack";
+import { isComingBack, sendThrough, untilBack } from "./comingBack";
 import type { SessionController } from "./SessionController";
 
 type MediaMessage = Exclude<ContentMessage, TextMessage>;
@@ -139,13 +139,14 @@ async function forwardOne(
   readBytes: (message: MediaMessage) => Promise<Uint8Array>,
   createUploadId: () => string,
 ): Promise<void> {
-  const { session, target } = options;
+  const { session, signal, target } = options;
+  const to = { conversationId: target.id, recipient: target.recipient };
   const source = currentSource(options, message);
-  const { id: conversationId, recipient } = target;
   if (source.kind === "text") {
-    await session.sendText({ conversationId, recipient, text: source.text });
+    await sendThrough(session, signal, () => session.sendText({ ...to, text: source.text }));
     return;
   }
+  const { recipient } = target;
   if (recipient.kind === "group" && !session.supportsGroupMedia) {
     throw new CoreError("INVALID_MESSAGE", "当前服务器暂不支持向群组转发媒体消息。");
   }
@@ -156,17 +157,18 @@ async function forwardOne(
     clientUploadId: createUploadId(),
     byteLength: bytes.byteLength,
   };
+  let send: () => Promise<unknown>;
   if (source.kind === "image") {
     const image = await uploadImage(options, upload, bytes);
-    await untilBack(session, options.signal);
-    currentSource(options, message);
-    await session.sendImage({ conversationId, recipient, image });
+    send = () => session.sendImage({ ...to, image });
   } else {
     const attachment = await uploadAttachment(options, upload, source.attachment, bytes);
-    await untilBack(session, options.signal);
-    currentSource(options, message);
-    await session.sendAttachment({ conversationId, recipient, attachment });
+    send = () => session.sendAttachment({ ...to, attachment });
   }
+  // An upload may outlive the line.
+  await untilBack(session, signal);
+  currentSource(options, message);
+  await sendThrough(session, signal, send);
 }
 
 type Upload = { clientUploadId: string; byteLength: number } & (

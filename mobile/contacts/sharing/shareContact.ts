@@ -1,4 +1,4 @@
-import { untilBack } from "../../../core/session/comingBack";
+import { sendThrough, untilBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
 import type { ShareTarget } from "./shareTargets";
 
@@ -31,7 +31,8 @@ export async function shareContactText(
         target.kind === "conversation"
           ? target.conversation
           : await session.openConversation({ kind: "user", id: target.contact.userId });
-      await session.sendText({ conversationId: id, recipient, text });
+      const send = () => session.sendText({ conversationId: id, recipient, text });
+      await sendThrough(session, signal, send);
       sent += 1;
     } catch {
       // Counted: the page tells how many went out.
