@@ -19,6 +19,21 @@ export async function untilBack(session: Line, signal?: AbortSignal): Promise<vo
   stop();
 }
 
+/** For what can be done twice, such as an upload. */
+export async function againWhenBack<Result>(
+  session: Line,
+  signal: AbortSignal,
+  task: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await task();
+  } catch (failure) {
+    if (signal.aborted || !isComingBack(session.snapshot.phase)) throw failure;
+    await untilBack(session, signal);
+    return task();
+  }
+}
+
 /** What is on its way when the line breaks goes out once it is back: whoever sent it again would send it twice. */
 export async function sendThrough(
   session: Line,

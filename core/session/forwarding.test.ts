@@ -141,20 +141,25 @@ describe("forwarding", () => {
     },
   );
 
-  it("sends a picture whose upload outlived the line", async () => {
-    const { im, session, log, forward } = await createForwarding();
-    im.receive(picture());
-    const api = uploads(log);
-    const retain = api.retainPrivateImage;
-    api.retainPrivateImage = async (mediaId) => {
-      im.emit({ type: "disconnected" });
-      await retain(mediaId);
-    };
-    const forwarding = forward([...loaded(session)], { api });
-    await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
-    setTimeout(() => im.emitReady(), 20);
-    expect(await forwarding).toMatchObject({ sent: 1, failed: 0 });
-  });
+  it.each(["outlived", "broke off with"])(
+    "sends a picture whose upload %s the line",
+    async (how) => {
+      const { im, session, log, forward } = await createForwarding();
+      im.receive(picture());
+      const api = uploads(log);
+      const retain = api.retainPrivateImage;
+      api.retainPrivateImage = async (mediaId) => {
+        const isFirst = session.snapshot.recoveryRevision === 0;
+        if (isFirst) im.emit({ type: "disconnected" });
+        if (isFirst && how !== "outlived") throw new Error("offline");
+        await retain(mediaId);
+      };
+      const forwarding = forward([...loaded(session)], { api });
+      await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
+      setTimeout(() => im.emitReady(), 20);
+      expect(await forwarding).toMatchObject({ sent: 1, failed: 0 });
+    },
+  );
 
   it("stops with the session it was started in", async () => {
     const { im, session, forward } = await createForwarding();
