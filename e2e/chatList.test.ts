@@ -303,13 +303,23 @@ test("a group that was left counts in no folder, and a draft that nobody edited 
   await expect.poll(() => name.inputValue()).toBe("Music");
   expect(await button(page, "Remove").count()).toBe(1);
   await save("Songs", 1);
-  // Read again when the person comes back to the app, but not more often than every five seconds.
+  // Read again when the person comes back to the app.
   const lookAgain = async () => {
     await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
     return name.inputValue();
   };
   await expect.poll(lookAgain, { timeout: 12_000 }).toBe("Songs");
   expect(await page.getByText(/^Settings changed/).count()).toBe(0);
+  await button(page, "Back").click();
+  // A cleared chat is found among the contacts, until somebody writes in it again.
+  await row(page, "Kim").click({ button: "right" });
+  await button(page, "Delete chat").click();
+  await button(page, "Delete").click();
+  await row(page, "Kim").waitFor({ state: "detached" });
+  await tab(page, "All").click();
+  await button(page, "Songs, 0 chats, 0 unread").waitFor();
+  await kim.write(own, "Hello again");
+  await button(page, "Songs, 1 chat, 1 unread").waitFor();
 });
 
 test("back, edge swipe and tabs lead where a phone leads", async () => {

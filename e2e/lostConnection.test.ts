@@ -1,10 +1,14 @@
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { directConversationID } from "../core/openim/library/conversationIds";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
+import { sendPicture } from "./mediaMessages";
 import { settled } from "./settled";
 import { withSilence } from "./silence";
+import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, signOut, startAnew, untilSignedIn } from "./steps";
 import { storedTexts } from "./storedTexts";
 
@@ -229,4 +233,84 @@ test("after such a connection an open chat goes on, with the reply that was bein
   await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
   await bubble(page, "Soup or salad?").waitFor({ state: "detached" });
   await page.getByText("Reply to Dan").waitFor({ state: "detached" });
+});
+
+test("what goes to several chats, or is several messages, goes on when the line is back, and nothing twice", async () => {
+  const people = await Promise.all(
+    ["Ivy", "Jan", "Kai", "Lea"].map((name) => Correspondent.register(app.server.origin, name)),
+  );
+  const [ivy, jan, kai, lea] = people as [
+    Correspondent,
+    Correspondent,
+    Correspondent,
+    Correspondent,
+  ];
+  for (const friend of [jan, kai, lea]) await friend.befriend(ivy);
+  const background = { r: 90, g: 90, b: 120 };
+  const picture = sharp({ create: { width: 300, height: 60, channels: 3, background } }).png();
+  for (const text of ["One", "Two"]) {
+    await jan.write(ivy, text);
+    await sendPicture(jan, ivy, await picture.toBuffer(), { contentType: "image/png" });
+  }
+  const { page } = await app.openPhone();
+  await withSlowLine(page, 300);
+  await enter({ page } as Phone, ivy);
+  const button = (name: string | RegExp) =>
+    page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name }).last();
+  /** Takes the network away in the middle. */
+  const breakOff = async () => {
+    await page.waitForTimeout(500);
+    await page.context().setOffline(true);
+    await page.waitForTimeout(1500);
+    await page.context().setOffline(false);
+  };
+  const heard = async (friend: Correspondent) => {
+    const conversationID = directConversationID(ivy.id, friend.id);
+    const request = { conversationID, startClientMsgID: "", count: 20, viewType: 0 };
+    const { messageList } = await friend.im.getAdvancedHistoryMessageList(request);
+    return messageList.flatMap(({ sendID, contentType, textElem }) =>
+      sendID === ivy.id && contentType < 1000 ? (textElem?.content ?? "photo") : [],
+    );
+  };
+
+  await openChat(page, "Jan");
+  await bubble(page, "Two").waitFor();
+  await choose(page, "Two", "Select");
+  const others = page.getByRole("checkbox", { checked: false });
+  while ((await others.count()) > 0) await others.first().click();
+  await button(/^Forward/).click();
+  await button(/^Kai/).click();
+  await page.getByText(/^Forwarding 1/).waitFor();
+  await breakOff();
+  // Nothing is missing: the chat that has got them opens.
+  await bubble(page, "You: Two").waitFor();
+  expect(await heard(kai)).toEqual(["One", "photo", "Two", "photo"]);
+
+  for (const _chat of ["Kai", "Jan"]) {
+    await button("Back").click();
+    await page.waitForTimeout(700);
+  }
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await button("Jan").click();
+  await button("Share").click();
+  for (const name of ["Kai", "Lea"]) await page.getByRole("checkbox", { name }).click();
+  await button("Send (2)").click();
+  await breakOff();
+  await expect.poll(() => heard(lea), { timeout: 9000 }).toHaveLength(1);
+  expect(await heard(kai)).toHaveLength(5);
+
+  await button("Share").waitFor();
+  const groupInfo = { groupID: `${Date.now()}`, groupName: "Sailors", groupType: 2, ex: "" };
+  await ivy.im.createGroup({ memberUserIDs: [jan.id], groupInfo });
+  await button("Back").click();
+  await button(/^Groups/).click();
+  await button(/^Sailors/).click();
+  await button("Share group").click();
+  await button("Share invite link").click();
+  for (const name of ["Jan", "Kai", "Lea"]) await page.getByRole("checkbox", { name }).click();
+  await button("Send (3)").click();
+  await breakOff();
+  await expect.poll(() => heard(lea), { timeout: 9000 }).toHaveLength(2);
+  expect([await heard(jan), await heard(kai)].map(({ length }) => length)).toEqual([1, 6]);
+  await Promise.all(people.map((person) => person.leave()));
 });

@@ -1,3 +1,4 @@
+import { toCoreError } from "../kernel/CoreError";
 import type { SessionController } from "./SessionController";
 import type { SessionPhase } from "./state/SessionSnapshot";
 
@@ -5,11 +6,10 @@ import type { SessionPhase } from "./state/SessionSnapshot";
 export const isComingBack = (phase: SessionPhase) =>
   phase === "reconnecting" || phase === "syncing";
 
+type Line = Pick<SessionController, "snapshot" | "subscribe">;
+
 /** For what is sent one after another: left halfway, nobody could tell what still has to go. */
-export async function untilBack(
-  session: Pick<SessionController, "snapshot" | "subscribe">,
-  signal?: AbortSignal,
-): Promise<void> {
+export async function untilBack(session: Line, signal?: AbortSignal): Promise<void> {
   if (signal?.aborted || !isComingBack(session.snapshot.phase)) return;
   let stop = () => {};
   await new Promise<void>((resolve) => {
@@ -17,4 +17,34 @@ export async function untilBack(
     signal?.addEventListener("abort", () => resolve());
   });
   stop();
+}
+
+/** For what can be done twice, such as an upload. */
+export async function againWhenBack<Result>(
+  session: Line,
+  signal: AbortSignal,
+  task: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await task();
+  } catch (failure) {
+    if (signal.aborted || !isComingBack(session.snapshot.phase)) throw failure;
+    await untilBack(session, signal);
+    return task();
+  }
+}
+
+/** What is on its way when the line breaks goes out once it is back: whoever sent it again would send it twice. */
+export async function sendThrough(
+  session: Line,
+  signal: AbortSignal,
+  send: () => Promise<unknown>,
+): Promise<void> {
+  try {
+    await send();
+  } catch (failure) {
+    const isLate = toCoreError(failure).code === "REQUEST_TIMEOUT";
+    if (!isLate || !isComingBack(session.snapshot.phase)) throw failure;
+    await untilBack(session, signal);
+  }
 }

@@ -152,7 +152,30 @@ describe("one chat", () => {
     expect(session.snapshot.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["b", "c"]);
     await session.deleteConversation("chat-peer");
     expect(session.snapshot.messages).toEqual([]);
-    expect(discarded).toEqual([["chat-peer", ["a"]], ["chat-peer"]]);
+    expect(discarded).toEqual([
+      ["chat-peer", ["a"]],
+      ["chat-peer", undefined],
+    ]);
+  });
+
+  it("keeps refused texts while the clearing fails, and those that are refused during it", async () => {
+    const { im, session } = await createReadySession();
+    const discarded: unknown[] = [];
+    im.discardMessages = async (...what) => void discarded.push(what);
+    const refused = (clientMsgId: string) =>
+      text({ clientMsgId, senderId: "me", status: "failed", sequence: 0 });
+    im.receive(refused("old"));
+    const shown = () => session.snapshot.messages.map(({ clientMsgId }) => clientMsgId);
+    const clear = im.deleteConversation.bind(im);
+    im.deleteConversation = () => Promise.reject(new Error("refused"));
+    await expect(session.deleteConversation("chat-peer")).rejects.toThrow();
+    expect([shown(), discarded]).toEqual([["old"], []]);
+    im.deleteConversation = (id) => {
+      im.receive(refused("new"));
+      return clear(id);
+    };
+    await session.deleteConversation("chat-peer");
+    expect([shown(), discarded]).toEqual([["new"], [["chat-peer", ["old"]]]]);
   });
 
   it("is cleared once, however often the clearing is reported", async () => {

@@ -179,19 +179,22 @@ export async function setConversationOptions(
 export async function deleteConversation(core: SessionCore, conversationId: string): Promise<void> {
   const lease = core.requireReady();
   const { id } = requireListed(core, ConversationIdSchema.parse(conversationId));
-  const written = core.current.messages.filter((message) => message.conversationId === id);
-  if (written.some(({ status }) => status === "pending" || status === "sending")) {
+  const shown = () => core.current.messages.filter((message) => message.conversationId === id);
+  const before = shown();
+  if (before.some(({ status }) => status === "pending" || status === "sending")) {
     throw new CoreError("IM_NOT_READY", "请等待此聊天发送完成后再删除。");
   }
   await conversationAction(core, lease, id, async () => {
-    // First what was refused in the chat, also what is not loaded here: what is written from now on stays.
-    await core.im.discardMessages?.(id);
-    core.scope.assertCurrent(lease);
-    const refused = written.filter(({ status }) => status === "failed");
-    removeDeletedMessages(core, lease, refused);
     const cleared = await core.im.deleteConversation(id);
     core.scope.assertCurrent(lease);
     clearDeletedConversations(core, lease, [id], [cleared]);
+    // What was refused before goes with it, also what is not loaded here; what was written meanwhile stays.
+    const refused = shown().filter((row) => row.status === "failed" && before.includes(row));
+    const isAll = shown().length === refused.length;
+    const ids = isAll ? undefined : refused.map(({ clientMsgId }) => clientMsgId);
+    await core.im.discardMessages?.(id, ids);
+    core.scope.assertCurrent(lease);
+    removeDeletedMessages(core, lease, refused);
   });
 }
 

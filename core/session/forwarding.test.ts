@@ -3,6 +3,7 @@ import type { ChatMessage } from "../messages/chatMessage";
 import { imageMessage } from "../messages/messageFixtures";
 import { type ForwardOptions, forwardMessages, sortMessagesForForward } from "./forwarding";
 import type { SessionController } from "./SessionController";
+import type { SessionControllerOptions } from "./state/SessionSnapshot";
 import { createReadySession, INSTANCE_ID, SCOPE_KEY, text } from "./testing/account";
 import type { FakeImClient } from "./testing/FakeImClient";
 
@@ -40,8 +41,8 @@ function uploads(log: string[]): ForwardOptions["api"] {
   return api as ForwardOptions["api"];
 }
 
-async function createForwarding() {
-  const { im, session } = await createReadySession({}, (service) => {
+async function createForwarding(options: SessionControllerOptions = {}) {
+  const { im, session } = await createReadySession(options, (service) => {
     service.addChat({ id: "chat-peer" });
     service.addChat({ id: "chat-bob" });
   });
@@ -121,35 +122,44 @@ describe("forwarding", () => {
     });
   });
 
-  it("goes on when a broken line is back", async () => {
-    const { im, session, forward } = await createForwarding();
-    im.receive(numbered(1), numbered(2));
-    const send = im.sendText.bind(im);
-    im.sendText = async (message) => {
-      const sent = await send(message);
-      if (arrived(im).length === 1) im.emit({ type: "disconnected" });
-      return sent;
-    };
-    const forwarding = forward([...loaded(session)]);
-    await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
-    im.emitReady();
-    expect(await forwarding).toMatchObject({ sent: 2, cancelled: false });
-  });
+  it.each([5, 60])(
+    "goes on when the line is back, and fails nothing that was on its way (away for %s ms)",
+    async (awayMs) => {
+      const { im, session, forward } = await createForwarding({ timeoutMs: 30 });
+      im.receive(numbered(1), numbered(2));
+      const send = im.sendText.bind(im);
+      im.sendText = async (message) => {
+        if (arrived(im).length === 0) {
+          im.emit({ type: "disconnected" });
+          await new Promise((resolve) => setTimeout(resolve, awayMs));
+          im.emitReady();
+        }
+        return send(message);
+      };
+      expect(await forward([...loaded(session)])).toEqual({ sent: 2, failed: 0, cancelled: false });
+      expect(arrived(im)).toEqual(["hello", "hello"]);
+    },
+  );
 
-  it("sends a picture whose upload outlived the line", async () => {
-    const { im, session, log, forward } = await createForwarding();
-    im.receive(picture());
-    const api = uploads(log);
-    const retain = api.retainPrivateImage;
-    api.retainPrivateImage = async (mediaId) => {
-      im.emit({ type: "disconnected" });
-      await retain(mediaId);
-    };
-    const forwarding = forward([...loaded(session)], { api });
-    await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
-    setTimeout(() => im.emitReady(), 20);
-    expect(await forwarding).toMatchObject({ sent: 1, failed: 0 });
-  });
+  it.each(["outlived", "broke off with"])(
+    "sends a picture whose upload %s the line",
+    async (how) => {
+      const { im, session, log, forward } = await createForwarding();
+      im.receive(picture());
+      const api = uploads(log);
+      const retain = api.retainPrivateImage;
+      api.retainPrivateImage = async (mediaId) => {
+        const isFirst = session.snapshot.recoveryRevision === 0;
+        if (isFirst) im.emit({ type: "disconnected" });
+        if (isFirst && how !== "outlived") throw new Error("offline");
+        await retain(mediaId);
+      };
+      const forwarding = forward([...loaded(session)], { api });
+      await vi.waitUntil(() => session.snapshot.phase === "reconnecting");
+      setTimeout(() => im.emitReady(), 20);
+      expect(await forwarding).toMatchObject({ sent: 1, failed: 0 });
+    },
+  );
 
   it("stops with the session it was started in", async () => {
     const { im, session, forward } = await createForwarding();

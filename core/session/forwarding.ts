@@ -11,7 +11,7 @@ import {
   type TextMessage,
 } from "../messages/chatMessage";
 import type { ImRecipient } from "../messages/recipient";
-import { isComingBack, untilBack } from "./comingBack";
+import { againWhenBack, isComingBack, sendThrough, untilBack } from "./comingBack";
 import type { SessionController } from "./SessionController";
 
 type MediaMessage = Exclude<ContentMessage, TextMessage>;
@@ -139,34 +139,46 @@ async function forwardOne(
   readBytes: (message: MediaMessage) => Promise<Uint8Array>,
   createUploadId: () => string,
 ): Promise<void> {
-  const { session, target } = options;
+  const { session, signal, target } = options;
   const source = currentSource(options, message);
   const { id: conversationId, recipient } = target;
-  if (source.kind === "text") {
-    await session.sendText({ conversationId, recipient, text: source.text });
-    return;
-  }
+  const send =
+    source.kind === "text"
+      ? () => session.sendText({ conversationId, recipient, text: source.text })
+      : await againWhenBack(session, signal, () =>
+          uploadMedia(options, source, readBytes, createUploadId()),
+        );
+  // An upload may outlive the line.
+  await untilBack(session, signal);
+  currentSource(options, message);
+  await sendThrough(session, signal, send);
+}
+
+/** Gives what sends it. */
+async function uploadMedia(
+  options: ForwardOptions,
+  source: MediaMessage,
+  readBytes: (message: MediaMessage) => Promise<Uint8Array>,
+  clientUploadId: string,
+): Promise<() => Promise<unknown>> {
+  const { session, target } = options;
+  const { id: conversationId, recipient } = target;
   if (recipient.kind === "group" && !session.supportsGroupMedia) {
     throw new CoreError("INVALID_MESSAGE", "当前服务器暂不支持向群组转发媒体消息。");
   }
   const bytes = await readBytes(source);
-  currentSource(options, message);
+  currentSource(options, source);
   const upload = {
     ...(recipient.kind === "group" ? { groupId: recipient.id } : { recipientUserId: recipient.id }),
-    clientUploadId: createUploadId(),
+    clientUploadId,
     byteLength: bytes.byteLength,
   };
   if (source.kind === "image") {
     const image = await uploadImage(options, upload, bytes);
-    await untilBack(session, options.signal);
-    currentSource(options, message);
-    await session.sendImage({ conversationId, recipient, image });
-  } else {
-    const attachment = await uploadAttachment(options, upload, source.attachment, bytes);
-    await untilBack(session, options.signal);
-    currentSource(options, message);
-    await session.sendAttachment({ conversationId, recipient, attachment });
+    return () => session.sendImage({ conversationId, recipient, image });
   }
+  const attachment = await uploadAttachment(options, upload, source.attachment, bytes);
+  return () => session.sendAttachment({ conversationId, recipient, attachment });
 }
 
 type Upload = { clientUploadId: string; byteLength: number } & (

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ClientMetric } from "../api/ClientMetrics";
-import type { ChatMessage, TextMessage } from "../messages/chatMessage";
+import { type ChatMessage, createReplyReference, type TextMessage } from "../messages/chatMessage";
 import { createReadySession, signedIn, text } from "./testing/account";
 
 const input = { conversationId: "chat-peer", recipient: text().recipient, text: "hi" };
@@ -166,6 +166,28 @@ describe("sending a text", () => {
     await expect(session.sendText({ ...input, replyTo })).rejects.toMatchObject({
       message: "引用内容与当前原消息不一致。",
     });
+  });
+
+  it("that was refused goes alone once its quoted message was taken back, also at the second try", async () => {
+    const { im, session } = await createReadySession();
+    im.receive(text());
+    const replyTo = createReplyReference(text());
+    const send = im.sendText.bind(im);
+    im.sendText = () => Promise.reject(new Error("refused"));
+    const own = () =>
+      session.snapshot.messages.filter((row): row is TextMessage => row.senderId === "me");
+    await expect(session.sendText({ ...input, replyTo })).rejects.toThrow();
+    const { text: _text, ...revoked } = text();
+    im.receive({ ...revoked, kind: "revoked", label: "消息已撤回" });
+    for (const _try of [1, 2]) {
+      await expect(session.retryText(own()[0] as TextMessage)).rejects.toThrow();
+      expect(own()).toMatchObject([{ status: "failed", text: "hi" }]);
+      expect(own()[0]?.replyTo).toBeUndefined();
+    }
+    im.sendText = send;
+    await session.retryText(own()[0] as TextMessage);
+    expect(own()).toMatchObject([{ status: "server-confirmed", text: "hi" }]);
+    expect(im.sent).toHaveLength(1);
   });
 
   it("is measured from the submission on", async () => {

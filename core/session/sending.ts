@@ -80,10 +80,10 @@ export async function retryText(core: SessionCore, given: TextMessage): Promise<
     throw new CoreError("INVALID_MESSAGE", "只能重试当前会话中发送失败的消息。");
   }
   const { conversationId, clientMsgId, recipient, text, mentions, replyTo } = stored;
-  const reply = replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
+  const isQuoteGone = replyTo !== undefined && replyTo.state !== "available";
   const isOpen = core.connection.pendingSends.has(sendKey(stored));
-  if (!reply || reply.state === "available" || isOpen) return sendExisting(core, lease, stored);
-  // Nobody can take the quote off a message that was refused: once its source is gone, the text goes alone.
+  if (!isQuoteGone || isOpen) return sendExisting(core, lease, stored);
+  // A message keeps its quote for good, and the service refuses this one: the text goes alone, as a new message.
   const draft = { conversationId, recipient, text, ...(mentions && { mentions }) };
   return sendText(core, draft, undefined, () => {
     removeDeletedMessages(core, lease, [{ conversationId, clientMsgId }]);
@@ -97,15 +97,8 @@ async function sendExisting(
   message: TextMessage,
   beforeSubmit?: () => void,
 ): Promise<ChatMessage> {
-  const { recipient, mentions, replyTo } = message;
+  const { recipient, mentions } = message;
   core.assertReady(lease);
-  const reply = replyTo && core.connection.revocations.redactReply(replyTo, recipient.kind);
-  if (reply?.state === "revoked") {
-    throw new CoreError("INVALID_MESSAGE", "引用的原消息已撤回，请取消引用后重新发送。");
-  }
-  if (reply?.state === "unavailable") {
-    throw new CoreError("INVALID_MESSAGE", "引用的原消息暂不可用，请取消引用后重新发送。");
-  }
   return sendTracked(core, lease, message, TEXTS, async (sending) => {
     beforeSubmit?.();
     // The mention check reads the group's rights too. On a bad line the message need not wait for it to be kept.

@@ -111,7 +111,7 @@ function confirmSend(
   if (historyEpoch(core, sending.recipient) !== epoch) {
     // Dropped with the rest of its chat, it would come back alone: all is read anew, and it with it.
     invalidateGroupHistory(core, sending.recipient.id);
-    // The row of the list has lost its latest message with it.
+    // The row of the list has lost its latest message with it. Where it can't be read, the next message brings one.
     openConversation(core, sending.recipient).catch(() => undefined);
     return confirmed;
   }

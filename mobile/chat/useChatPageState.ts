@@ -13,7 +13,6 @@ import { NO_IDS } from "./state/chatState";
 const CLOSED = {
   menu: undefined,
   picker: undefined,
-  forwarding: [],
   deletingIds: NO_IDS,
 };
 
@@ -45,9 +44,9 @@ export function useChatPageState(
   useEffect(() => {
     if (!isLive) page.change(CLOSED);
   }, [page, isLive]);
-  // Coming and going both end the question.
+  // Coming and going both end the questions. Forwarding outlives the line: it goes on when that is back.
   useEffect(() => {
-    page.change({ pinTarget: undefined });
+    page.change({ pinTarget: undefined, forwarding: [] });
   }, [page, value.active]);
   return { page, state };
 }

@@ -1,8 +1,9 @@
-import { useMemo } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { selectRecipientConversation } from "../../core/messages/chats/recipientConversation";
 import type { ImRecipient } from "../../core/messages/recipient";
+import { LazyPart } from "../../lib/LazyPart";
 import { useNativeGroupWorkflow } from "../groups/workflow/useNativeGroupWorkflow";
 import { useLocale } from "../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../product/folders/OrganizationProvider";
@@ -19,7 +20,6 @@ import { ContactDetails } from "./ContactDetails";
 import { ContactHead } from "./ContactHead";
 import { contactMenu } from "./contactMenu";
 import { FriendActions } from "./FriendActions";
-import { GroupMemberPanel } from "./GroupMemberPanel";
 import { CornerButton } from "./kit/CornerButton";
 import { FriendRequestAction } from "./kit/FriendRequestAction";
 import { ProfileMoreMenu, useMenuUnderButton } from "./kit/ProfileMoreMenu";
@@ -165,6 +165,26 @@ export function ContactScreen({ contact, groupId }: ContactScreenProps) {
       <ProfileMoreMenu top={menu.top} active={active} items={menuItems} onClose={menu.close} />
     </View>
   );
+}
+
+/** Only for people who were met in a group; a browser fetches it then. */
+const panel = new LazyPart(
+  async () => (await import("../groups/members/GroupMemberScreen")).GroupMemberScreen,
+);
+
+interface GroupMemberPanelProps {
+  readonly groupId: string;
+  readonly userId: string;
+}
+
+/** The person as a member of the group that their page was opened from. */
+function GroupMemberPanel(props: GroupMemberPanelProps) {
+  const [part, setPart] = useState({ Panel: panel.loaded });
+  const { Panel } = part;
+  useEffect(() => {
+    if (!Panel) void panel.load().then((loaded) => setPart({ Panel: loaded }));
+  }, [Panel]);
+  return Panel ? <Panel {...props} embedded /> : null;
 }
 
 const styles = StyleSheet.create({ content: { gap: 4 } });

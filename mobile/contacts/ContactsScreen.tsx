@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { memo, type RefObject, useCallback, useEffect, useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import type { Contact } from "../../core/social/contacts/contacts";
 import { useLocale } from "../i18n/LocaleContext";
 import { useOrganizationDirectory } from "../product/folders/OrganizationProvider";
 import { useRememberDirectoryPage } from "../product/folders/useRememberDirectoryPage";
+import { Avatar } from "../ui/Avatar";
 import { Feedback } from "../ui/feedback/feedback";
 import { Header } from "../ui/Header";
 import { HeaderButton } from "../ui/HeaderButton";
@@ -16,9 +17,9 @@ import { MainHeader, MainHeaderButton } from "../ui/MainHeader";
 import { useProduct } from "../ui/page/productContext";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
+import { Row } from "../ui/Row";
 import { s } from "../ui/theme/styles";
 import { useTheme } from "../ui/theme/ThemeContext";
-import { ContactRow } from "./ContactRow";
 import { ContactSortMenu } from "./ContactSortMenu";
 import { DirectoryHeader, PickerHeader } from "./ContactsHeader";
 import type { RenderContact } from "./kit/ContactLayer";
@@ -170,5 +171,41 @@ function PickerBar() {
     />
   );
 }
+
+interface ContactRowProps {
+  readonly contact: Contact;
+  readonly title: string;
+  readonly readAvatar: boolean;
+  readonly dividerBefore: boolean;
+  readonly disabled: boolean;
+  /** Always the handler of the screen's newest drawing. */
+  readonly press: RefObject<(contact: Contact) => void>;
+}
+
+const ContactRow = memo(function ContactRow({
+  contact,
+  title,
+  readAvatar,
+  dividerBefore,
+  disabled,
+  press,
+}: ContactRowProps) {
+  const { choose } = useLocale();
+  const { userId, displayName } = contact;
+  const own = choose("原名：{value0}", "Original: {value0}", { value0: displayName });
+  return (
+    <Row
+      title={title}
+      literalTitle
+      subtitle={title === displayName ? undefined : own}
+      literalSubtitle
+      leading={<Avatar name={displayName} userId={userId} size={44} readEnabled={readAvatar} />}
+      chevron={false}
+      dividerBefore={dividerBefore}
+      disabled={disabled}
+      onPress={() => press.current(contact)}
+    />
+  );
+});
 
 const styles = StyleSheet.create({ underBar: { paddingTop: 8 } });

@@ -73,7 +73,9 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
   const [draft] = useState(createSearchDraft);
   const action = useAction(scope);
   const { busy } = action;
-  const motion = useSheetMotion(busy, props.close);
+  // Whoever does not want to wait for the line leaves the rest unsent.
+  const isHeld = busy && ready;
+  const motion = useSheetMotion(isHeld, props.close);
   const titleFor = useContactTitle();
   const page = useKeptPages({
     load: (cursor: string | undefined) =>
@@ -174,7 +176,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
         includeTopInset={false}
         title={title}
         literalTitle
-        left={<HeaderButton title={t("取消")} disabled={busy} onPress={motion.dismiss} />}
+        left={<HeaderButton title={t("取消")} disabled={isHeld} onPress={motion.dismiss} />}
         right={
           <HeaderButton
             title={choose("完成", "Done")}

@@ -100,22 +100,19 @@ describe("LocalContacts", () => {
     expect(await settled(restarted)).toEqual([["ben"], []]);
   });
 
-  it("keeps what another window of the account has written since", async () => {
+  it("keeps what another window has written, also when it heard nothing of it", async () => {
     const { start } = device();
     const [one, other] = [start(), start()];
-    for (const contacts of [one, other]) {
-      contacts.followOthers();
-      contacts.open("a");
-    }
+    for (const contacts of [one, other]) contacts.open("a");
     await settled(other);
     one.dismissFriendRequest("incoming:ben:me:1");
     one.markDeletedFriend("ann");
     await settled(one);
     other.dismissFriendRequest("incoming:cem:me:2");
-    await settled(other);
+    const dismissed = ["incoming:ben:me:1", "incoming:cem:me:2"];
+    expect(await settled(other)).toEqual([["ann"], dismissed]);
     const restarted = start();
     restarted.open("a");
-    const dismissed = ["incoming:ben:me:1", "incoming:cem:me:2"];
     expect(await settled(restarted)).toEqual([["ann"], dismissed]);
   });
 

@@ -18,9 +18,10 @@ type Change = (state: LocalContactsState) => LocalContactsState;
 
 interface Account {
   readonly scopeKey: string | undefined;
-  state: LocalContactsState;
-  /** Changes made while the file is being read. */
-  early: Change[] | undefined;
+  /** The file has been read. */
+  isLoaded: boolean;
+  /** Changes that are not in the file yet. */
+  unsaved: Change[];
 }
 
 const nobody: LocalContactsState = {
@@ -28,13 +29,16 @@ const nobody: LocalContactsState = {
   dismissedFriendRequests: new Set(),
 };
 
-/** Deleted friends and dismissed requests of the signed-in account; every change is written down. */
+/**
+ * Deleted friends and dismissed requests of the signed-in account. All windows share one file: each change is made in
+ * what it holds by then.
+ */
 export class LocalContacts {
   readonly #doors: ContactFileDoors & { readonly otherWindows: OtherWindowsDoor };
-  /** One file operation after another, so that the last change is the last one written. */
+  /** One change of the file after another. */
   readonly #queue = new SerialQueue();
   readonly #state = new Subscribable(nobody);
-  #account: Account = { scopeKey: undefined, state: nobody, early: undefined };
+  #account: Account = { scopeKey: undefined, isLoaded: false, unsaved: [] };
 
   constructor(doors: ContactFileDoors & { readonly otherWindows: OtherWindowsDoor }) {
     this.#doors = doors;
@@ -45,31 +49,16 @@ export class LocalContacts {
 
   /** Begins anew with what is stored for the account. */
   open(scopeKey: string | undefined): void {
-    this.#account = { scopeKey, state: nobody, early: undefined };
+    this.#account = { scopeKey, isLoaded: false, unsaved: [] };
     this.#state.publish({ ...nobody });
-    this.#load();
+    this.#update();
   }
 
   /** Shows what other windows of the account change. Returns the function that ends it. */
   readonly followOthers = (): (() => void) =>
     this.#doors.otherWindows.subscribe((news) => {
-      if (news.kind === "contacts" && news.scopeKey === this.#account.scopeKey) this.#load();
+      if (news.kind === "contacts" && news.scopeKey === this.#account.scopeKey) this.#update();
     });
-
-  #load(): void {
-    const account = this.#account;
-    const { scopeKey } = account;
-    if (scopeKey === undefined || account.early) return;
-    account.early = [];
-    void this.#queue.run(async () => {
-      const loaded = await this.#read(scopeKey);
-      const early = account.early ?? [];
-      account.early = undefined;
-      account.state = early.reduce<LocalContactsState>((state, change) => change(state), loaded);
-      if (account === this.#account) this.#state.publish(account.state);
-      if (account.state !== loaded) await this.#write(scopeKey, account.state);
-    });
-  }
 
   readonly markDeletedFriend = (userId: string): void =>
     this.#change((state) => withEntry(state, "deletedFriends", userId));
@@ -91,16 +80,31 @@ export class LocalContacts {
     this.#change((state) => withEntry(state, "dismissedFriendRequests", key));
 
   #change(change: Change): void {
-    const account = this.#account;
-    const next = change(account.state);
-    account.early?.push(change);
-    if (next === account.state) return;
-    account.state = next;
+    const { isLoaded, unsaved } = this.#account;
+    const next = change(this.getSnapshot());
+    if (isLoaded && next === this.getSnapshot()) return;
+    unsaved.push(change);
     this.#state.publish(next);
-    const { scopeKey } = account;
-    if (account.early || scopeKey === undefined) return;
-    // All of it: what could not be written before goes with it.
-    void this.#queue.run(() => this.#write(scopeKey, account.state));
+    this.#update();
+  }
+
+  /** Brings the file and what is shown to the same state. What can't be written waits for the next change. */
+  #update(): void {
+    const account = this.#account;
+    const { scopeKey, unsaved } = account;
+    if (scopeKey === undefined) return;
+    void this.#queue.run(async () => {
+      const stored = await this.#read(scopeKey);
+      const count = unsaved.length;
+      const next = applied(unsaved, stored);
+      const isSaved = next === stored || (await this.#write(scopeKey, next));
+      account.isLoaded = true;
+      const shown = applied(unsaved.slice(count), next);
+      if (isSaved) unsaved.splice(0, count);
+      if (account === this.#account && !isSame(shown, this.getSnapshot())) {
+        this.#state.publish(shown);
+      }
+    });
   }
 
   async #read(scopeKey: string): Promise<LocalContactsState> {
@@ -111,13 +115,23 @@ export class LocalContacts {
     };
   }
 
-  async #write(scopeKey: string, state: LocalContactsState): Promise<void> {
-    await writeContactLocalState(this.#doors, scopeKey, {
+  async #write(scopeKey: string, state: LocalContactsState): Promise<boolean> {
+    const isWritten = await writeContactLocalState(this.#doors, scopeKey, {
       deletedFriends: [...state.deletedFriends],
       dismissedRequests: [...state.dismissedFriendRequests],
     });
-    this.#doors.otherWindows.tell({ kind: "contacts", scopeKey });
+    if (isWritten) this.#doors.otherWindows.tell({ kind: "contacts", scopeKey });
+    return isWritten;
   }
+}
+
+const applied = (changes: readonly Change[], state: LocalContactsState) =>
+  changes.reduce((changed, change) => change(changed), state);
+
+function isSame(a: LocalContactsState, b: LocalContactsState): boolean {
+  const textOf = (state: LocalContactsState) =>
+    JSON.stringify([[...state.deletedFriends], [...state.dismissedFriendRequests]]);
+  return textOf(a) === textOf(b);
 }
 
 /** The oldest entries make room for the newest. */

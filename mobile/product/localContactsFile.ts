@@ -46,17 +46,19 @@ export async function readContactLocalState(
   }
 }
 
-/** Never fails: what could not be written still holds for this run of the app. */
+/** Never fails: tells whether it was written. */
 export async function writeContactLocalState(
   doors: ContactFileDoors,
   scopeKey: string,
   state: ContactLocalState,
-): Promise<void> {
+): Promise<boolean> {
   try {
     const path = await contactFile(doors, scopeKey);
     if (path) await doors.files.writeText(path, JSON.stringify(parseContactLocalState(state)));
+    return path !== undefined;
   } catch {
     // The former file stays.
+    return false;
   }
 }
 

@@ -9,7 +9,6 @@ import {
   isBoundGroupSettingsSwitch,
 } from "../../social/groupAdmission";
 import { muteEnd } from "../../social/groupMutationMatching";
-import { canManageGroup } from "../../social/groupPermissions";
 import { readSettled, waitForGroupMutationConfirmation } from "../../social/groupReadRaces";
 import { MAX_PENDING_GROUP_JOINS, PersistedGroupJoinSchema } from "../state/groupJoinJournal";
 import type { GroupMutationReceipt } from "../state/groupReceipts";
@@ -216,11 +215,10 @@ async function observeGroupMutation(
     readWithMembers(core, groupId, groupOperationTargetIds(request)),
     applicantUserId === undefined
       ? undefined
-      : getGroupApplication(core, { groupId, applicantUserId }).catch(async (failure) => {
-          // Whoever no longer manages the group can't see it; that must not keep the group locked.
-          const isOwn = applicantUserId === core.ownOpenImUserId;
-          if (isOwn || canManageGroup(await getGroupDetails(core, groupId))) throw failure;
-          return null;
+      : getGroupApplication(core, { groupId, applicantUserId }).catch((failure) => {
+          // Refused to whoever no longer manages the group. That must not keep the group locked.
+          if (toCoreError(failure).code === "INVALID_GROUP") return null;
+          throw failure;
         }),
   ]);
   assertGroupRevision(core, lease, groupsRevision);

@@ -41,7 +41,7 @@ const CLOSING_MS = 150;
 export function MessageForwardSheet(props: ForwardSheetProps) {
   const { messages, currentConversationId } = props;
   const product = useProduct();
-  const { api, session, ready, active } = product;
+  const { api, session, active } = product;
   const theme = useTheme();
   const { choose, language, rowDirection, textAlign } = useLocale();
   const { height } = useWindowDimensions();
@@ -56,7 +56,6 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
   const { progress, failure } = useStore(run);
   const { shown, close } = useSheetMotion(run, props.onClose);
   const choice = useLatest(async (target: ShareTarget) => {
-    if (!ready) return;
     const done = await run.to(target, messages, api, session);
     if (done) props.onCompleted(done.target, done.title, done.result);
   });

@@ -1,4 +1,3 @@
-import { useEffect } from "react";
 import { ATTENTION_FOLDER_ID, attentionChange } from "../../../core/messages/chats/chatListFilter";
 import type { ImRecipient } from "../../../core/messages/recipient";
 import { digest } from "../../../platform/digest";
@@ -15,18 +14,8 @@ export function FavoriteRow({ target }: { readonly target: ImRecipient }) {
   const { choose } = useLocale();
   const { store, enabled, organization, lookup, pending, writeBusy } = useChatOrganization();
   const title = choose("特别关注", "Favorite");
-  // Folders changed on another device would refuse the next change.
-  useEffect(() => {
-    if (active && enabled) void store?.refresh();
-  }, [active, enabled, store]);
-  const change = (on: boolean) => {
-    if (!organization) return;
-    void store?.submit(
-      attentionChange(organization, target, on),
-      organization.revision,
-      digest.randomUuid(),
-    );
-  };
+  const change = (on: boolean) =>
+    void store?.change((current) => attentionChange(current, target, on), digest.randomUuid);
   return (
     <ProfileRow
       title={title}

@@ -2,6 +2,8 @@ import { useState } from "react";
 import { FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
 import type { ImRecipient } from "../../../core/messages/recipient";
+import { sendThrough, untilBack } from "../../../core/session/comingBack";
+import type { SessionController } from "../../../core/session/SessionController";
 import { contactShareLink } from "../../../core/social/contacts/shareLinks";
 import { useDirectoryAction } from "../../groups/useDirectoryAction";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -18,7 +20,6 @@ import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ShareChoice } from "./ShareChoice";
-import { type ContactShareOutcome, shareContactText } from "./shareContact";
 import type { ShareTarget } from "./shareTargets";
 import { useBackAfterShare } from "./useBackAfterShare";
 import { useShareTargets } from "./useShareTargets";
@@ -145,6 +146,46 @@ const recipientOf = (target: ShareTarget): ImRecipient =>
   target.kind === "conversation"
     ? target.conversation.recipient
     : { kind: "user", id: target.contact.userId };
+
+interface ContactShareOutcome {
+  readonly sent: number;
+  readonly failed: number;
+}
+
+type Session = Pick<SessionController, "snapshot" | "subscribe" | "openConversation" | "sendText">;
+
+/** Sends the text to one target after another. Another sign-in ends it before the next one. */
+async function shareContactText(
+  session: Session,
+  text: string,
+  targets: readonly ShareTarget[],
+  signal: AbortSignal,
+): Promise<ContactShareOutcome> {
+  const { generation, scope } = session.snapshot;
+  const isCurrent = () =>
+    !signal.aborted &&
+    session.snapshot.generation === generation &&
+    session.snapshot.scope?.scopeKey === scope?.scopeKey;
+  let sent = 0;
+  let failed = 0;
+  for (const target of targets) {
+    await untilBack(session, signal);
+    if (!isCurrent()) break;
+    try {
+      const { id, recipient } =
+        target.kind === "conversation"
+          ? target.conversation
+          : await session.openConversation({ kind: "user", id: target.contact.userId });
+      const send = () => session.sendText({ conversationId: id, recipient, text });
+      await sendThrough(session, signal, send);
+      sent += 1;
+    } catch {
+      // Counted: the page tells how many went out.
+      failed += 1;
+    }
+  }
+  return { sent, failed };
+}
 
 const styles = StyleSheet.create({
   contact: { alignItems: "center", gap: 14, paddingHorizontal: 20, paddingVertical: 14 },

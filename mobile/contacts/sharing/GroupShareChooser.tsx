@@ -21,7 +21,7 @@ import { SearchField } from "../../ui/lists/SearchField";
 import { usePage } from "../../ui/lists/usePage";
 import { KeyboardSpace } from "../../ui/page/KeyboardSpace";
 import { useProduct } from "../../ui/page/productContext";
-import type { useAction } from "../../ui/page/useAction";
+import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ShareChoice } from "./ShareChoice";
@@ -30,7 +30,6 @@ export interface GroupShareChooserProps {
   readonly invitation: GroupInvitation;
   /** The group can be shared now. */
   readonly isOpen: boolean;
-  readonly action: ReturnType<typeof useAction>;
   readonly readError: string;
   readonly retryRead: () => void;
   readonly onClose: () => void;
@@ -44,12 +43,13 @@ const TYPING_MS = 250;
 
 /** Asks which chats get the invitation, sends it, and tells how each of them went. */
 export function GroupShareChooser(props: GroupShareChooserProps) {
-  const { invitation, isOpen, action, readError, onClose } = props;
+  const { invitation, isOpen, readError, onClose } = props;
   const { session, ready } = useProduct();
   const { choose, language, textAlign } = useLocale();
   const theme = useTheme();
   const { height } = useWindowDimensions();
   const { title } = useOrganizationDirectory();
+  const action = useAction();
   const [typed, setTyped] = useState("");
   const query = useSettled(typed.trim());
   const [picked, setPicked] = useState<ReadonlyMap<string, ConversationSummary>>(new Map());
@@ -93,8 +93,9 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
     );
   };
 
+  // Whoever does not want to wait for the line leaves the rest unsent.
   const close = () => {
-    if (!action.busy) onClose();
+    if (!action.busy || !ready) onClose();
   };
   const heading = choose("选择对话", "Choose a chat");
   const isTyping = typed.trim() !== query;

@@ -103,18 +103,17 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
         <View style={styles.buttons}>
           <Action
             title={choose("分享入群链接", "Share invite link")}
-            disabled={!isOpen || action.busy}
+            disabled={!isOpen}
             onPress={() => share("link")}
           />
           <Action
             title={choose("分享二维码", "Share QR code")}
             secondary
-            disabled={!isOpen || action.busy}
+            disabled={!isOpen}
             onPress={() => share("qr")}
           />
         </View>
         <Feedback
-          error={shown ? undefined : action.error}
           readError={readError}
           notice={action.notice}
           busy={loading}
@@ -125,7 +124,6 @@ export function GroupSharingScreen({ groupId }: { readonly groupId: string }) {
         <GroupShareChooser
           invitation={invitation}
           isOpen={isOpen}
-          action={action}
           readError={readError}
           retryRead={() => void refresh()}
           onClose={() => setChooser(undefined)}

@@ -36,11 +36,12 @@ export function useChatRows(
   state: ChatsHomeState,
   directory: ReturnType<typeof useOrganizationDirectory>,
 ) {
-  const { session, snapshot, deletedFriends } = useProduct();
+  const { session, snapshot } = useProduct();
   const { generation, conversations, leftGroupIds } = snapshot;
   const { organization, lookup } = directory;
   const filter = useStore(state, () => state.getSnapshot().filter);
-  const folders = useFolderChoice(organization?.folders, filter);
+  const hiddenFriends = useHiddenFriends();
+  const folders = useFolderChoice(organization?.folders, filter, hiddenFriends);
 
   // Each session has its own lists.
   const own = useMemo(
@@ -60,14 +61,12 @@ export function useChatRows(
   const selectRows = useMemo(
     () =>
       selectConversationRows((conversation): ConversationRow | undefined => {
-        const { recipient, historyCleared } = conversation;
-        // A friend is found among the contacts; nothing but its row here leads to the chat of a group.
-        const isHidden =
-          recipient.kind === "user" && (historyCleared || deletedFriends.has(recipient.id));
+        const { recipient } = conversation;
+        const isHidden = recipient.kind === "user" && hiddenFriends.has(recipient.id);
         const isListed = !isHidden && matchesChatListFilter(filter, conversation, lookup);
         return isListed ? { kind: "conversation", conversation } : undefined;
       }),
-    [session, generation, deletedFriends, filter, lookup],
+    [session, generation, hiddenFriends, filter, lookup],
   );
 
   const missing = folders.open
@@ -108,12 +107,27 @@ export function useChatRows(
 
 export type ChatRows = ReturnType<typeof useChatRows>;
 
+/**
+ * Those who were deleted, and those whose chat was cleared: they are found among the contacts. Nothing but its row
+ * leads to the chat of a group.
+ */
+function useHiddenFriends(): ReadonlySet<string> {
+  const { snapshot, deletedFriends } = useProduct();
+  const cleared = snapshot.conversations.flatMap(({ recipient, historyCleared }) =>
+    historyCleared && recipient.kind === "user" ? recipient.id : [],
+  );
+  // As a text, so that new messages make no new list.
+  const key = JSON.stringify(cleared.sort());
+  return useMemo(() => new Set([...deletedFriends, ...JSON.parse(key)]), [deletedFriends, key]);
+}
+
 /** The folder that is open, and the folders that are rows themselves. */
 function useFolderChoice(
   saved: readonly ChatOrganizationFolder[] | undefined,
   filter: ChatListFilter,
+  hiddenFriends: ReadonlySet<string>,
 ) {
-  const currentTargets = useCurrentTargets();
+  const currentTargets = useCurrentTargets(hiddenFriends);
   return useMemo(() => {
     const all = saved?.map((folder) => {
       const targets = currentTargets(folder.targets);

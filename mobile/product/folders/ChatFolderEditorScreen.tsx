@@ -1,5 +1,6 @@
 import { useCallback, useEffect } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
+import type { ApiClient } from "../../../core/api/contract";
 import {
   canUseNewFolderName,
   organizationTargetKey,
@@ -10,6 +11,7 @@ import {
   type ChatOrganizationTarget,
 } from "../../../core/messages/organizationRecords";
 import { digest } from "../../../platform/digest";
+import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Avatar } from "../../ui/Avatar";
@@ -22,7 +24,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { FolderEditorRow } from "./FolderEditorRow";
-import { chooseFolderIcon } from "./folderIcon";
 import { folderName } from "./folderName";
 import { ConflictChoices, OrganizationStatus } from "./OrganizationStatus";
 import { useCurrentTargets } from "./useCurrentTargets";
@@ -198,6 +199,23 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
       />
     </View>
   );
+}
+
+/** Lets the person choose a photo and has the server make a folder's picture of it; undefined when they choose none. */
+async function chooseFolderIcon(
+  api: Pick<ApiClient, "prepareFolderIcon">,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const photo = await chooseNativeMedia("image");
+  try {
+    if (!photo || signal.aborted) return undefined;
+    const contentBase64 = await avatarBase64(photo);
+    if (signal.aborted) return undefined;
+    const { icon } = await api.prepareFolderIcon({ contentBase64 }, signal);
+    return icon;
+  } finally {
+    disposeSelection(photo);
+  }
 }
 
 const styles = StyleSheet.create({ picture: { alignItems: "center", gap: 8 } });

@@ -40,15 +40,14 @@ export function ChatFoldersScreen() {
   useEffect(() => () => withdrawPrompt.current?.(), [store, revision]);
 
   const open = (folderId: string) => push({ kind: "chat-folder-edit", folderId });
-  const move = (from: number, to: number) => {
-    const folderIds = folders.map(({ id }) => id);
-    const [moved, other] = [folderIds[from], folderIds[to]];
-    if (moved === undefined || other === undefined) return;
-    folderIds[to] = moved;
-    folderIds[from] = other;
-    const change = { type: "reorder-folders", folderIds } as const;
-    void store?.submit(change, revision, digest.randomUuid());
-  };
+  const move = (moved: string, step: 1 | -1) =>
+    void store?.change((current) => {
+      const folderIds = current.folders.map(({ id }) => id);
+      const from = folderIds.indexOf(moved);
+      folderIds.splice(from, 1);
+      folderIds.splice(Math.max(0, from + step), 0, moved);
+      return { type: "reorder-folders", folderIds };
+    }, digest.randomUuid);
   const confirmDelete = (folder: ChatOrganizationFolder) => {
     const remove = async () => {
       const change = { type: "delete-folder", folderId: folder.id } as const;
@@ -93,7 +92,7 @@ export function ChatFoldersScreen() {
                 canMoveDown={mayWrite && position < folders.length - 1}
                 canDelete={mayWrite && folder.id !== ATTENTION_FOLDER_ID}
                 onPress={() => open(folder.id)}
-                onMove={(step) => move(position, position + step)}
+                onMove={(step) => move(folder.id, step)}
                 onDelete={() => confirmDelete(folder)}
               />
             ))}

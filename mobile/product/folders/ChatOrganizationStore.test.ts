@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { createApiClient } from "../../../core/api/apiClient";
 import type { ApiClient } from "../../../core/api/contract";
+import { attentionChange } from "../../../core/messages/chats/chatListFilter";
 import type { ChatOrganizationFolder } from "../../../core/messages/organizationRecords";
 import {
   createTestService,
@@ -134,6 +135,29 @@ describe("MobileOrganizationStore", () => {
       dirty: false,
     });
   });
+
+  it.each([false, true])(
+    "makes a change of one tap anew when another device was faster, and says nothing (reading: %s)",
+    async (isReading) => {
+      const api = await signUp();
+      const [phone, tablet] = [await device(api), await device(api)];
+      const favour = (from: MobileOrganizationStore, target: typeof ann | typeof ben) =>
+        from.change(
+          (current) => attentionChange(current, target, true),
+          () => crypto.randomUUID(),
+        );
+      expect(await favour(tablet, ann)).toBe("applied");
+      if (isReading) void phone.refresh(true);
+      const told: unknown[] = [];
+      phone.subscribe(() => {
+        const { loading, mutationError } = phone.getSnapshot();
+        if (loading && mutationError) told.push(mutationError);
+      });
+      expect(await favour(phone, ben)).toBe("applied");
+      expect(phone.getSnapshot().organization?.folders).toMatchObject([{ targets: [ann, ben] }]);
+      expect([told, phone.getSnapshot().mutationError]).toEqual([[], undefined]);
+    },
+  );
 
   it("applies a change once although its answer was lost", async () => {
     const store = await device(await signUp());

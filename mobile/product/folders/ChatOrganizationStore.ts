@@ -167,6 +167,20 @@ export class MobileOrganizationStore {
     return this.#perform();
   }
 
+  /** A change of one tap. Where another device was faster, it is made once more from what is there by then. */
+  async change(
+    make: (organization: ChatOrganization) => ChatOrganizationChange,
+    newId: () => string,
+  ): Promise<OrganizationOutcome> {
+    const submit = async () => {
+      const { organization } = this.#state;
+      if (!organization) return "blocked";
+      return this.submit(make(organization), organization.revision, newId());
+    };
+    const outcome = await submit();
+    return outcome === "conflict" ? submit() : outcome;
+  }
+
   /** Sends the unconfirmed change again, as it was: the server applies it once. */
   async retryPending(): Promise<OrganizationOutcome> {
     return this.#state.enabled ? this.#perform() : "blocked";
@@ -274,11 +288,12 @@ export class MobileOrganizationStore {
 
   async #refuse(pending: PendingOrganizationChange, cause: unknown): Promise<OrganizationOutcome> {
     const refused = refusalOf(cause);
+    // Told afterwards: a change that is made once more needs no word.
+    if (refused === "conflict") await this.refresh(true);
     this.#publish({
       pending: refused ? undefined : unconfirmed(pending),
       ...refusal(cause),
     });
-    if (refused === "conflict") await this.refresh(true);
     return refused ?? "unknown";
   }
 }
