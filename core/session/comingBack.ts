@@ -11,12 +11,15 @@ type Line = Pick<SessionController, "snapshot" | "subscribe">;
 /** For what is sent one after another: left halfway, nobody could tell what still has to go. */
 export async function untilBack(session: Line, signal?: AbortSignal): Promise<void> {
   if (signal?.aborted || !isComingBack(session.snapshot.phase)) return;
-  let stop = () => {};
   await new Promise<void>((resolve) => {
-    stop = session.subscribe(({ phase }) => isComingBack(phase) || resolve());
-    signal?.addEventListener("abort", () => resolve());
+    const end = () => {
+      unsubscribe();
+      signal?.removeEventListener("abort", end);
+      resolve();
+    };
+    const unsubscribe = session.subscribe(({ phase }) => isComingBack(phase) || end());
+    signal?.addEventListener("abort", end);
   });
-  stop();
 }
 
 /** For what can be done twice, such as an upload. */

@@ -2,6 +2,8 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { text } from "../../../core/messages/messageFixtures";
 import type { ForwardResult } from "../../../core/session/forwarding";
+import type { SessionPhase } from "../../../core/session/state/SessionSnapshot";
+import { Subscribable } from "../../../lib/subscribable";
 import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { ForwardRun } from "./ForwardRun";
 import type { ForwardNativeOptions } from "./forwardNativeMessages";
@@ -27,8 +29,13 @@ let opened: string[];
 let calls: ForwardNativeOptions[];
 let answer: (options: ForwardNativeOptions) => Promise<ForwardResult>;
 let run: ForwardRun;
+const line = new Subscribable<SessionPhase>("ready");
 const session = {
-  snapshot: { generation: 4, scope: { scopeKey: "account" } },
+  get snapshot() {
+    return { generation: 4, scope: { scopeKey: "account" }, phase: line.getSnapshot() };
+  },
+  subscribe: (listener: (snapshot: unknown) => void) =>
+    line.subscribe(() => listener(session.snapshot)),
   async openConversation({ id }: { id: string }) {
     opened.push(id);
     return chat;
@@ -63,6 +70,16 @@ it("opens the friend's chat, sends in the order of the chat and hands over a par
   expect(calls[0]).toMatchObject({ target: chat, scopeKey: "account", generation: 4 });
   expect(calls[0]?.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["early", "late"]);
   expect(run.close()).toBe(false);
+});
+
+it("opens the friend's chat once a broken line is back", async () => {
+  answer = async () => result({ sent: 2 });
+  line.publish("reconnecting");
+  const forwarding = forward();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(opened).toEqual([]);
+  line.publish("ready");
+  expect(await forwarding).toMatchObject({ result: { sent: 2 } });
 });
 
 it("stays open with the failure when nothing was sent, and can try again", async () => {
