@@ -27,9 +27,9 @@ function PublicSwitch({ details }: { readonly details: GroupDetails }) {
   const [visibility, setVisibility] = useState<GroupVisibility>();
   const read = useCallback(
     async (signal?: AbortSignal) => {
-      const read = await api.getGroupVisibility(id, signal);
+      const found = await api.getGroupVisibility(id, signal);
       // The switch may have been saved meanwhile.
-      setVisibility((known) => (known && known.revision > read.revision ? known : read));
+      setVisibility((known) => (known && known.revision > found.revision ? known : found));
     },
     [api, id],
   );

@@ -1,6 +1,7 @@
-import { CoreError, isContentPublicationRefusal, toldRefusal } from "../../core/kernel/CoreError";
+import { CoreError, toldRefusal } from "../../core/kernel/CoreError";
 import type { SessionController } from "../../core/session/SessionController";
 import type { CreateGroupInput } from "../../core/social/createGroupInput";
+import { readSettled } from "../../core/social/groupReadRaces";
 import type { GroupSummary } from "../../core/social/groupRecords";
 import type { GroupCreationReceipt, ProductContextValue } from "../ui/page/contracts";
 
@@ -25,25 +26,29 @@ export async function resolveNativeGroupCreation(
   if (receipt.created) return receipt.created;
   if (isSubmit) setReceipt(receipt);
   const { input } = receipt;
-  // What never arrived is sent again. The input fixes the group's id, so there is one group at most.
-  const create = () => session.createGroup(input);
-  let isMissing = isSubmit;
-  const find = () =>
-    session.reconcileGroupCreation(input).catch((failure) => {
-      isMissing = failure instanceof CoreError && failure.code === "INVALID_GROUP";
-      return create();
-    });
+  const found = isSubmit ? undefined : await findCreated(session, input);
   try {
-    const created = await (isSubmit ? create() : find());
+    // What never arrived is sent again. The input fixes the group's id, so there is one group at most.
+    const created = found ?? (await session.createGroup(input));
     setReceipt((held) => (isSameCreation(held, receipt) ? { ...held, created } : held));
     return created;
   } catch (failure) {
-    // Of one that may have been made only the look at it may have been refused.
-    if (isMissing ? toldRefusal(failure) : isContentPublicationRefusal(failure)) {
+    if (toldRefusal(failure)) {
       setReceipt((held) => (isSameCreation(held, receipt) ? undefined : held));
     }
     throw failure;
   }
+}
+
+/** Undefined when the group was never made; fails when that can't be known. */
+function findCreated(
+  session: Pick<SessionController, "reconcileGroupCreation">,
+  input: CreateGroupInput,
+): Promise<GroupSummary | undefined> {
+  return readSettled(() => session.reconcileGroupCreation(input)).catch((failure) => {
+    if (failure instanceof CoreError && failure.code === "INVALID_GROUP") return undefined;
+    throw failure;
+  });
 }
 
 function isSameCreation(

@@ -149,14 +149,14 @@ function FolderEntry({
   const { choose, rowDirection } = useLocale();
   const currentTargets = useCurrentTargets();
   const { icon } = folder;
-  const value0 = currentTargets(folder.targets).length;
+  const count = currentTargets(folder.targets).length;
   const name = folderName(folder, choose);
   return (
     <View>
       <Row
         title={name}
         literalTitle
-        subtitle={choose("{value0} 个聊天", "{value0} chats", { value0 })}
+        subtitle={choose("{value0} 个聊天", "{value0} chats", { value0: count })}
         leading={<Avatar folder folderIcon={icon} name={name} size={44} />}
         onPress={onPress}
       />
