@@ -49,14 +49,20 @@ export async function assertGroupWritable(
   if (recipient.kind === "group") await writableGroup(core, lease, recipient.id);
 }
 
-const isReady = (core: SessionCore) => () => core.current.phase === "ready";
+/** Whatever else changes in the account meanwhile must not stop a message. */
+function readAnyhow<Result>(core: SessionCore, read: () => Promise<Result>): Promise<Result> {
+  return repeatOvertaken(
+    () => core.current.phase === "ready",
+    () => readSettled(read),
+  );
+}
 
 async function writableGroup(
   core: SessionCore,
   lease: SessionLease,
   groupId: string,
 ): Promise<GroupDetails> {
-  const details = await repeatOvertaken(isReady(core), () => getGroupDetails(core, groupId));
+  const details = await readAnyhow(core, () => getGroupDetails(core, groupId));
   core.assertReady(lease);
   if (!canSendGroupText(details, Date.now())) throw new GroupSendNotAllowedError();
   return details;
@@ -80,8 +86,9 @@ export async function assertMentionsWritable(
   }
   const userIds = mentions.flatMap((mention) => (mention.kind === "user" ? mention.userId : []));
   if (userIds.length === 0) return;
-  const lookUp = () => lookupGroupMembers(core, { groupId: recipient.id, userIds });
-  const members = await repeatOvertaken(isReady(core), () => readSettled(lookUp));
+  const members = await readAnyhow(core, () =>
+    lookupGroupMembers(core, { groupId: recipient.id, userIds }),
+  );
   core.assertReady(lease);
   if (members.length !== userIds.length || members.some(({ state }) => state !== "member")) {
     throw new CoreError("INVALID_GROUP", "选中成员已不在群中，请重新选择。");
@@ -98,7 +105,7 @@ export async function assertGroupMediaWritable(
   if (!core.connection.groupMediaSupported) {
     throw new CoreError("IM_NOT_READY", "此服务器尚未开放群媒体。");
   }
-  const details = await readSettled(() => getGroupDetails(core, reference.groupId));
+  const details = await readAnyhow(core, () => getGroupDetails(core, reference.groupId));
   core.assertReady(lease);
   const isTarget = details.createdAtMs === reference.groupCreatedAtMs;
   if (!isTarget || !canSendGroupText(details, Date.now())) {

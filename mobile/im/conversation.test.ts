@@ -6,7 +6,6 @@ import {
   type ImageMessage,
   type TextMessage,
 } from "../../core/messages/chatMessage";
-import { readSettled } from "../../core/social/groupReadRaces";
 import { createTestService, type TestService } from "../../e2e/testService";
 import { befriend, type Person, signUp, start, textOf } from "./peopleFixtures";
 
@@ -34,6 +33,22 @@ async function write(from: Person, to: Person, text: string): Promise<TextMessag
   );
   if (sent.kind !== "text") throw new Error("Not sent as a text");
   return sent;
+}
+
+/** A picture of Ann's that is ready to be sent. */
+async function upload(target: { recipientUserId: string } | { groupId: string }) {
+  const { api } = ann.account;
+  const create = { width: 40, height: 30, channels: 3, background: "teal" } as const;
+  const bytes = await sharp({ create }).png().toBuffer();
+  const { mediaId } = await api.preparePrivateImage({
+    ...target,
+    clientUploadId: crypto.randomUUID(),
+    contentType: "image/png",
+    byteLength: bytes.byteLength,
+  });
+  const image = await api.uploadPrivateImage(mediaId, new Uint8Array(bytes));
+  await api.retainPrivateImage(mediaId);
+  return image;
 }
 
 /** The message as the session has it now. */
@@ -212,18 +227,23 @@ it("a refused answer to a message that was taken back goes out without its quote
   await ben.until(() => ben.texts().includes("Yes"));
 });
 
-it("a mention goes out while a message is deleted", async () => {
-  const old = await write(ann, ben, "Old");
+it("a picture and a mention go out into a group while a message is deleted", async () => {
+  const old = [await write(ann, ben, "Old"), await write(ann, ben, "Older")];
   const group = { clientRequestId: crypto.randomUUID(), name: "Boat", memberUserIds: [ben.id] };
   const recipient = { kind: "group" as const, id: (await ann.session.createGroup(group)).id };
   const { id: conversationId } = await ann.session.openConversation(recipient);
-  await readSettled(() => ann.session.getGroupDetails(recipient.id));
   const mentions = [{ kind: "user" as const, userId: ben.id, displayName: "Ben" }];
-  service.hub.switches.set({ on: "getSpecifiedGroupMembersInfo", times: 1, delayMs: 400 });
-  const text = "@Ben Look";
-  const sending = ann.session.sendText({ conversationId, recipient, text, mentions });
-  await ann.session.deleteMessage(old);
-  expect(await sending).toMatchObject({ status: "server-confirmed" });
+  const image = await upload({ groupId: recipient.id });
+  const sends = [
+    () => ann.session.sendImage({ conversationId, recipient, image }),
+    () => ann.session.sendText({ conversationId, recipient, text: "@Ben Look", mentions }),
+  ];
+  for (const send of sends) {
+    service.hub.switches.set({ on: "getSpecifiedGroupMembersInfo", times: 1, delayMs: 400 });
+    const sending = send();
+    await ann.session.deleteMessage(old.pop() as TextMessage);
+    expect(await sending).toMatchObject({ status: "server-confirmed" });
+  }
 });
 
 it("finds a chat by its name, pins and mutes it", async () => {
@@ -239,20 +259,7 @@ it("finds a chat by its name, pins and mutes it", async () => {
 });
 
 it("sends a picture, and sends it again after a failure", async () => {
-  const bytes = await sharp({
-    create: { width: 40, height: 30, channels: 3, background: "teal" },
-  })
-    .png()
-    .toBuffer();
-  const { mediaId } = await ann.account.api.preparePrivateImage({
-    recipientUserId: ben.id,
-    clientUploadId: crypto.randomUUID(),
-    contentType: "image/png",
-    byteLength: bytes.byteLength,
-  });
-  const image = await ann.account.api.uploadPrivateImage(mediaId, new Uint8Array(bytes));
-  await ann.account.api.retainPrivateImage(mediaId);
-
+  const image = await upload({ recipientUserId: ben.id });
   const recipient = { kind: "user" as const, id: ben.id };
   const { id: conversationId } = await ann.session.openConversation(recipient);
   service.hub.switches.set({ on: "sendMessage", code: 1001, times: 1 });
