@@ -16,7 +16,10 @@ import type {
   MessageReceptionSource,
 } from "../im/state/MessageReceptionSource";
 import { MessageNotifications } from "./MessageNotifications";
-import type { MessageNotificationsInput } from "./MessageNotificationsInput";
+import type {
+  MessageNotificationsDevice,
+  MessageNotificationsInput,
+} from "./MessageNotificationsInput";
 
 export const scope = createAccountScope({
   serverOrigin: "https://chat.example",
@@ -113,7 +116,7 @@ export class FakeAppState {
 }
 
 /** A phone that shows notifications. Its `delay` comes before every one. */
-export class FakePhone {
+export class FakePhone implements MessageNotificationsDevice {
   readonly shown = new Map<string, NewNotification>();
   /** The data of what was pushed and is shown. */
   readonly pushed = new Map<string, unknown>();
@@ -124,6 +127,10 @@ export class FakePhone {
   startingTap: NotificationTap | undefined;
   badge = 0;
   allowed = true;
+  readonly now = () => Date.now();
+  readonly permission = async () => this.allowed;
+  readonly locales = () => ["en-GB"];
+  readonly ensureChannel = async (sound: boolean) => (sound ? "messages" : "messages-silent");
   delay = (): Promise<void> => Promise.resolve();
   /** Comes after a notification is shown, before the app learns of it. */
   answering = (): Promise<void> => Promise.resolve();
@@ -261,16 +268,7 @@ export class SignedIn {
       onGroupRequests: (groupId) => this.opened.push(`requests of ${groupId}`),
       onError: (issue) => this.issues.push(issue),
     };
-    this.#notifications = new MessageNotifications({
-      notifications: phone.notifications,
-      system: phone.system,
-      openWindows: phone.openWindows,
-      appState: phone.appState,
-      now: Date.now,
-      permission: async () => phone.allowed,
-      locales: () => ["en-GB"],
-      ensureChannel: async (sound) => (sound ? "messages" : "messages-silent"),
-    });
+    this.#notifications = new MessageNotifications(phone);
     this.draw();
     this.session.subscribe(() => {
       if (!this.isBusy) this.draw();

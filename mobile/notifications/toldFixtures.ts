@@ -154,16 +154,7 @@ export class PhoneInUse {
       onGroupRequests: () => undefined,
       onError: () => undefined,
     };
-    this.#notifications = new MessageNotifications({
-      notifications: phone.notifications,
-      system: phone.system,
-      openWindows: phone.openWindows,
-      appState: phone.appState,
-      now: Date.now,
-      permission: async () => true,
-      locales: () => ["en"],
-      ensureChannel: async () => "messages",
-    });
+    this.#notifications = new MessageNotifications(phone);
     subscribeAndroidSessionView(session, (snapshot) => {
       // A drawing takes a moment.
       setTimeout(() => this.#draw({ snapshot }), 5);

@@ -91,16 +91,7 @@ async function start(): Promise<RunningRoot> {
       ),
   });
   running = app;
-  const notifications = new MessageNotifications({
-    notifications: phone.notifications,
-    system: phone.system,
-    openWindows: phone.openWindows,
-    appState: phone.appState,
-    now: Date.now,
-    permission: async () => true,
-    locales: () => ["en"],
-    ensureChannel: async () => "messages",
-  });
+  const notifications = new MessageNotifications(phone);
 
   const draw = () => {
     const { root, state, im } = app;
