@@ -121,6 +121,17 @@ describe("the list of chats", () => {
   });
 });
 
+const refused = (clientMsgId: string) =>
+  text({ clientMsgId, senderId: "me", status: "failed", sequence: 0 });
+
+/** Notes what the device is told to forget of what was never sent. */
+async function createUnsent() {
+  const { im, session } = await createReadySession();
+  const discarded: unknown[] = [];
+  im.discardMessages = async (...what) => void discarded.push(what);
+  return { im, session, discarded };
+}
+
 describe("one chat", () => {
   it("takes one change at a time, and believes only a confirmed one", async () => {
     const { im, session } = await createReadySession();
@@ -142,11 +153,7 @@ describe("one chat", () => {
   });
 
   it("loses a refused text for good, by itself or with the whole chat", async () => {
-    const { im, session } = await createReadySession();
-    const discarded: unknown[] = [];
-    im.discardMessages = async (...what) => void discarded.push(what);
-    const refused = (clientMsgId: string) =>
-      text({ clientMsgId, senderId: "me", status: "failed", sequence: 0 });
+    const { im, session, discarded } = await createUnsent();
     im.receive(refused("a"), refused("b"), refused("c"));
     await session.deleteMessage(refused("a"));
     expect(session.snapshot.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["b", "c"]);
@@ -159,11 +166,7 @@ describe("one chat", () => {
   });
 
   it("keeps refused texts while the clearing fails, and those that are refused during it", async () => {
-    const { im, session } = await createReadySession();
-    const discarded: unknown[] = [];
-    im.discardMessages = async (...what) => void discarded.push(what);
-    const refused = (clientMsgId: string) =>
-      text({ clientMsgId, senderId: "me", status: "failed", sequence: 0 });
+    const { im, session, discarded } = await createUnsent();
     im.receive(refused("old"));
     const shown = () => session.snapshot.messages.map(({ clientMsgId }) => clientMsgId);
     const clear = im.deleteConversation.bind(im);
