@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import { createReplyReference } from "../messages/chatMessage";
 import type { ConversationSummary } from "../messages/chats/ConversationSummary";
 import {
   conversationChange,
@@ -154,9 +155,11 @@ describe("one chat", () => {
 
   it("loses a refused text for good, by itself or with the whole chat", async () => {
     const { im, session, discarded } = await createUnsent();
-    im.receive(refused("a"), refused("b"), refused("c"));
+    // The clearing takes the quote of the last one away.
+    const answer = { ...refused("c"), replyTo: createReplyReference(text()) };
+    im.receive(text(), refused("a"), refused("b"), answer);
     await session.deleteMessage(refused("a"));
-    expect(session.snapshot.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["b", "c"]);
+    expect(session.snapshot.messages).toHaveLength(3);
     await session.deleteConversation("chat-peer");
     expect(session.snapshot.messages).toEqual([]);
     expect(discarded).toEqual([

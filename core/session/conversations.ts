@@ -180,17 +180,18 @@ export async function deleteConversation(core: SessionCore, conversationId: stri
   const lease = core.requireReady();
   const { id } = requireListed(core, ConversationIdSchema.parse(conversationId));
   const shown = () => core.current.messages.filter((message) => message.conversationId === id);
-  const before = shown();
-  if (before.some(({ status }) => status === "pending" || status === "sending")) {
+  if (shown().some(({ status }) => status === "pending" || status === "sending")) {
     throw new CoreError("IM_NOT_READY", "请等待此聊天发送完成后再删除。");
   }
+  const before = new Set(shown().map(({ clientMsgId }) => clientMsgId));
   await conversationAction(core, lease, id, async () => {
     const cleared = await core.im.deleteConversation(id);
     core.scope.assertCurrent(lease);
     clearDeletedConversations(core, lease, [id], [cleared]);
     // What was refused before goes with it, also what is not loaded here; what was written meanwhile stays.
-    const refused = shown().filter((row) => row.status === "failed" && before.includes(row));
-    const isAll = shown().length === refused.length;
+    const left = shown();
+    const refused = left.filter((row) => row.status === "failed" && before.has(row.clientMsgId));
+    const isAll = refused.length === left.length;
     const ids = isAll ? undefined : refused.map(({ clientMsgId }) => clientMsgId);
     await core.im.discardMessages?.(id, ids);
     core.scope.assertCurrent(lease);
