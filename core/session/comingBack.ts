@@ -25,13 +25,14 @@ export async function untilBack(session: Line, signal?: AbortSignal): Promise<vo
 /** For what can be done twice, such as an upload. */
 export async function againWhenBack<Result>(
   session: Line,
-  signal: AbortSignal,
+  signal: AbortSignal | undefined,
   task: () => Promise<Result>,
 ): Promise<Result> {
+  await untilBack(session, signal);
   try {
     return await task();
   } catch (failure) {
-    if (signal.aborted || !isComingBack(session.snapshot.phase)) throw failure;
+    if (signal?.aborted || !isComingBack(session.snapshot.phase)) throw failure;
     await untilBack(session, signal);
     return task();
   }

@@ -1,5 +1,5 @@
 import { CoreError } from "../../kernel/CoreError";
-import { untilBack } from "../../session/comingBack";
+import { againWhenBack } from "../../session/comingBack";
 import type { SessionController } from "../../session/SessionController";
 import type { GroupInvitation } from "../contacts/groupInvitationLink";
 import { bindSession } from "./sessionBinding";
@@ -28,10 +28,11 @@ export async function sendFriendInvitations(
   };
   const chats = new Map<string, InvitedChat>();
   for (const id of friendIds) {
-    await untilBack(session, signal);
     assertWanted();
     try {
-      const chat = await session.openConversation({ kind: "user", id }, { isCurrent: isWanted });
+      const chat = await againWhenBack(session, signal, () =>
+        session.openConversation({ kind: "user", id }, { isCurrent: isWanted }),
+      );
       assertWanted();
       chats.set(chat.id, chat);
     } catch (cause) {

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
-import { untilBack } from "../../../core/session/comingBack";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { type ForwardResult, sortMessagesForForward } from "../../../core/session/forwarding";
 import type { SessionController } from "../../../core/session/SessionController";
 import { Subscribable } from "../../../lib/subscribable";
@@ -53,8 +53,9 @@ export class ForwardRun {
     this.#abort = abort;
     this.#state.publish({ progress: { done: 0, total: sorted.length } });
     try {
-      await untilBack(session, signal);
-      const conversation = await conversationOf(target, session);
+      const conversation = await againWhenBack(session, signal, () =>
+        conversationOf(target, session),
+      );
       if (signal.aborted) return undefined;
       const result = await this.#forward({
         api,

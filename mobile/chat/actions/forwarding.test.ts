@@ -72,14 +72,20 @@ it("opens the friend's chat, sends in the order of the chat and hands over a par
   expect(run.close()).toBe(false);
 });
 
-it("opens the friend's chat once a broken line is back", async () => {
+it.each(["before", "while"])("opens the friend's chat although the line broke %s", async (when) => {
   answer = async () => result({ sent: 2 });
-  line.publish("reconnecting");
+  if (when === "before") line.publish("reconnecting");
+  const open = vi.spyOn(session, "openConversation");
+  open.mockImplementationOnce(async () => {
+    if (when === "before") return chat;
+    line.publish("reconnecting");
+    throw new Error("The line broke");
+  });
   const forwarding = forward();
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(opened).toEqual([]);
+  await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(when === "before" ? 0 : 1));
   line.publish("ready");
   expect(await forwarding).toMatchObject({ result: { sent: 2 } });
+  open.mockRestore();
 });
 
 it("stays open with the failure when nothing was sent, and can try again", async () => {

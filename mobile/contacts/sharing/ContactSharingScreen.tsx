@@ -2,7 +2,7 @@ import { useState } from "react";
 import { FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
 import type { ImRecipient } from "../../../core/messages/recipient";
-import { sendThrough, untilBack } from "../../../core/session/comingBack";
+import { againWhenBack, sendThrough, untilBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
 import { contactShareLink } from "../../../core/social/contacts/shareLinks";
 import { useDirectoryAction } from "../../groups/useDirectoryAction";
@@ -175,7 +175,9 @@ async function shareContactText(
       const { id, recipient } =
         target.kind === "conversation"
           ? target.conversation
-          : await session.openConversation({ kind: "user", id: target.contact.userId });
+          : await againWhenBack(session, signal, () =>
+              session.openConversation({ kind: "user", id: target.contact.userId }),
+            );
       const send = () => session.sendText({ conversationId: id, recipient, text });
       await sendThrough(session, signal, send);
       sent += 1;
