@@ -49,8 +49,8 @@ export async function assertGroupWritable(
   if (recipient.kind === "group") await writableGroup(core, lease, recipient.id);
 }
 
-/** Whatever else changes in the account meanwhile must not stop a message. */
-function readAnyhow<Result>(core: SessionCore, read: () => Promise<Result>): Promise<Result> {
+/** Reads again when something else changes in the account, such as a deleted message: that must not stop this one. */
+function readSteadily<Result>(core: SessionCore, read: () => Promise<Result>): Promise<Result> {
   return repeatOvertaken(
     () => core.current.phase === "ready",
     () => readSettled(read),
@@ -62,7 +62,7 @@ async function writableGroup(
   lease: SessionLease,
   groupId: string,
 ): Promise<GroupDetails> {
-  const details = await readAnyhow(core, () => getGroupDetails(core, groupId));
+  const details = await readSteadily(core, () => getGroupDetails(core, groupId));
   core.assertReady(lease);
   if (!canSendGroupText(details, Date.now())) throw new GroupSendNotAllowedError();
   return details;
@@ -86,7 +86,7 @@ export async function assertMentionsWritable(
   }
   const userIds = mentions.flatMap((mention) => (mention.kind === "user" ? mention.userId : []));
   if (userIds.length === 0) return;
-  const members = await readAnyhow(core, () =>
+  const members = await readSteadily(core, () =>
     lookupGroupMembers(core, { groupId: recipient.id, userIds }),
   );
   core.assertReady(lease);
@@ -105,7 +105,7 @@ export async function assertGroupMediaWritable(
   if (!core.connection.groupMediaSupported) {
     throw new CoreError("IM_NOT_READY", "此服务器尚未开放群媒体。");
   }
-  const details = await readAnyhow(core, () => getGroupDetails(core, reference.groupId));
+  const details = await readSteadily(core, () => getGroupDetails(core, reference.groupId));
   core.assertReady(lease);
   const isTarget = details.createdAtMs === reference.groupCreatedAtMs;
   if (!isTarget || !canSendGroupText(details, Date.now())) {
