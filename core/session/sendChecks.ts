@@ -11,7 +11,6 @@ import { readSettled } from "../social/groupReadRaces";
 import type { GroupDetails } from "../social/groupRecords";
 import { getGroupDetails, lookupGroupMembers } from "./groups/groupReads";
 import { messageById } from "./history";
-import { repeatOvertaken } from "./state/repeatOvertaken";
 import type { SessionCore } from "./state/SessionCore";
 
 /** The quote as the loaded message makes it now; refused when the message is gone or differs. */
@@ -49,20 +48,12 @@ export async function assertGroupWritable(
   if (recipient.kind === "group") await writableGroup(core, lease, recipient.id);
 }
 
-/** Reads again when something else changes in the account, such as a deleted message: that must not stop this one. */
-function readSteadily<Result>(core: SessionCore, read: () => Promise<Result>): Promise<Result> {
-  return repeatOvertaken(
-    () => core.current.phase === "ready",
-    () => readSettled(read),
-  );
-}
-
 async function writableGroup(
   core: SessionCore,
   lease: SessionLease,
   groupId: string,
 ): Promise<GroupDetails> {
-  const details = await readSteadily(core, () => getGroupDetails(core, groupId));
+  const details = await readSettled(() => getGroupDetails(core, groupId));
   core.assertReady(lease);
   if (!canSendGroupText(details, Date.now())) throw new GroupSendNotAllowedError();
   return details;
@@ -86,7 +77,7 @@ export async function assertMentionsWritable(
   }
   const userIds = mentions.flatMap((mention) => (mention.kind === "user" ? mention.userId : []));
   if (userIds.length === 0) return;
-  const members = await readSteadily(core, () =>
+  const members = await readSettled(() =>
     lookupGroupMembers(core, { groupId: recipient.id, userIds }),
   );
   core.assertReady(lease);
@@ -105,7 +96,7 @@ export async function assertGroupMediaWritable(
   if (!core.connection.groupMediaSupported) {
     throw new CoreError("IM_NOT_READY", "此服务器尚未开放群媒体。");
   }
-  const details = await readSteadily(core, () => getGroupDetails(core, reference.groupId));
+  const details = await readSettled(() => getGroupDetails(core, reference.groupId));
   core.assertReady(lease);
   const isTarget = details.createdAtMs === reference.groupCreatedAtMs;
   if (!isTarget || !canSendGroupText(details, Date.now())) {

@@ -227,8 +227,9 @@ it("a refused answer to a message that was taken back goes out without its quote
   await ben.until(() => ben.texts().includes("Yes"));
 });
 
-it("a picture and a mention go out into a group while a message is deleted", async () => {
-  const old = [await write(ann, ben, "Old"), await write(ann, ben, "Older")];
+it("a group gets a picture and a mention, and is dismissed, while messages are deleted", async () => {
+  const old: TextMessage[] = [];
+  for (const text of ["One", "Two", "Three"]) old.push(await write(ann, ben, text));
   const group = { clientRequestId: crypto.randomUUID(), name: "Boat", memberUserIds: [ben.id] };
   const recipient = { kind: "group" as const, id: (await ann.session.createGroup(group)).id };
   const { id: conversationId } = await ann.session.openConversation(recipient);
@@ -238,12 +239,16 @@ it("a picture and a mention go out into a group while a message is deleted", asy
     () => ann.session.sendImage({ conversationId, recipient, image }),
     () => ann.session.sendText({ conversationId, recipient, text: "@Ben Look", mentions }),
   ];
-  for (const send of sends) {
+  const whileDeleting = async <Result>(act: () => Promise<Result>) => {
     service.hub.switches.set({ on: "getSpecifiedGroupMembersInfo", times: 1, delayMs: 400 });
-    const sending = send();
+    const acting = act();
     await ann.session.deleteMessage(old.pop() as TextMessage);
-    expect(await sending).toMatchObject({ status: "server-confirmed" });
+    return acting;
+  };
+  for (const send of sends) {
+    expect(await whileDeleting(send)).toMatchObject({ status: "server-confirmed" });
   }
+  await whileDeleting(() => ann.session.dismissGroup(recipient.id));
 });
 
 it("finds a chat by its name, pins and mutes it", async () => {

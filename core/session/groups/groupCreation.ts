@@ -8,7 +8,7 @@ import {
 import { type GroupSummary, GroupSummarySchema } from "../../social/groupRecords";
 import type { SessionCore } from "../state/SessionCore";
 import { mutateGroup } from "./groupChange";
-import { assertGroupRevision } from "./groupReads";
+import { assertGroupRevision, runGroupRead } from "./groupReads";
 import { groupInput, groupResponse } from "./groupRecordChecks";
 
 /** The request fixes the group's id in advance, so a repeated creation makes one group. */
@@ -36,7 +36,7 @@ export async function reconcileGroupCreation(
   const { groupsRevision } = core.current;
   const input = groupInput(CreateGroupInputSchema, given);
   if (!core.im.findCreatedGroup || includesOwn(core, input)) throw notFound();
-  const group = await core.runRead(lease, () => core.im.findCreatedGroup?.(input));
+  const group = await runGroupRead(core, lease, () => core.im.findCreatedGroup?.(input));
   assertGroupRevision(core, lease, groupsRevision);
   if (!group) throw notFound();
   return confirmCreatedGroup(core, input, group);

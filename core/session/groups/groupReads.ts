@@ -34,6 +34,7 @@ import {
   GroupPageRequestSchema,
   GroupPageSchema,
 } from "../../social/groupRecords";
+import { repeatOvertaken } from "../state/repeatOvertaken";
 import type { SessionCore } from "../state/SessionCore";
 import { invalidateGroupHistory, restoreJoinedGroup } from "./groupMembership";
 import { groupInput, groupResponse } from "./groupRecordChecks";
@@ -49,6 +50,18 @@ export function assertGroupRevision(
   throw new GroupReadRaceError("群组资料已变化，请重新加载后再操作。");
 }
 
+/** A message that is deleted meanwhile says nothing about groups: it must not stop what is done in one. */
+export function runGroupRead<Result>(
+  core: SessionCore,
+  lease: SessionLease,
+  read: () => Result | PromiseLike<Result>,
+): Promise<Result> {
+  return repeatOvertaken(
+    () => core.current.phase === "ready",
+    () => core.runRead(lease, read),
+  );
+}
+
 async function readGroups<Output>(
   core: SessionCore,
   lease: SessionLease,
@@ -56,7 +69,7 @@ async function readGroups<Output>(
   schema: z.ZodType<Output, z.ZodTypeDef, unknown>,
   read: () => Promise<unknown>,
 ): Promise<Output> {
-  const result = groupResponse(schema, await core.runRead(lease, read));
+  const result = groupResponse(schema, await runGroupRead(core, lease, read));
   assertGroupRevision(core, lease, revision);
   return result;
 }

@@ -1,8 +1,8 @@
 import { CoreError } from "../../kernel/CoreError";
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import type { SessionController } from "../../session/SessionController";
-import { repeatOvertaken } from "../../session/state/repeatOvertaken";
 import type { GroupInvitation } from "../contacts/groupInvitationLink";
+import { readSettled } from "../groupReadRaces";
 import type { GroupDetails } from "../groupRecords";
 import { bindSession } from "./sessionBinding";
 
@@ -32,10 +32,9 @@ export async function openGroupInvitation(
   const assertWanted = () => {
     if (!isWanted()) throw new Error("操作已取消。");
   };
-  const isReady = () => session.snapshot.phase === "ready";
   const read = async (): Promise<GroupDetails> => {
     assertWanted();
-    const group = await repeatOvertaken(isReady, () => session.getGroupDetails(groupId));
+    const group = await readSettled(() => session.getGroupDetails(groupId));
     assertWanted();
     const isGone = group.status === "dismissed" || group.status === "banned";
     if (isGone || group.createdAtMs !== invitation.groupCreatedAtMs) {

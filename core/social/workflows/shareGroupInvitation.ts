@@ -7,13 +7,13 @@ import {
 import type { ConversationSummary } from "../../messages/chats/ConversationSummary";
 import { untilBack } from "../../session/comingBack";
 import type { SessionController } from "../../session/SessionController";
-import { repeatOvertaken } from "../../session/state/repeatOvertaken";
 import {
   type GroupInvitation,
   groupInvitationLink,
   type InvitationShareResult,
 } from "../contacts/groupInvitationLink";
 import { canReadGroupMembers } from "../groupPermissions";
+import { readSettled } from "../groupReadRaces";
 import type { GroupDetails } from "../groupRecords";
 import { bindSession } from "./sessionBinding";
 
@@ -74,8 +74,7 @@ async function readInvitedGroup(
 ): Promise<GroupDetails> {
   let group: GroupDetails;
   try {
-    const isReady = () => session.snapshot.phase === "ready";
-    group = await repeatOvertaken(isReady, () => session.getGroupDetails(groupId));
+    group = await readSettled(() => session.getGroupDetails(groupId));
   } catch (failure) {
     assertWanted();
     const isSignInEnd =
