@@ -56,14 +56,12 @@ export class ChatMemories {
   }
 
   of(conversationId: string): ChatMemory {
-    return this.#memories.get(conversationId) ?? this.#begin(conversationId);
-  }
-
-  #begin(conversationId: string, media = new NativeMediaDraftStore()): ChatMemory {
+    const known = this.#memories.get(conversationId);
+    if (known) return known;
     const drafts = new NativeDraftStore();
-    // Both end with the sign-in.
+    // Both end with the account.
     void drafts.subscribe(() => this.draftChanges.notify());
-    const memory: ChatMemory = { drafts, media, offset: 0, initialized: false };
+    const memory = { drafts, media: new NativeMediaDraftStore(), offset: 0, initialized: false };
     this.#memories.set(conversationId, memory);
     return memory;
   }
@@ -153,15 +151,11 @@ export class ChatMemories {
 
   /** The sign-in has ended. Only what was being made is kept, until it is forgotten. */
   leave(): void {
-    const texts = this.drafts();
-    const memories = [...this.#memories];
-    this.#memories.clear();
-    for (const [id, { media, edit }] of memories) {
+    for (const [id, { drafts, media, edit }] of this.#memories) {
       media.sender?.leave();
       media.releaseSentGifs(this.#device.disposeSelection);
-      if (media.getSnapshot() || edit) this.#begin(id, media).edit = edit;
+      this.#memories.set(id, { drafts, media, edit, offset: 0, initialized: false });
     }
-    for (const [id, text] of texts) this.of(id).drafts.restore(text);
   }
 
   /** Gives back what unsent media holds on the device. */
