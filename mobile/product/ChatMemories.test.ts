@@ -26,6 +26,7 @@ let ben: Person;
 let chat: ConversationSummary;
 let device: ReturnType<typeof phone>;
 let memories: ChatMemories;
+let unfollow: () => void;
 const disposed = vi.fn();
 
 /** The part of a phone that says whether the app is in front. */
@@ -59,7 +60,7 @@ beforeEach(async () => {
     disposeSelection: disposed,
     log: () => undefined,
   });
-  memories.follow(ann.session);
+  unfollow = memories.follow(ann.session);
 });
 afterEach(async () => {
   await Promise.all([ann.session.logout(), ben.session.logout()]);
@@ -220,9 +221,12 @@ it("photos go on with the next sign-in, without the one whose message had arrive
   media.enqueue([photo("1.jpg"), photo("2.jpg")]);
   uploads.resume();
   await arrived(1);
+  unfollow();
   memories.leave();
   await ann.session.logout();
   await ann.session.connect({ serverOrigin: TEST_ORIGIN, ...ann.account });
+  await ann.until(({ phase }) => phase === "ready");
+  memories.follow(ann.session);
   await vi.waitUntil(() => !memories.hasUnsentMedia, { timeout: 20_000 });
   await arrived(2);
 });

@@ -137,6 +137,8 @@ export class ChatMemories {
       this.#forgetReadings();
       this.#interrupt(session.snapshot);
     });
+    // The connection may have been quicker than the drawing of the app.
+    if (previous.phase === "ready") this.#sendMedia();
     return () => {
       unsubscribe();
       stop();
