@@ -59,6 +59,16 @@ async function staySignedIn(phone: TestPhone) {
   await phone.press(/^Chats/);
 }
 
+/** By itself, as far as her phone knows. */
+async function endSignIn({ origin }: TestServer) {
+  const api = createApiClient({ serverOrigin: origin, allowInsecureHttp: true, fetch });
+  await api.discover();
+  await api.login({ username: "ann_lee", password: PASSWORD });
+  const { items } = await api.listDevices({ limit: 20 });
+  const others = items.filter(({ current }) => !current);
+  await Promise.all(others.map(({ id }) => api.revokeDevice(id)));
+}
+
 async function chooseFile(phone: TestPhone, name: string, bytes: Buffer) {
   const documents = "content://com.android.providers.downloads.documents/document/";
   phone.saved.set(documents + encodeURIComponent(`raw:/${name}`), bytes);
@@ -129,12 +139,7 @@ test("a sign-in that ends by itself leaves what was being written to whoever sig
   await phone.type("Message", "I'll bring the o");
   await chooseFile(phone, "plan.txt", Buffer.from("The plan"));
   await expect.poll(() => phone.texts).toContain("Preview · plan.txt");
-  const api = createApiClient({ serverOrigin: server.origin, allowInsecureHttp: true, fetch });
-  await api.discover();
-  await api.login({ username: "ann_lee", password: PASSWORD });
-  const { items } = await api.listDevices({ limit: 20 });
-  const others = items.filter(({ current }) => !current);
-  await Promise.all(others.map(({ id }) => api.revokeDevice(id)));
+  await endSignIn(server);
   await phone.type("Password", PASSWORD);
   await phone.press("Sign in");
   await phone.press(/^Ben Ode/);
@@ -145,6 +150,28 @@ test("a sign-in that ends by itself leaves what was being written to whoever sig
   const text = next();
   await phone.press("Send Message");
   expect(JSON.stringify(await text)).toContain("I'll bring the o");
+});
+
+test("a photo on its way to an open group goes on with the next sign-in, before the group is opened", async () => {
+  const { server, phone, ben, ann } = await annAndBen();
+  const groupInfo = { groupID: randomUUID(), groupName: "Boat", groupType: 2, ex: "" };
+  await ben.im.createGroup({ memberUserIDs: [ann.id], groupInfo });
+  phone.saved.set("content://photo", await sharp({ create: RED }).jpeg().toBuffer());
+  await phone.press(/^Chats/);
+  await phone.press(/^Boat/);
+  await phone.press("Attachment");
+  const { pid = 0 } = server;
+  process.kill(pid, "SIGSTOP");
+  await phone.press("Choose Photo");
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  phone.leave();
+  process.kill(pid, "SIGCONT");
+  await endSignIn(server);
+  phone.comeBack();
+  await phone.type("Password", PASSWORD);
+  const received = new Promise((resolve) => ben.im.on("OnRecvNewMessages", resolve));
+  await phone.press("Sign in");
+  expect(JSON.stringify(await received)).toContain("velmar.image");
 });
 
 test("opens what else a phone can do, and asks Android for nothing that it does not know", async () => {

@@ -78,6 +78,7 @@ test("the form of a server leads back to a kept sign-in that could not be confir
   await context.route(/auth\/me/, (route) => route.abort());
   const other = await openWindow(phone);
   await enterServer(other);
+  await other.page.getByText(/connection is back, or sign in again\.$/).waitFor();
   await context.unroute(/auth\/me/);
   await other.page.getByRole("button", { name: "Retry Sign-In" }).click();
   await untilSignedIn(other);

@@ -1,10 +1,19 @@
 import sharp from "sharp";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { createReplyReference } from "../../core/messages/chatMessage";
+import { createReplyReference, type TextMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
-import { createTestService, TEST_ORIGIN, type TestService } from "../../e2e/testService";
+import {
+  createTestService,
+  TEST_ORIGIN,
+  TEST_PASSWORD,
+  type TestService,
+} from "../../e2e/testService";
+import { revokeSession } from "../../server/home/sessions";
 import { MediaUploads, type MediaUploadsInput } from "../chat/composer/media/MediaUploads";
 import type { MediaSelection } from "../chat/media/MediaSelection";
+import { openPage } from "../chat/pageFixtures";
+import type { ChatScroll } from "../chat/state/ChatScroll";
+import { ChatSending } from "../chat/state/ChatSending";
 import type { MediaDraft } from "../chat/state/NativeMediaDraftStore";
 import { befriend, type Person, signUp } from "../im/peopleFixtures";
 import { ChatMemories } from "./ChatMemories";
@@ -17,6 +26,7 @@ let ben: Person;
 let chat: ConversationSummary;
 let device: ReturnType<typeof phone>;
 let memories: ChatMemories;
+let unfollow: () => void;
 const disposed = vi.fn();
 
 /** The part of a phone that says whether the app is in front. */
@@ -50,7 +60,7 @@ beforeEach(async () => {
     disposeSelection: disposed,
     log: () => undefined,
   });
-  memories.follow(ann.session);
+  unfollow = memories.follow(ann.session);
 });
 afterEach(async () => {
   await Promise.all([ann.session.logout(), ben.session.logout()]);
@@ -144,6 +154,44 @@ it("what was being made when a sign-in ended waits for the same account alone", 
   expect(disposed).toHaveBeenCalledWith(draft.selection);
 });
 
+it.each([
+  ["a text that is being sent", "sendMessage", false],
+  ["a reply whose quoted message is being read", "/msg/pull_msg_by_seq", true],
+])("%s when a sign-in ends arrives, or is there still", async (_, on, isReply) => {
+  const { account, session } = ann;
+  const hello = session.snapshot.messages.find(({ kind }) => kind === "text");
+  const { drafts } = memories.of(chat.id);
+  if (isReply) {
+    drafts.setReply(createReplyReference(hello as TextMessage));
+    await session.connect({ serverOrigin: TEST_ORIGIN, ...account });
+    await ann.until(({ phase }) => phase === "ready");
+    expect(ann.texts()).toEqual([]);
+  }
+  drafts.setText("Dear Ben");
+  service.hub.switches.set({ on, times: 1, delayMs: 200 });
+  const { page } = openPage(ann, chat, memories.of(chat.id));
+  const sending = new ChatSending(page, { isPinnedToBottom: false } as ChatScroll).sendDraft();
+  const sent = expect(sending).rejects.toThrow();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  for (const [, , signIn] of service.hub.tables.session.entries()) {
+    revokeSession(service.hub, signIn);
+  }
+  await ann.until(({ phase }) => phase === "auth-expired");
+  // The page of the chat may hear of it before it goes, or only afterwards.
+  if (!isReply) await sent;
+  memories.leave();
+  await session.logout();
+  await sent;
+
+  const auth = await account.api.login({ username: "Ann", password: TEST_PASSWORD });
+  await session.connect({ serverOrigin: TEST_ORIGIN, ...account, auth });
+  await ann.until(({ phase }) => phase === "ready");
+  await memories.prepare(session, chat.id);
+  const hasArrived = ann.texts().includes("Dear Ben");
+  expect(hasArrived).toBe(!isReply);
+  expect(memories.of(chat.id).drafts.getSnapshot().text).toBe(hasArrived ? "" : "Dear Ben");
+});
+
 it("photos go on with the next sign-in, without the one whose message had arrived", async () => {
   const { media } = memories.of(chat.id);
   const color = { width: 9, height: 9, channels: 3, background: "#3a7" } as const;
@@ -173,9 +221,12 @@ it("photos go on with the next sign-in, without the one whose message had arrive
   media.enqueue([photo("1.jpg"), photo("2.jpg")]);
   uploads.resume();
   await arrived(1);
+  unfollow();
   memories.leave();
   await ann.session.logout();
   await ann.session.connect({ serverOrigin: TEST_ORIGIN, ...ann.account });
+  await ann.until(({ phase }) => phase === "ready");
+  memories.follow(ann.session);
   await vi.waitUntil(() => !memories.hasUnsentMedia, { timeout: 20_000 });
   await arrived(2);
 });

@@ -56,18 +56,18 @@ export class ChatMemories {
   }
 
   of(conversationId: string): ChatMemory {
-    return this.#memories.get(conversationId) ?? this.#begin(conversationId);
-  }
-
-  #begin(
-    conversationId: string,
-    media = new NativeMediaDraftStore(),
-    edits: ChatMemory["edits"] = new Map(),
-  ): ChatMemory {
+    const known = this.#memories.get(conversationId);
+    if (known) return known;
     const drafts = new NativeDraftStore();
-    // Both end with the sign-in.
+    // Both end with the account.
     void drafts.subscribe(() => this.draftChanges.notify());
-    const memory: ChatMemory = { drafts, media, edits, offset: 0, initialized: false };
+    const memory: ChatMemory = {
+      drafts,
+      media: new NativeMediaDraftStore(),
+      edits: new Map(),
+      offset: 0,
+      initialized: false,
+    };
     this.#memories.set(conversationId, memory);
     return memory;
   }
@@ -143,6 +143,8 @@ export class ChatMemories {
       this.#forgetReadings();
       this.#interrupt(session.snapshot);
     });
+    // The connection may have been quicker than the drawing of the app.
+    if (previous.phase === "ready") this.#sendMedia();
     return () => {
       unsubscribe();
       stop();
@@ -157,15 +159,11 @@ export class ChatMemories {
 
   /** The sign-in has ended. Only what was being made is kept, until it is forgotten. */
   leave(): void {
-    const texts = this.drafts();
-    const memories = [...this.#memories];
-    this.#memories.clear();
-    for (const [id, { media, edits }] of memories) {
+    for (const [id, { drafts, media, edits }] of this.#memories) {
       media.sender?.leave();
       media.releaseSentGifs(this.#device.disposeSelection);
-      if (media.getSnapshot() || edits.size > 0) this.#begin(id, media, edits);
+      this.#memories.set(id, { drafts, media, edits, offset: 0, initialized: false });
     }
-    for (const [id, text] of texts) this.of(id).drafts.restore(text);
   }
 
   /** Gives back what unsent media holds on the device. */

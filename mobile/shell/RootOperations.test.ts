@@ -377,6 +377,18 @@ describe("a saved sign-in", () => {
 });
 
 describe("signing out", () => {
+  it("is not undone by an answer about the account that comes late", async () => {
+    const app = await start();
+    await register(app);
+    const { user } = await isReady(app);
+    if (!user) throw new Error("Not signed in");
+    const signedOut = app.root.logout();
+    await app.until((state) => state.signingOut);
+    app.root.updateUser(user);
+    await signedOut;
+    expect(app.state.user).toBeUndefined();
+  });
+
   it("stays signed in while the saved sign-in can't be removed", async () => {
     const app = await start();
     await register(app);

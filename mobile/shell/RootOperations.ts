@@ -104,9 +104,11 @@ export class RootOperations {
   // Signed in
 
   logout = (): Promise<void> => logout(this.#core);
-  /** It is read again at every return: the same one must not draw the app anew. */
+  /** It is read again at every return: the same one must not draw the app anew, nor one that comes late sign in. */
   updateUser = (user: User): void => {
-    if (JSON.stringify(user) !== JSON.stringify(this.#core.state.user)) this.#core.change({ user });
+    const known = this.#core.state.user;
+    if (user.id !== known?.id || JSON.stringify(user) === JSON.stringify(known)) return;
+    this.#core.change({ user });
   };
   updateKeepSignedIn = (enabled: boolean): Promise<void> => updateKeepSignedIn(this.#core, enabled);
   /** Present once it is set up, in builds that have a notification relay. */

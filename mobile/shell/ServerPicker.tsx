@@ -100,10 +100,17 @@ export function WaitingSignIn({ root, state }: RootViewProps) {
   if (state.resumeOutcome !== "retained") return null;
   return (
     <FormNotice
-      inlineNotice={choose(
-        "暂时无法确认已保存的登录。网络恢复后可重试，或选择服务器重新登录。",
-        "Your saved sign-in could not be verified. Retry when your connection is back, or choose a server to sign in again.",
-      )}
+      inlineNotice={
+        state.selected
+          ? choose(
+              "暂时无法确认已保存的登录。网络恢复后可重试，或重新登录。",
+              "Your saved sign-in could not be verified. Retry when your connection is back, or sign in again.",
+            )
+          : choose(
+              "暂时无法确认已保存的登录。网络恢复后可重试，或选择服务器重新登录。",
+              "Your saved sign-in could not be verified. Retry when your connection is back, or choose a server to sign in again.",
+            )
+      }
       retryLabel={choose("重试登录", "Retry Sign-In")}
       onRetry={root.retrySavedLogin}
       busy={state.busy}

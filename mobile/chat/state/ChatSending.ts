@@ -48,20 +48,22 @@ export class ChatSending {
       replyTo: receipt.reply,
       mentions: receipt.mentions,
     };
-    let created: string | undefined;
+    let created: { readonly id: string; readonly generation: number } | undefined;
     try {
       draft.replyTo = await this.#asItIsNow(receipt.reply);
       await session.sendText(draft, (clientMsgId) => {
-        created = clientMsgId;
+        created = { id: clientMsgId, generation: session.snapshot.generation };
         if (dragCount === this.#page.dragCount) this.followSentRow(clientMsgId, anchored);
       });
     } catch (failure) {
-      const { messages, scope } = session.snapshot;
+      const { messages, scope, generation } = session.snapshot;
       const scopeKey = scope?.scopeKey ?? "";
       const sender = { scopeKey, senderId: ownUserId };
-      // A failed message stays in the chat with its own retry; else the text comes back.
-      const failed = findCreatedFailedDraft(messages, created, { ...draft, ...sender });
-      memory.drafts.settle(receipt, failed !== undefined);
+      // A failed message stays in the chat with its own retry, and comes back with the next sign-in when this one has
+      // ended; else the text comes back.
+      const failed = findCreatedFailedDraft(messages, created?.id, { ...draft, ...sender });
+      const hasEnded = created !== undefined && created.generation !== generation;
+      memory.drafts.settle(receipt, hasEnded || failed !== undefined);
       throw failure;
     }
     memory.drafts.settle(receipt, true);

@@ -1,9 +1,8 @@
-import { type RefObject, useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { appState } from "../../../../platform/appState";
 import { digest } from "../../../../platform/digest";
 import { mediaSendTiming } from "../../../shell/device/deviceGates";
 import { useChatPage } from "../../../ui/page/productContext";
-import { useLatest } from "../../../ui/page/useLatest";
 import { useStore } from "../../../ui/page/useStore";
 import {
   captureNativeMedia,
@@ -40,8 +39,8 @@ export interface MediaUploadsOptions extends Omit<MediaChatState, "page"> {
 
 interface KnownUploads {
   readonly uploads: MediaUploads;
-  /** Of the page that showed the chat last. */
-  latest: Readonly<RefObject<MediaChatState>>;
+  /** Of the page that showed the chat last while there was a connection: without one no group's rights are known. */
+  latest: MediaChatState;
 }
 
 /** Of each chat: uploads outlive its page, as the rest of its memory does. */
@@ -51,8 +50,8 @@ const known = new WeakMap<NativeMediaDraftStore, KnownUploads>();
 export function useMediaUploads(options: MediaUploadsOptions): MediaUploads {
   const { conversation, store, canSend, revoked } = options;
   const page = useChatPage();
-  const { active } = page;
-  const latest = useLatest<MediaChatState>({ ...options, page });
+  const { active, ready } = page;
+  const latest: MediaChatState = { ...options, page };
   const [entry] = useState(() => {
     const held = known.get(store);
     if (held) return held;
@@ -61,7 +60,7 @@ export function useMediaUploads(options: MediaUploadsOptions): MediaUploads {
         conversation,
         store,
         device,
-        current: () => made.latest.current,
+        current: () => made.latest,
       }),
       latest,
     };
@@ -71,11 +70,12 @@ export function useMediaUploads(options: MediaUploadsOptions): MediaUploads {
   const { uploads } = entry;
   const draft = useStore(store, store.getTimelineSnapshot);
 
+  useLayoutEffect(() => {
+    if (active && ready) entry.latest = latest;
+  });
   useEffect(() => {
-    if (!active) return;
-    entry.latest = latest;
-    return uploads.leavePicker;
-  }, [entry, uploads, latest, active]);
+    return active ? uploads.leavePicker : undefined;
+  }, [uploads, active]);
   // Either may let the next draft go out.
   useEffect(() => {
     uploads.resume();
