@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { directConversationID } from "../core/openim/library/conversationIds";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, openChat } from "./chatSteps";
+import { bubble, choose, openChat } from "./chatSteps";
 import { moveFingers } from "./fingers";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
@@ -59,4 +59,10 @@ it("whoever reads on from a pin down to the newest message sees what comes then"
     .toBe(0);
   await ann.write(ben, "Are you coming?");
   await bubble(page, "Are you coming?").waitFor();
+
+  // The words of a deleted message go from the bar, too.
+  await page.getByRole("button", { name: "Pinned Line 40." }).click();
+  await choose(page, "Line 40.", "Delete");
+  await page.getByRole("button", { name: "Delete", exact: true }).last().click();
+  await page.getByText("Original message unavailable").waitFor({ timeout: 10_000 });
 });

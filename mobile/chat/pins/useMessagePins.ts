@@ -17,7 +17,7 @@ export function useMessagePins({
   recipient,
 }: Pick<ConversationSummary, "id" | "recipient">): ChatPins {
   const { api, session, snapshot, instance, active, ready } = useChatPage();
-  const { generation } = snapshot;
+  const { generation, messageDeletionRevision } = snapshot;
   const { kind, id: recipientId } = recipient;
   // Another login begins anew.
   const store = useMemo(
@@ -26,6 +26,11 @@ export function useMessagePins({
     [api, session, generation, id, kind, recipientId],
   );
   const view = useStore(store);
+
+  // The words of a message that was deleted or cleared go with it. Whoever opens the chat reads the pins below.
+  useEffect(() => {
+    void store.refresh();
+  }, [store, messageDeletionRevision]);
 
   const isWanted = active && ready && instance.capabilities?.messagePinProtocol === 1;
   useEffect(() => {
