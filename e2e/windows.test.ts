@@ -294,12 +294,21 @@ test("what was changed on another device shows once one comes back to this one",
   await comeBack();
   await expect.poll(() => isPublic.isChecked()).toBe(true);
 
+  // What is wanted may stand there by now: nothing has failed.
+  await me.api.setGroupVisibility({
+    ...(await me.api.getGroupVisibility(groupID)),
+    isPublic: false,
+  });
+  await isPublic.click();
+  await page.getByText("Saved", { exact: true }).waitFor();
+  expect(await isPublic.isChecked()).toBe(false);
+
   // The click that brings the window to the front counts, too.
   await page.evaluate(() => {
     const comeBack = () => window.dispatchEvent(new Event("focus"));
     addEventListener("pointerdown", comeBack, { capture: true, once: true });
   });
   await isPublic.click({ delay: 70 });
-  await expect.poll(async () => (await me.api.getGroupVisibility(groupID)).isPublic).toBe(false);
+  await expect.poll(async () => (await me.api.getGroupVisibility(groupID)).isPublic).toBe(true);
   await Promise.all([me, friend].map((person) => person.leave()));
 });

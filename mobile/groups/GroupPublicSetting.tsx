@@ -30,6 +30,7 @@ function PublicSwitch({ details }: { readonly details: GroupDetails }) {
       const found = await api.getGroupVisibility(id, signal);
       // The switch may have been saved meanwhile.
       setVisibility((known) => (known && known.revision > found.revision ? known : found));
+      return found;
     },
     [api, id],
   );
@@ -50,8 +51,9 @@ function PublicSwitch({ details }: { readonly details: GroupDetails }) {
         try {
           return await api.setGroupVisibility({ ...visibility, isPublic }, signal);
         } catch (cause) {
-          // Perhaps somebody else has changed it: the next attempt begins with what stands there now.
-          await read(signal).catch(() => undefined);
+          // Perhaps another device was faster: then it stands as wanted, or the next attempt begins with what is there.
+          const found = await read(signal).catch(() => undefined);
+          if (found?.isPublic === isPublic) return found;
           throw cause;
         }
       },
