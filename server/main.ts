@@ -102,15 +102,6 @@ async function main(): Promise<void> {
   outliveLog();
   const settings = readSettings();
   const server = await startServer(settings);
-  const { accounts, origin } = server;
-  console.log(
-    accounts === undefined
-      ? `No data in ${settings.dataDir} yet: beginning anew`
-      : `${accounts} ${accounts === 1 ? "account" : "accounts"} in ${settings.dataDir}`,
-  );
-  console.log(`Pelio Chat runs at ${addressesOf(origin)}`);
-  process.send?.({ origin });
-
   let isStopping = false;
   const stop = () => {
     // Whoever stops `npm start` sends several signals; without a listener the next would end it in the middle.
@@ -122,6 +113,16 @@ async function main(): Promise<void> {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, stop);
   // Started by another program (the browser tests), it ends with that program.
   process.once("disconnect", stop);
+
+  // Whoever reads that it runs may stop it at once.
+  const { accounts, origin } = server;
+  console.log(
+    accounts === undefined
+      ? `No data in ${settings.dataDir} yet: beginning anew`
+      : `${accounts} ${accounts === 1 ? "account" : "accounts"} in ${settings.dataDir}`,
+  );
+  console.log(`Pelio Chat runs at ${addressesOf(origin)}`);
+  process.send?.({ origin });
 }
 
 main().catch((error) => {
