@@ -225,7 +225,7 @@ it("files, films of an iPhone and camera pictures are looked at before they go",
   await press(page, "Attachment");
   await press(page, "Record Video");
   await press(page, "Record Video");
-  await page.getByText("0:03").waitFor();
+  await page.getByText("0:03", { exact: true }).waitFor();
   await press(page, "Stop Recording");
   await press(page, "Use");
   await press(page, "Send");
