@@ -38,7 +38,7 @@ export async function againWhenBack<Result>(
   }
 }
 
-/** What is on its way when the line breaks goes out once it is back: whoever sent it again would send it twice. */
+/** What is on its way when the line breaks or stalls goes out later: whoever sent it again would send it twice. */
 export async function sendThrough(
   session: Line,
   signal: AbortSignal,
@@ -47,8 +47,7 @@ export async function sendThrough(
   try {
     await send();
   } catch (failure) {
-    const isLate = toCoreError(failure).code === "REQUEST_TIMEOUT";
-    if (!isLate || !isComingBack(session.snapshot.phase)) throw failure;
+    if (toCoreError(failure).code !== "REQUEST_TIMEOUT") throw failure;
     await untilBack(session, signal);
   }
 }

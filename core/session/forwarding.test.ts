@@ -122,22 +122,26 @@ describe("forwarding", () => {
     });
   });
 
-  it.each([5, 60])(
-    "goes on when the line is back, and fails nothing that was on its way (away for %s ms)",
-    async (awayMs) => {
+  it.each([
+    ["broke", 5],
+    ["broke", 60],
+    ["stalled", 60],
+  ])(
+    "goes on when the line is back, and fails nothing that was on its way (%s for %s ms)",
+    async (how, awayMs) => {
       const { im, session, forward } = await createForwarding({ timeoutMs: 30 });
       im.receive(numbered(1), numbered(2));
       const send = im.sendText.bind(im);
       im.sendText = async (message) => {
         if (arrived(im).length === 0) {
-          im.emit({ type: "disconnected" });
+          if (how === "broke") im.emit({ type: "disconnected" });
           await new Promise((resolve) => setTimeout(resolve, awayMs));
-          im.emitReady();
+          if (how === "broke") im.emitReady();
         }
         return send(message);
       };
       expect(await forward([...loaded(session)])).toEqual({ sent: 2, failed: 0, cancelled: false });
-      expect(arrived(im)).toEqual(["hello", "hello"]);
+      await vi.waitFor(() => expect(arrived(im)).toEqual(["hello", "hello"]));
     },
   );
 
