@@ -184,6 +184,19 @@ describe("one chat", () => {
     expect([shown(), discarded]).toEqual([["new"], [["chat-peer", ["old"]]]]);
   });
 
+  it("loses refused texts that are not loaded, also when somebody writes meanwhile", async () => {
+    const { im, session, discarded } = await createUnsent();
+    const clear = im.deleteConversation.bind(im);
+    im.deleteConversation = async (id) => {
+      const boundary = await clear(id);
+      im.receive(text({ sequence: boundary.throughSequence + 1 }));
+      return boundary;
+    };
+    await session.deleteConversation("chat-peer");
+    expect(session.snapshot.messages).toHaveLength(1);
+    expect(discarded).toEqual([["chat-peer", undefined]]);
+  });
+
   it("is cleared once, however often the clearing is reported", async () => {
     const { im, session } = await createReadySession();
     im.receive(text());

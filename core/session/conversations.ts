@@ -189,7 +189,7 @@ export async function deleteConversation(core: SessionCore, conversationId: stri
     core.scope.assertCurrent(lease);
     clearDeletedConversations(core, lease, [id], [cleared]);
     // What was refused before goes with it, also what is not loaded here; what was written meanwhile stays.
-    const left = shown();
+    const left = shown().filter(({ status }) => status !== "server-confirmed");
     const refused = left.filter((row) => row.status === "failed" && before.has(row.clientMsgId));
     const isAll = refused.length === left.length;
     const ids = isAll ? undefined : refused.map(({ clientMsgId }) => clientMsgId);
