@@ -205,6 +205,25 @@ it("what is written while a chat is being cleared goes out", async () => {
   expect(ann.texts()).toEqual(["New"]);
 });
 
+it("an answer that comes while its chat is being cleared is told of in the list", async () => {
+  const question = await write(ann, ben, "Soup?");
+  const { conversationId } = question;
+  const { switches } = service.hub;
+  switches.set({ on: "/conversation/get_conversations", times: 2, delayMs: 200 });
+  const clearing = ann.session.deleteConversation(conversationId);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  // What it quotes is looked up for longer than the clearing takes.
+  switches.set({ on: "findMessageList", delayMs: 400 });
+  const recipient = { kind: "user" as const, id: ann.id };
+  const replyTo = createReplyReference(shown(ben, question) as TextMessage);
+  await ben.session.sendText({ conversationId, recipient, text: "Yes", replyTo });
+  await clearing;
+  const row = await ann.until(({ conversations }) =>
+    conversations.find(({ unreadCount }) => unreadCount > 0),
+  );
+  expect(row).toMatchObject({ latestMessage: { text: "Yes" }, historyCleared: false });
+});
+
 it("a refused answer to a message that was taken back goes out without its quote", async () => {
   const question = await write(ben, ann, "Soup?");
   const { conversationId } = question;

@@ -39,7 +39,6 @@ export async function deleteConversation(
     boundary && (!failure || boundary.throughSequence > (clearedBefore ?? Infinity));
   if (!isCleared) throw failure ?? new Error("操作结果尚未确认，请恢复连接后重新检查。");
   core.assertCurrent(generation);
-  core.known.conversationRevisions.advance(conversationId);
   core.emit({
     type: "conversations-deleted",
     conversationIds: [conversationId],
