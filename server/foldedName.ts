@@ -4,6 +4,7 @@ import lookAlikes from "unhomoglyph/data.json";
 const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\ufff9-\ufffc\u{1d159}]/gu;
 /** Not among the blanks of Unicode, but drawn as such; the last ones by a font that many Linux systems have. */
 const BLANK_LETTERS = /[\u1160\u2800\ufb37\ufb3d\ufb3f\ufb42\ufb45]/g;
+const EUROPEAN = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]/u;
 /** On a letter of Europe, marks of another script all but vanish. */
 const LOST_MARKS =
   /(?<=[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]\p{M}*)(?!\p{Script=Inherited})\p{M}/gu;
@@ -29,10 +30,15 @@ export function folded(name: string): string {
 
 /** What a name can be taken for: two that share one of these look alike. */
 export function looksOf(name: string): string[] {
-  const letters = name.normalize("NFKD").replace(LOST_MARKS, "");
-  const latin = Array.from(letters, (letter) => TWINS.get(letter) ?? letter).join("");
+  const latin = name.normalize("NFKD").replace(/\S+/g, latinLook);
   // A large i, a small L and a one are the same line.
   return [...new Set([name, latin, latin.replace(/[Il|]/g, "1")])].map(folded);
+}
+
+/** Among letters of Europe a twin passes for one, whatever its marks. In a word of its script they tell it apart. */
+function latinLook(word: string): string {
+  const twins = word.replace(/./gu, (letter) => TWINS.get(letter) ?? letter);
+  return EUROPEAN.test(word) ? twins.replace(LOST_MARKS, "") : twins;
 }
 
 /** Whether it shows nothing, or something else than is written: where a name is cut, many blanks hide its end. */
