@@ -98,7 +98,11 @@ export async function readResponse<Schema extends z.ZodTypeAny>(
       checkPayloadErrorScope(core, answer, context);
       throw new CoreError("REGISTRATION_UNCONFIRMED", "服务器返回了无法读取的响应。", { status });
     }
-    if (status !== 413) throw new CoreError("INVALID_RESPONSE", "服务器返回了无法读取的响应。");
+    if (status !== 413) {
+      // A proxy has a page of its own for a server that is away. Below 500 a status would stand for a refusal.
+      const details = status >= 500 ? { status } : {};
+      throw new CoreError("INVALID_RESPONSE", "服务器返回了无法读取的响应。", details);
+    }
   }
   assertWanted(reading);
   if (hasScopedFailure) checkPayloadErrorScope(core, answer, context);

@@ -198,6 +198,8 @@ it.each<[string, (chat: ReturnType<typeof openChat>) => void, string]>([
   ["the answer to the announcement is lost", () => lose(/media\/images$/), "selected"],
   ["the answer to the last word is lost", () => lose(/retain$/), "ready"],
   ["the messaging service is away", refuse, "ready"],
+  ["a proxy says that the server is away", answerForServer, "selected"],
+  ["the server is being stopped", stopServer, "selected"],
 ])("finishes the same upload when %s", async (_case, fail, phase) => {
   const before = storedMedia().length;
   const chat = openChat();
@@ -216,6 +218,15 @@ it.each<[string, (chat: ReturnType<typeof openChat>) => void, string]>([
 
 function cut(): void {
   isCut = true;
+}
+
+function answerForServer(): void {
+  const page = new Response("<h1>Bad Gateway</h1>", { status: 502 });
+  vi.spyOn(service.hub.switches, "around").mockResolvedValueOnce(page);
+}
+
+function stopServer(): void {
+  service.hub.switches.set({ on: /media\/images$/, status: 503, times: 1 });
 }
 
 function refuse({ im }: ReturnType<typeof openChat>): void {

@@ -68,9 +68,10 @@ export const isFaultOfFile = (failure: unknown): boolean =>
     ? failure.code === "INVALID_MESSAGE"
     : [400, 413, 415, 422].includes(failure.status));
 
-/** The line was lost, or the time or the sign-in has ended: the server has refused nothing. */
+/** The line was lost, the server is away, or the time or the sign-in has ended: nothing was refused. */
 export const isFaultOfLine = (failure: unknown): boolean =>
-  failure instanceof CoreError && (failure.status === 401 || LINE_FAULTS.has(failure.code));
+  failure instanceof CoreError &&
+  ([401, 502, 503, 504].includes(failure.status ?? 0) || LINE_FAULTS.has(failure.code));
 
 const LINE_FAULTS = new Set([
   "AUTH_REQUIRED",
