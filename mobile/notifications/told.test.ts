@@ -188,6 +188,22 @@ async function returnToChat(ann: Ann, one: Person, other: Person): Promise<void>
   afterReturn = ann.phone.shown.filter((text) => !text.startsWith("Pelio Chat"));
 }
 
+let afterInvitation: readonly string[] = [];
+
+async function returnToGroup(ann: Ann, other: Person): Promise<void> {
+  await befriend(other, ann.person);
+  const group = new Chat(ann, other);
+  await group.meetInGroup("Hiking");
+  await group.leaveAndJoin(() => {
+    ann.line.isAway = true;
+  });
+  await group.write("One");
+  await group.write("Two");
+  ann.line.isAway = false;
+  await pass(2 * SETTLED_MS);
+  afterInvitation = ann.phone.told.filter((text) => text.startsWith("Hiking"));
+}
+
 beforeAll(async () => {
   await inQuickTime(async () => {
     const others = new Map<string, Person>();
@@ -199,6 +215,7 @@ beforeAll(async () => {
       ...situations.map((each) => Object.values(each).join()),
       ...REQUEST_NAMES,
       "Returns",
+      "Is asked back",
     ];
     for (const name of names) anns.push(await signUpAnn(name));
     const [friend, stranger] = [...others.values()] as [Person, Person];
@@ -207,6 +224,7 @@ beforeAll(async () => {
       ...situations.map((situation) => play(situation, next(), others)),
       ...REQUEST_NAMES.map((name) => ask(name, next(), friend, stranger)),
       returnToChat(next(), friend, stranger),
+      returnToGroup(next(), friend),
     ]);
   });
 });
@@ -230,4 +248,8 @@ it.each(REQUEST_NAMES)("a friend request and one to join a group, %s", (name) =>
 
 it("a text, away, another chat was cleared on the tablet and is opened at once", () => {
   expect(afterReturn).toEqual(["read chat: New"]);
+});
+
+it("texts in a group that was left, away, after somebody asked her back", () => {
+  expect(afterInvitation).toEqual(["Hiking: One", "Hiking: Two"]);
 });

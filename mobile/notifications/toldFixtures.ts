@@ -115,10 +115,11 @@ export class Chat {
     this.hers = this.#his = { kind: "group", id };
     await pass(SETTLED_MS);
   }
-  async leaveAndJoin(): Promise<void> {
+  async leaveAndJoin(meanwhile = () => {}): Promise<void> {
     const { id: groupId } = this.hers;
     await this.#ann.person.session.quitGroup(groupId);
     await pass(SETTLED_MS);
+    meanwhile();
     const invitation = { groupId, userIds: [this.#ann.person.id] };
     const clientOperationId = crypto.randomUUID();
     await this.#other.session.inviteGroupMembers({ ...invitation, clientOperationId });

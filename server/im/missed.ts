@@ -53,6 +53,8 @@ export function* missedEvents(hub: Hub, own: string, position: number): Iterable
     chats.push({ place, sight, lastOrder, firstSeq });
   }
   chats.sort((a, b) => a.lastOrder - b.lastOrder);
+  // Before what was written there since somebody came back to a group: devices take nothing for one that was left.
+  yield missedGroups(hub, own, position);
   for (const chat of chats) yield* missedMessages(hub, own, chat, reached);
   let hasEdits = false;
   for (const chat of chats) {
@@ -65,7 +67,6 @@ export function* missedEvents(hub: Hub, own: string, position: number): Iterable
   if (hasEdits) yield [EDIT];
   const conversationIDs = new Set(chats.map(({ place }) => place.id));
   yield missedContacts(hub, own, position, conversationIDs);
-  yield missedGroups(hub, own, position);
   const ids = [...conversationIDs];
   for (let start = 0; start < ids.length; start += ROWS_PER_EVENT) {
     yield* missedRows(hub, own, position, ids.slice(start, start + ROWS_PER_EVENT));
