@@ -2,7 +2,7 @@ import { digest } from "../../../platform/digest";
 import { fileExports } from "../../../platform/fileExports";
 import { mediaCache } from "../../../platform/mediaCache";
 import { privateDownloads } from "../../../platform/privateDownloads";
-import { clearTemporaryFiles } from "../../../platform/temporaryFiles";
+import { clearChosenFiles, clearTemporaryFiles } from "../../../platform/temporaryFiles";
 import { createFileExports } from "./fileExports";
 import { createPreviewCaches } from "./previewCaches";
 import { createPrivateDownload } from "./privateDownloads";
@@ -21,7 +21,7 @@ export async function clearChatPreviewFiles(scopeKey: string): Promise<void> {
 }
 
 // At each start of the app. What can't be removed now is the system's to clear, as everything in its cache.
-clearTemporaryFiles().catch(() => undefined);
+Promise.all([clearTemporaryFiles(), clearChosenFiles()]).catch(() => undefined);
 
 export const { saveImageToDevice, downloadAndShareFile } = createFileExports({
   ...device,
