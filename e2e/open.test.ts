@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { withApp } from "./app";
-import { enterServer } from "./steps";
+import { enterServer, registerAccount } from "./steps";
 
 const app = withApp();
 
@@ -58,6 +58,25 @@ test("a part of the app is asked for until its place no longer answers with anot
   await phone.page.reload();
   await enterServer(phone);
   expect(answers).toBe(2);
+});
+
+test("a page whose part of the app does not come leads back", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await page.route(/\/settingsScreens-/, (route) => route.abort());
+  await registerAccount(phone, "Una Lee");
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  const appearance = page.getByRole("button", { name: "Appearance" });
+  await appearance.click();
+  await page.getByRole("heading", { name: "Loading…" }).waitFor();
+  await page.getByRole("button", { name: "Back", exact: true }).click();
+  await appearance.click();
+  await page.getByRole("heading", { name: "Loading…" }).waitFor();
+  // By now the page rests, and nothing but its title may take the focus.
+  await page.waitForTimeout(500);
+  await page.unroute(/\/settingsScreens-/);
+  const title = page.getByRole("heading", { name: /^Appearance/ });
+  await expect.poll(() => title.evaluate((node) => node === document.activeElement)).toBe(true);
 });
 
 test("the page frame is right before any script, and its notice is true to this server", async () => {

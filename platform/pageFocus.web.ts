@@ -42,7 +42,7 @@ function isFocusLost(): boolean {
 
 /** By itself no title takes the focus. It is no control, and shows no frame. */
 function titleOf(page: HTMLElement): HTMLElement | null {
-  const title = page.querySelector<HTMLElement>("h1");
+  const title = page.querySelector<HTMLElement>("h1:not([aria-busy=true] *)");
   if (title) {
     title.tabIndex = -1;
     title.style.outline = "none";

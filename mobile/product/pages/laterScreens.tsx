@@ -1,6 +1,12 @@
 import { useEffect, useState } from "react";
+import { View } from "react-native";
 import { LazyPart } from "../../../lib/LazyPart";
+import { useLocale } from "../../i18n/LocaleContext";
+import { Header } from "../../ui/Header";
 import type { ProductRoute } from "../../ui/page/contracts";
+import { useProduct } from "../../ui/page/productContext";
+import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
+import { s } from "../../ui/theme/styles";
 import type { ScreenNeeds, ScreenTable } from "./screenTable";
 
 /** Screens that a browser fetches after the first ones; a phone has them already. */
@@ -38,9 +44,21 @@ function LaterScreen({ part, route, page }: LaterScreenProps) {
   useEffect(() => {
     if (!table) void laterParts[part].load().then(setTable);
   }, [part, table]);
-  if (!table) return null;
+  if (!table) return <ComingScreen />;
   return (table as ScreenTable<ProductRoute["kind"]>)[route.kind as ProductRoute["kind"]](
     route as never,
     page,
+  );
+}
+
+/** On a bad line it takes longer than somebody wants to wait. */
+function ComingScreen() {
+  const { back } = useProduct();
+  const { choose } = useLocale();
+  return (
+    <View aria-busy style={s.screen}>
+      <Header title={choose("正在加载…", "Loading…")} literalTitle back={back} />
+      <RowsPlaceholder />
+    </View>
   );
 }
