@@ -192,6 +192,9 @@ test("many messages at once are followed at the end of the list, and never while
   const end = await settled(() => bottomOf("First 40:"));
   await burst("Second");
   await expect.poll(() => bottomOf("Second 40:").catch(() => undefined)).toBe(end);
+  const unread = async () =>
+    (await gus.im.getOneConversation({ sourceID: hana.id, sessionType: 1 })).unreadCount;
+  await expect.poll(unread).toBe(0);
 
   await page.mouse.move(195, 400);
   await page.mouse.wheel(0, -400);
@@ -200,6 +203,7 @@ test("many messages at once are followed at the end of the list, and never while
   await burst("Third");
   await page.waitForTimeout(800);
   expect(await bottomOf("Second 37:")).toBe(place);
+  expect(await unread()).toBe(40);
   await page.getByRole("button", { name: "Latest Messages" }).click();
   await expect.poll(() => bottomOf("Third 40:").catch(() => undefined)).toBe(end);
 });

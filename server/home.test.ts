@@ -238,10 +238,10 @@ test("whoever was removed from a group can report what was said there before, an
   const groupID = "g";
   const groupInfo = { groupID, groupName: "Chess", groupType: 2, ex: "" };
   await ben.im.createGroup({ memberUserIDs: [ann.id], groupInfo });
+  const recipient = { kind: "group" as const, id: groupID };
+  const conversation = { conversationId: `group_${groupID}`, recipient };
   const report = (said: Awaited<ReturnType<TestUser["send"]>>) => {
     const { clientMsgID: clientMsgId, serverMsgID: serverMsgId, seq: sequence } = said;
-    const recipient = { kind: "group" as const, id: groupID };
-    const conversation = { conversationId: `group_${groupID}`, recipient };
     const message = { clientMsgId, serverMsgId, sequence };
     const target = { kind: "message" as const, conversation, message };
     const reason = "harassment" as const;
@@ -255,6 +255,7 @@ test("whoever was removed from a group can report what was said there before, an
   await ben.im.revokeMessage({ conversationID: `group_${groupID}`, clientMsgID });
   expect((await report(before)).evidence).toMatch(/^Ben \(.*, changed since$/);
   await expect(report(after)).rejects.toMatchObject({ serverCode: "SAFETY_NOT_FOUND" });
+  await expect(api.listMessagePins(conversation)).rejects.toMatchObject({ status: 403 });
 });
 
 test("blocks, shared groups and the directory", async () => {

@@ -58,27 +58,31 @@ describe("sending a text", () => {
     expect(session.snapshot.messages).toHaveLength(1);
   });
 
-  it("whose answer is lost blocks a second attempt until the first has settled", async () => {
+  it("whose answer is lost blocks a second attempt until the first has settled, also without its quote", async () => {
     const { im, session } = await createReadySession();
+    im.receive(text());
     const send = im.sendText.bind(im);
     const answer = deferred<void>();
     im.sendText = async (message) => {
       await answer.promise;
       return send(message);
     };
-    const refused = expect(session.sendText(input)).rejects.toMatchObject({
+    const replyTo = createReplyReference(text());
+    const refused = expect(session.sendText({ ...input, replyTo })).rejects.toMatchObject({
       code: "REQUEST_TIMEOUT",
     });
     await vi.advanceTimersByTimeAsync(15_000);
     await refused;
-    const failed = session.snapshot.messages[0] as TextMessage;
-    expect(failed.status).toBe("failed");
-    await expect(session.retryText(failed)).rejects.toMatchObject({
+    const { text: _text, ...revoked } = text();
+    im.receive({ ...revoked, kind: "revoked", label: "消息已撤回" });
+    const own = () => session.snapshot.messages.filter(({ senderId }) => senderId === "me");
+    expect(own()).toMatchObject([{ status: "failed" }]);
+    const again = expect(session.retryText(own()[0] as TextMessage)).rejects.toMatchObject({
       message: "上次文字发送结果尚未确认，请等待通讯服务返回。",
     });
     answer.resolve();
-    await vi.advanceTimersByTimeAsync(0);
-    expect(session.snapshot.messages).toMatchObject([{ status: "server-confirmed" }]);
+    await again;
+    expect(own()).toMatchObject([{ status: "server-confirmed" }]);
     expect(im.sent).toHaveLength(1);
   });
 

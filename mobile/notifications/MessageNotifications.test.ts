@@ -337,6 +337,14 @@ describe("what an earlier start of the app has shown", () => {
     expect(phone.shown.size).toBe(0);
   });
 
+  it("stays while another window is open, which may know of newer messages", async () => {
+    const phone = left(scope.scopeKey);
+    Object.assign(phone.system, { isOpenElsewhere: async () => true });
+    new SignedIn(phone);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(phone.shown.size).toBe(2);
+  });
+
   it("goes when the person wants less to be said", async () => {
     const app = new SignedIn(left(scope.scopeKey));
     app.session.changeChat("ann", { unreadCount: 1 });

@@ -4,6 +4,7 @@ import type { SessionController } from "../../core/session/SessionController";
 import { repeatOvertaken } from "../../core/session/state/repeatOvertaken";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import type { NewNotification } from "../../platform/notificationsDoor";
+import { openWindows } from "../../platform/openWindows";
 import { type Line, pass } from "../im/lineFixtures";
 import type { Person } from "../im/peopleFixtures";
 import { subscribeAndroidSessionView } from "../product/snapshotFeed";
@@ -200,7 +201,7 @@ export class PhoneInUse {
 const textOf = ({ title, body }: NewNotification) => `${title}: ${body}`;
 
 function phoneThat(tells: (notification: NewNotification) => void): FakePhone {
-  const phone = new FakePhone();
+  const phone = Object.assign(new FakePhone(), { openWindows });
   const show = phone.shown.set.bind(phone.shown);
   phone.shown.set = (identifier, notification) => {
     tells(notification);

@@ -389,6 +389,22 @@ describe("signing out", () => {
     expect(app.state.user).toBeUndefined();
   });
 
+  it("removes the pictures of the chats, the notifications and what was never sent", async () => {
+    const removers = {
+      clearChatPreviewFiles: vi.fn(async () => undefined),
+      clearNotifications: vi.fn(async () => undefined),
+      forgetUnsent: vi.fn(async () => undefined),
+    };
+    const app = await start(removers);
+    await register(app);
+    const { user, snapshot } = await isReady(app);
+    await app.root.logout();
+    const scopeKey = snapshot?.scope?.scopeKey;
+    expect(removers.clearChatPreviewFiles).toHaveBeenCalledWith(scopeKey);
+    expect(removers.clearNotifications).toHaveBeenCalledWith(scopeKey);
+    expect(removers.forgetUnsent).toHaveBeenCalledWith(user?.openImUserId);
+  });
+
   it("stays signed in while the saved sign-in can't be removed", async () => {
     const app = await start();
     await register(app);
