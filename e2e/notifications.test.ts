@@ -73,7 +73,10 @@ test("a notification of the very chat leaves what is being edited in it", async 
   expect(await field.inputValue()).toBe("At ten, and bring the o");
   await page.getByRole("button", { name: "Back to Chat" }).click();
   await choose(page, "At ten", "Edit Message");
-  await field.fill(`${await field.inputValue()}ars`);
+  const begun = await field.inputValue();
+  await page.getByRole("button", { name: "Discard Draft" }).click();
+  expect(await field.inputValue()).toBe("At ten");
+  await field.fill(`${begun}ars`);
   await page.getByRole("button", { name: "Save Changes" }).click();
   await choose(page, "bring the oars", "Edit Message");
   expect(await field.inputValue()).toBe("At ten, and bring the oars");

@@ -208,6 +208,15 @@ export function MessageEditScreen({ conversation, message, memory }: MessageEdit
           disabled={!canAct || isLocked || conflict || invalid || text === baseline.text}
           onPress={save}
         />
+        {/* What was begun earlier may not be wanted any more. */}
+        {left ? (
+          <Action
+            title={choose("放弃此草稿", "Discard Draft")}
+            secondary
+            disabled={busy || isLocked || conflict || text === baseline.text}
+            onPress={() => setText(baseline.text)}
+          />
+        ) : null}
         <Action
           title={choose("返回聊天", "Back to Chat")}
           secondary
