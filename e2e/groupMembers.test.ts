@@ -114,7 +114,7 @@ test("a group is handed over, left and dismissed, each after a question", async 
   await second.getByText("Members: 1").waitFor();
   await button(second, "More").click();
   await button(second, "Dismiss Group").click();
-  await second.getByText(/will be gone for all members/).waitFor();
+  await second.getByText(/lose the ability to send .*\n.*will be gone for all members/).waitFor();
   await answer(second, "Dismiss Group");
   await untilGone(second, "Hikers", "Ann Hill");
 });

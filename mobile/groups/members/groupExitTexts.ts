@@ -10,19 +10,31 @@ export const EXIT_LABELS: Readonly<Record<Action, Texts>> = {
   quit: ["退出群组", "Leave Group"],
 };
 
-export const EXIT_QUESTIONS: Readonly<Record<Action, { title: Texts; message: Texts }>> = {
+export const EXIT_QUESTIONS: Readonly<Record<Action, { title: Texts; lines: readonly Texts[] }>> = {
   dismiss: {
     title: ["解散群组？", "Dismiss Group?"],
-    message: [
-      "「{value0}」中的消息和照片将对所有成员消失，无法恢复。",
-      "The messages and photos in “{value0}” will be gone for all members. This cannot be undone.",
+    lines: [
+      [
+        "「{value0}」解散后，所有成员都将无法继续发送消息。",
+        "All members will lose the ability to send messages in “{value0}”.",
+      ],
+      [
+        "「{value0}」中的消息和照片将对所有成员消失，无法恢复。",
+        "The messages and photos in “{value0}” will be gone for all members. This cannot be undone.",
+      ],
     ],
   },
   quit: {
     title: ["退出群组？", "Leave Group?"],
-    message: [
-      "「{value0}」及其消息将从你的聊天中消失。",
-      "“{value0}” and its messages will be gone from your chats.",
+    lines: [
+      [
+        "退出「{value0}」后，将不能继续在群中发送消息。",
+        "You will no longer be able to send messages in “{value0}”.",
+      ],
+      [
+        "「{value0}」及其消息将从你的聊天中消失。",
+        "“{value0}” and its messages will be gone from your chats.",
+      ],
     ],
   },
 };

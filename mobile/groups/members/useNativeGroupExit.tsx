@@ -37,12 +37,12 @@ export function useNativeGroupExit({
   const { generation, groupsRevision } = snapshot;
 
   const ask = ({ action, name, confirm, cancel }: GroupExitQuestion) => {
-    const { title, message } = EXIT_QUESTIONS[action];
+    const { title, lines } = EXIT_QUESTIONS[action];
     const buttons = [
       { text: t("取消"), style: "cancel", onPress: cancel },
       { text: choose(...EXIT_LABELS[action]), style: "destructive", onPress: confirm },
     ] as const;
-    const text = choose(...message, { value0: name });
+    const text = lines.map((line) => choose(...line, { value0: name })).join("\n");
     return prompt(choose(...title), text, buttons, { onDismiss: cancel });
   };
   const page = useLatest({
