@@ -1,5 +1,5 @@
 import { MovOutputFormat } from "mediabunny";
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { OpenImMessage } from "../core/openim/library/records";
@@ -148,6 +148,23 @@ it("a damaged photo lets the others go, and says why it stays, over whatever pan
     .getByRole("button", { name: /^Hold to record/ })
     .and(page.locator(":not([aria-disabled=true])"))
     .waitFor();
+});
+
+it("emoji can be chosen while a photo waits for the line", async () => {
+  const page = await openAnn();
+  const breakLine = async (route: Route) => {
+    await press(page, "Emoji");
+    await page.context().setOffline(true);
+    await route.abort();
+  };
+  await page.route("**/content", breakLine, { times: 1 });
+  await attach(page, "Choose Photo", [await photo(410)]);
+  await page.getByText("Waiting for network…").waitFor();
+  await page.waitForTimeout(1500);
+  await press(page, "Insert Smile");
+  await page.context().setOffline(false);
+  await arrived(1);
+  await composer(page).fill("");
 });
 
 it("what became of a choice is told once", async () => {

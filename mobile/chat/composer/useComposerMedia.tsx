@@ -61,8 +61,8 @@ export function useComposerMedia(input: ComposerMediaInput) {
   // A photo has no row of its own before it is sent.
   const isSending = useDelayedBusy(isQuiet);
   const openPanel: ComposerPanel | undefined = !draft ? input.mode : isQuiet ? undefined : "draft";
-  // Not one that is only being looked at.
-  const hasTrouble = draft && !isQuiet && (draft.direct || (draft.failure ?? run.failure));
+  // Not one that is only being looked at, nor one that goes on by itself when the line is back.
+  const hasTrouble = draft?.waits && !isQuiet && (draft.direct || (draft.failure ?? run.failure));
   const heldUpId = hasTrouble ? draft.clientUploadId : undefined;
   const preparesMedia = !draft && active && canSend && !revoked;
   const renderPanel = useCallback(
