@@ -18,12 +18,19 @@ export const shownFileName = (fileName: string): string =>
 
 /** Of a long name the last letters, which are always shown, and what may be cut before them. */
 export function splitFileName(name: string): { readonly start: string; readonly ending: string } {
-  const [ending = ""] = WORDS_AT_END.exec(name) ?? LETTERS_AT_END.exec(name) ?? [];
-  return { start: name.slice(0, name.length - ending.length), ending };
+  const atEnd = FROM_THE_RIGHT.test(name) ? MARKS_AT_END : WORDS_AT_END;
+  const [found = ""] = atEnd.exec(name) ?? LETTERS_AT_END.exec(name) ?? [];
+  const ending = found.trimStart();
+  // A plain blank would have no width at the end of a line.
+  const start = name.slice(0, name.length - ending.length).replace(/ $/, "\u00a0");
+  return { start, ending };
 }
 
-/** From the first mark on: the letters of some scripts change where they are parted. */
-const WORDS_AT_END = /(?:^|[._()-]).{0,15}$/u;
+/** From the first blank or mark on: the letters of some scripts change where they are parted. */
+const WORDS_AT_END = /(?:^|[ ._()-]).{0,15}$/u;
+/** Words that are written from the right have to stay together. */
+const MARKS_AT_END = /(?:^|[._()-]).{0,15}$/u;
+const FROM_THE_RIGHT = /[\u0590-\u08ff]/;
 const LETTERS_AT_END = /.{0,12}$/u;
 
 /** The text and background colour of a file's badge; a name without an extension has no text. */
