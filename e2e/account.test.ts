@@ -1,3 +1,4 @@
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import { createApiClient } from "../core/api/apiClient";
 import type { ApiClient } from "../core/api/contract";
@@ -58,6 +59,25 @@ test("a new display name reaches friends; a save without an answer is found out,
 
   await button(other, /^Anna Lee, /).waitFor();
   await Promise.all([ann.leave(), ben.leave()]);
+});
+
+test("a new photo does not say that a name is saved which was only typed", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await registerAccount(phone, "Eva Lund");
+  await openSettings(phone, /^Edit Profile/);
+  const name = page.getByLabel("Display name", { exact: true });
+  await expect.poll(() => name.isEditable()).toBe(true);
+  await name.fill("Eva Berg");
+  const chooser = page.waitForEvent("filechooser");
+  await button(phone, "Change Photo").click();
+  const photo = sharp({ create: { width: 64, height: 64, channels: 3, background: "green" } });
+  const buffer = await photo.png().toBuffer();
+  await (await chooser).setFiles({ name: "me.png", mimeType: "image/png", buffer });
+  await button(phone, "Remove Photo").waitFor();
+  expect(await page.getByText("Saved.").count()).toBe(0);
+  await button(phone, "Save").click();
+  await page.getByText("Saved.").waitFor();
 });
 
 test("a changed password holds, and other sign-ins end", async () => {

@@ -78,7 +78,8 @@ export function ProfileScreen() {
     if (!changed) return;
     updateUser(changed);
     setUnconfirmed(undefined);
-    action.setNotice("已保存。");
+    // Else a name that is only typed would seem to be saved as well.
+    if (displayName === changed.displayName) action.setNotice("已保存。");
   };
   const changePhoto = () =>
     void action.run(async (signal) => {
