@@ -1,4 +1,4 @@
-import type { Locator } from "playwright-core";
+import type { BrowserContextOptions, Locator } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { withApp } from "./app";
@@ -21,8 +21,8 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([ann, ben, carla].map((person) => person?.leave())));
 
-async function phoneOf({ name }: Correspondent) {
-  const phone = await app.openPhone();
+async function phoneOf({ name }: Correspondent, options?: BrowserContextOptions) {
+  const phone = await app.openPhone(options);
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
@@ -141,6 +141,23 @@ it("a member is mentioned by the first letters of the name", async () => {
     return JSON.parse(row?.latestMsg ?? "{}").atTextElem?.atUserList;
   };
   await expect.poll(mentioned).toEqual([carla.id, "AtAllTag"]);
+});
+
+it("with keys Enter chooses the member that is offered, and then sends", async () => {
+  const groupInfo = { groupID: "1000000002", groupName: "Climbers", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });
+  const page = await phoneOf(ann, { isMobile: false, hasTouch: false });
+  await openChat(page, "Climbers");
+  await page.keyboard.type("@b");
+  await page.getByRole("button", { name: /^Ben, / }).waitFor();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => composer(page).inputValue()).toBe("@Ben ");
+  await page.keyboard.press("Enter");
+  await bubble(page, "@Ben").waitFor();
+  await page.keyboard.type("Hi @all");
+  await page.getByRole("button", { name: "All members" }).waitFor();
+  await page.keyboard.press("Enter");
+  await bubble(page, "Hi @all").waitFor();
 });
 
 it("a message found by a search is forwarded to somebody else", async () => {

@@ -10,6 +10,7 @@ import {
 } from "react";
 import { Dimensions, Keyboard, StyleSheet, type TextInput, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import type { GroupMention } from "../../../core/messages/mentionRecords";
 import { draftGroupMentions } from "../../../core/messages/mentionSpans";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useHeight } from "../../../platform/useHeight";
@@ -111,6 +112,8 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     enabled: canMention && canSend && active && props.mentionsVisible && !panels.isOpen,
     events,
   });
+  /** Whom Enter chooses instead of sending. */
+  const meant = useRef<GroupMention>(undefined);
 
   const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
   const makeFieldReady = useReadyField(field, isFree);
@@ -185,6 +188,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
           queryKey={mention.queryKey}
           selfId={user.openImUserId}
           allowAll={canNotifyAll(group)}
+          meant={meant}
           onChoose={mention.choose}
           onClose={mention.close}
         />
@@ -221,7 +225,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   panels.fieldSelected(range);
                 }}
                 onFocus={panels.fieldFocused}
-                onSubmit={send}
+                onSubmit={() => (mention && meant.current ? mention.choose(meant.current) : send())}
                 onToggleEmoji={panels.toggleEmoji}
               />
               {isNarrow ? attachmentsButton : null}

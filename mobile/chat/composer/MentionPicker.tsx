@@ -1,9 +1,10 @@
-import { useEffect, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import { isGroupMemberPageChanged } from "../../../core/kernel/CoreError";
 import { type GroupMention, mentionKey } from "../../../core/messages/mentionRecords";
 import type { SessionController } from "../../../core/session/SessionController";
 import { GroupMentionSearch } from "../../../core/social/workflows/GroupMentionSearch";
+import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useStore } from "../../ui/page/useStore";
@@ -19,6 +20,8 @@ export interface NativeGroupMentionPickerProps {
   readonly queryKey: string;
   readonly selfId: string;
   readonly allowAll: boolean;
+  /** Gets whom Enter chooses. */
+  readonly meant: RefObject<GroupMention | undefined>;
   readonly onChoose: (target: GroupMention) => void;
   readonly onClose: () => void;
 }
@@ -27,7 +30,7 @@ const TYPING_PAUSE_MS = 250;
 
 /** Offers the members of a group for the "@" that is being typed. */
 export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
-  const { session, groupId, query, queryKey, selfId, allowAll, onChoose, onClose } = props;
+  const { session, groupId, query, queryKey, selfId, allowAll, meant, onChoose, onClose } = props;
   const theme = useTheme();
   const { choose, language, rowDirection, textAlign } = useLocale();
   const [search] = useState(
@@ -48,6 +51,15 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const choices = isStarted
     ? mentionChoices(found, { selfId, allowAll, allLabel, query, language })
     : [];
+  // The first whose name begins so. "@" alone and "@all" are sent as they stand.
+  const begun = ` ${query}`.toLowerCase();
+  const first = choices.find(
+    (choice) =>
+      query && choice.kind === "user" && ` ${choice.displayName}`.toLowerCase().includes(begun),
+  );
+  useLayoutEffect(() => {
+    meant.current = first;
+  }, [meant, first]);
   return (
     <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
       <View style={[styles.header, { flexDirection: rowDirection }]}>
@@ -58,7 +70,12 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
       </View>
       <ScrollView style={styles.list} nestedScrollEnabled keyboardShouldPersistTaps="always">
         {choices.map((target) => (
-          <MentionRow key={mentionKey(target)} target={target} onPress={onChoose} />
+          <MentionRow
+            key={mentionKey(target)}
+            target={target}
+            marked={target === first && textField.hasKeys()}
+            onPress={onChoose}
+          />
         ))}
       </ScrollView>
       {!isStarted || loading ? (
@@ -104,10 +121,11 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
 
 interface MentionRowProps {
   readonly target: GroupMention;
+  readonly marked: boolean;
   readonly onPress: (target: GroupMention) => void;
 }
 
-function MentionRow({ target, onPress }: MentionRowProps) {
+function MentionRow({ target, marked, onPress }: MentionRowProps) {
   const theme = useTheme();
   const { choose, rowDirection, textAlign } = useLocale();
   const allLabel = choose("所有人", "All members");
@@ -135,7 +153,7 @@ function MentionRow({ target, onPress }: MentionRowProps) {
       style={({ pressed }) => [
         styles.row,
         { flexDirection: rowDirection },
-        pressed && { backgroundColor: theme.field },
+        (marked || pressed) && { backgroundColor: theme.field },
       ]}
     >
       <Avatar name={name} userId={userId} size={34} readEnabled={false} />
