@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useState } from "react";
+import { memo, type ReactNode, useEffect, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import Animated, { Extrapolation, interpolate, useAnimatedStyle } from "react-native-reanimated";
@@ -54,8 +54,12 @@ export const SwipeChatRow = memo(function SwipeChatRow({
   if (open && !wasOpen) setWasOpen(true);
 
   const close = useLatest(onClose);
+  // A row that has just come may not count as visible yet.
+  const wasVisible = useRef(false);
   useEffect(() => {
-    if (open && (!visible || disabled)) close.current();
+    const hasLeft = wasVisible.current && !visible;
+    wasVisible.current = visible;
+    if (open && (hasLeft || disabled)) close.current();
   }, [open, visible, disabled, close]);
 
   const { surface, field } = theme;
