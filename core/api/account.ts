@@ -46,14 +46,13 @@ export function accountOperations(core: ApiCore): AccountOperations {
         }),
         (profile, session) => assertOwnUser(profile.user, session),
       ),
-    updateProfile: (input, signal) =>
+    updateProfile: (input) =>
       ask(
         () => ({
           method: "POST",
           path: "/v1/account/profile",
           body: ProfileInputSchema.parse(input),
           schema: UserSchema,
-          signal,
         }),
         assertOwnUser,
       ),
@@ -93,14 +92,13 @@ export function accountOperations(core: ApiCore): AccountOperations {
         schema: AccountPreferencesSchema,
         signal,
       })),
-    changeAccountPreference: async (change, signal) => {
+    changeAccountPreference: async (change) => {
       try {
         return await ask(() => ({
           method: "POST",
           path: "/v1/account/preferences/change",
           body: AccountPreferenceChangeSchema.parse(change),
           schema: AccountPreferencesSchema,
-          signal,
         }));
       } catch (failure) {
         if (!(failure instanceof CoreError) || !isMissingRoute(failure)) throw failure;
@@ -111,13 +109,12 @@ export function accountOperations(core: ApiCore): AccountOperations {
         );
       }
     },
-    updateAccountPreferences: (preferences, signal) =>
+    updateAccountPreferences: (preferences) =>
       ask(() => ({
         method: "POST",
         path: "/v1/account/preferences",
         body: AccountPreferencesSchema.parse(preferences),
         schema: AccountPreferencesSchema,
-        signal,
       })),
 
     listDevices: (input, signal) =>
@@ -134,14 +131,13 @@ export function accountOperations(core: ApiCore): AccountOperations {
           }
         },
       ),
-    revokeDevice: (sessionId, signal) =>
+    revokeDevice: (sessionId) =>
       ask(() => ({
         method: "POST",
         path: `/v1/account/sessions/${uuid.parse(sessionId)}/revoke`,
         schema: RevokeDeviceResultSchema,
-        signal,
       })),
-    changePassword: (input, signal, requestId) =>
+    changePassword: (input, _signal, requestId) =>
       ask(() => {
         const query = requestId === undefined ? "" : `?requestId=${uuid.parse(requestId)}`;
         return {
@@ -149,7 +145,6 @@ export function accountOperations(core: ApiCore): AccountOperations {
           path: `/v1/account/password${query}`,
           body: ChangePasswordInputSchema.parse(input),
           schema: ChangePasswordResultSchema,
-          signal,
         };
       }),
 

@@ -89,6 +89,7 @@ import type {
  * All calls to one home server. Members are plain functions: any of them may be taken from the object and
  * called alone. All but the captures and `clearSession` give promises that reject with a `CoreError`; input
  * that breaks its record rejects with the validator's failure before anything is sent.
+ * What a person changes takes no signal: whoever leaves the page at once has asked for it all the same.
  */
 export interface ApiClient
   extends SignInOperations,
@@ -184,24 +185,18 @@ export interface PushDeviceSessionPort extends PushDeviceOperations {}
 
 export interface AccountOperations extends DeviceListReader {
   getAccountProfile(signal?: AbortSignal): Promise<AccountProfile>;
-  updateProfile(input: ProfileInput, signal?: AbortSignal): Promise<User>;
+  updateProfile(input: ProfileInput): Promise<User>;
   getAccountPreferences(signal?: AbortSignal): Promise<AccountPreferences>;
-  changeAccountPreference(
-    change: AccountPreferenceChange,
-    signal?: AbortSignal,
-  ): Promise<AccountPreferences>;
-  updateAccountPreferences(
-    preferences: AccountPreferences,
-    signal?: AbortSignal,
-  ): Promise<AccountPreferences>;
+  changeAccountPreference(change: AccountPreferenceChange): Promise<AccountPreferences>;
+  updateAccountPreferences(preferences: AccountPreferences): Promise<AccountPreferences>;
   updateAvatar(input: AvatarInput, signal?: AbortSignal): Promise<User>;
   removeAvatar(signal?: AbortSignal): Promise<User>;
   getAvatar(userId: string, signal?: AbortSignal): Promise<AccountAvatar>;
   listDevices(input: PageInput, signal?: AbortSignal): Promise<AccountDevicePage>;
-  revokeDevice(sessionId: string, signal?: AbortSignal): Promise<RevokeDeviceResult>;
+  revokeDevice(sessionId: string): Promise<RevokeDeviceResult>;
   changePassword(
     input: ChangePasswordInput,
-    signal?: AbortSignal,
+    signal?: undefined,
     requestId?: string,
   ): Promise<ChangePasswordResult>;
   me(signal?: AbortSignal): Promise<User>;
@@ -221,11 +216,11 @@ export interface PageInput {
 export interface SafetyOperations extends SafetyPolicyReader {
   policy(signal?: AbortSignal): Promise<PublicSafetyPolicy>;
   consent(signal?: AbortSignal): Promise<SafetyConsent>;
-  accept(revision: number, signal?: AbortSignal): Promise<SafetyConsent>;
-  report(report: CreateSafetyReport, signal?: AbortSignal): Promise<SafetyReport>;
+  accept(revision: number): Promise<SafetyConsent>;
+  report(report: CreateSafetyReport): Promise<SafetyReport>;
   reports(cursor?: string, signal?: AbortSignal): Promise<SafetyReportPage>;
-  requestDeletion(request: RequestDeletion, signal?: AbortSignal): Promise<DeletionStatus>;
-  publicDeletion(request: PublicRequestDeletion, signal?: AbortSignal): Promise<DeletionStatus>;
+  requestDeletion(request: RequestDeletion): Promise<DeletionStatus>;
+  publicDeletion(request: PublicRequestDeletion): Promise<DeletionStatus>;
   deletionStatus(proof: DeletionProof, signal?: AbortSignal): Promise<DeletionStatus>;
 }
 
@@ -240,16 +235,13 @@ export interface SocialOperations {
     signal?: AbortSignal,
   ): Promise<GroupHistoryWindow | undefined>;
   getGroupHistoryPolicy(groupId: string, signal?: AbortSignal): Promise<GroupHistorySettings>;
-  setGroupHistoryPolicy(
-    settings: GroupHistorySettings,
-    signal?: AbortSignal,
-  ): Promise<GroupHistorySettings>;
+  setGroupHistoryPolicy(settings: GroupHistorySettings): Promise<GroupHistorySettings>;
   getGroupVisibility(groupId: string, signal?: AbortSignal): Promise<GroupVisibility>;
-  setGroupVisibility(input: SetGroupVisibility, signal?: AbortSignal): Promise<GroupVisibility>;
+  setGroupVisibility(input: SetGroupVisibility): Promise<GroupVisibility>;
   listPublicGroups(input: PublicGroupPageRequest, signal?: AbortSignal): Promise<PublicGroupPage>;
   listMessagePins(conversation: PinConversation, signal?: AbortSignal): Promise<MessagePins>;
-  setMessagePin(input: SetMessagePin, signal?: AbortSignal): Promise<void>;
-  removeMessagePin(input: RemoveMessagePin, signal?: AbortSignal): Promise<void>;
+  setMessagePin(input: SetMessagePin): Promise<void>;
+  removeMessagePin(input: RemoveMessagePin): Promise<void>;
   getPresence(userIds: readonly string[], signal?: AbortSignal): Promise<PresenceResult>;
   getChatOrganization(signal?: AbortSignal): Promise<ChatOrganization>;
   updateChatOrganization(

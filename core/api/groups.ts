@@ -48,13 +48,12 @@ export function groupOperations(core: ApiCore): GroupOperations {
         }),
         (settings) => requireMatch(settings.groupId === groupId, "群设置不匹配。"),
       ),
-    setGroupHistoryPolicy: (settings, signal) =>
+    setGroupHistoryPolicy: (settings) =>
       ask(
         () => ({
           path: "/v1/groups/history",
           body: GroupHistorySettingsSchema.parse(settings),
           schema: GroupHistorySettingsSchema,
-          signal,
         }),
         (saved) => requireMatch(isSavedPolicy(saved, settings), "群历史设置不匹配。"),
       ),
@@ -68,13 +67,12 @@ export function groupOperations(core: ApiCore): GroupOperations {
         }),
         (visibility) => requireMatch(visibility.groupId === groupId, "群设置不匹配。"),
       ),
-    setGroupVisibility: (input, signal) =>
+    setGroupVisibility: (input) =>
       ask(
         () => ({
           path: "/v1/groups/visibility",
           body: SetGroupVisibilitySchema.parse(input),
           schema: GroupVisibilitySchema,
-          signal,
         }),
         (saved) =>
           requireMatch(

@@ -26,21 +26,19 @@ export function safetyOperations(core: ApiCore): SafetyOperations {
       ),
     consent: (signal) =>
       signedIn({ method: "GET", path: "consent", schema: SafetyConsentSchema, signal }),
-    accept: (revision, signal) =>
+    accept: (revision) =>
       signedIn({
         method: "POST",
         path: "consent",
         body: { revision },
         schema: SafetyConsentSchema,
-        signal,
       }),
-    report: (report, signal) =>
+    report: (report) =>
       signedIn({
         method: "POST",
         path: "reports",
         body: report,
         schema: SafetyReportSchema,
-        signal,
       }),
     reports: (cursor, signal) =>
       signedIn({
@@ -49,15 +47,14 @@ export function safetyOperations(core: ApiCore): SafetyOperations {
         schema: SafetyReportPageSchema,
         signal,
       }),
-    requestDeletion: (deletion, signal) =>
+    requestDeletion: (deletion) =>
       signedIn({
         method: "POST",
         path: "deletion",
         body: deletion,
         schema: DeletionStatusSchema,
-        signal,
       }),
-    publicDeletion: (deletion, signal) =>
+    publicDeletion: (deletion) =>
       safetyRequest(
         core,
         {
@@ -65,7 +62,6 @@ export function safetyOperations(core: ApiCore): SafetyOperations {
           path: "public-deletion",
           body: deletion,
           schema: DeletionStatusSchema,
-          signal,
         },
         "public",
       ),

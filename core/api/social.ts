@@ -105,22 +105,20 @@ export function socialOperations(core: ApiCore): SocialOperations {
           }
         },
       ),
-    setMessagePin: async (input, signal) => {
+    setMessagePin: async (input) => {
       await ask(() => ({
         method: "POST",
         path: "/v1/message-pins/set",
         body: SetMessagePinSchema.parse(input),
         schema: DoneSchema,
-        signal,
       }));
     },
-    removeMessagePin: async (input, signal) => {
+    removeMessagePin: async (input) => {
       await ask(() => ({
         method: "POST",
         path: "/v1/message-pins/remove",
         body: RemoveMessagePinSchema.parse(input),
         schema: DoneSchema,
-        signal,
       }));
     },
 

@@ -49,7 +49,7 @@ function PublicSwitch({ details }: { readonly details: GroupDetails }) {
     void action.run(
       async (signal) => {
         try {
-          return await api.setGroupVisibility({ ...visibility, isPublic }, signal);
+          return await api.setGroupVisibility({ ...visibility, isPublic });
         } catch (cause) {
           // Perhaps another device was faster: then it stands as wanted, or the next attempt begins with what is there.
           const found = await read(signal).catch(() => undefined);

@@ -174,23 +174,23 @@ export class PinnedChat {
     const { clientMsgId, serverMsgId, sequence } = message;
     if (!serverMsgId || !sequence) return false;
     const reference = { clientMsgId, serverMsgId, sequence };
-    return this.work((signal) =>
-      this.#api.setMessagePin({ ...this.#target, message: reference, visibility }, signal),
+    return this.work(() =>
+      this.#api.setMessagePin({ ...this.#target, message: reference, visibility }),
     );
   }
 
   async remove({ id }: MessagePin): Promise<void> {
-    await this.work((signal) => this.#api.removeMessagePin({ ...this.#target, id }, signal));
+    await this.work(() => this.#api.removeMessagePin({ ...this.#target, id }));
   }
 
   /** Runs one change of the pins and reads them again; gives whether it was made. */
-  async work(step: (signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+  async work(step: () => Promise<unknown>): Promise<boolean> {
     if (!this.#active || this.getSnapshot().busy) return false;
     const epoch = this.#epoch;
     let isDone = false;
     this.publish({ busy: true, error: undefined });
     try {
-      await step(this.#requests.signal);
+      await step();
       isDone = true;
       if (epoch === this.#epoch) {
         this.#hasNone = false;

@@ -94,7 +94,7 @@ export class GroupHistoryEditor {
     try {
       const written = change && {
         policy: change.policy,
-        revision: (await this.#api.setGroupHistoryPolicy(change, signal)).revision,
+        revision: (await this.#api.setGroupHistoryPolicy(change)).revision,
       };
       if (signal.aborted) return;
       const settings = await this.#api.getGroupHistoryPolicy(this.#groupId, signal);

@@ -52,12 +52,15 @@ export function PasswordScreen() {
   const isReady = isPasswordChangeReady(texts.current, texts.wanted, texts.again);
   const change = () =>
     void action.run(
-      async (signal) => {
+      async () => {
         const { current: currentPassword, wanted: newPassword } = texts;
         try {
-          await api.changePassword({ currentPassword, newPassword }, signal, digest.randomUuid());
+          await api.changePassword(
+            { currentPassword, newPassword },
+            undefined,
+            digest.randomUuid(),
+          );
         } catch (failure) {
-          // Also when the page was left meanwhile: the request was on its way.
           if (!isPasswordRefusal(failure)) markPasswordUnconfirmed(api);
           throw failure;
         } finally {

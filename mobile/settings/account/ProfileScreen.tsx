@@ -113,7 +113,7 @@ export function ProfileScreen() {
   const save = () => {
     if (!canSave) return;
     void action.run(
-      (signal) => confirmed("profile", () => api.updateProfile(input, signal)),
+      () => confirmed("profile", () => api.updateProfile(input)),
       (saved) => {
         const profile: AccountProfile = { user: saved };
         updateUser(saved);

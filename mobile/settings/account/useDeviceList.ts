@@ -37,11 +37,11 @@ export function useDeviceList(identity: string) {
 
   const end = ({ id }: AccountDevice): void =>
     void action.run(
-      async (signal) => {
+      async () => {
         setSettled(undefined);
         setUnconfirmed(id);
         try {
-          return await api.revokeDevice(id, signal);
+          return await api.revokeDevice(id);
         } catch (failure) {
           // It may be gone by itself.
           if (toldRefusal(failure)) {

@@ -52,10 +52,7 @@ export function DeleteAccountScreen() {
   const submit = () =>
     void action.run(async (signal) => {
       try {
-        return await api.safety.requestDeletion(
-          { ...proof, password, confirm: CONFIRMATION },
-          signal,
-        );
+        return await api.safety.requestDeletion({ ...proof, password, confirm: CONFIRMATION });
       } catch (failure) {
         if (!signal.aborted && mayHaveArrived(failure)) setOutcome("unconfirmed");
         throw failure;

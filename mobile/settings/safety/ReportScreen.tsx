@@ -38,7 +38,7 @@ export function ReportScreen({ target }: { readonly target: SafetyTarget }) {
   const submit = () => {
     const report = sent ?? { requestId, target, reason, details };
     setSent(report);
-    void action.run((signal) => api.safety.report(report, signal), setReceived);
+    void action.run(() => api.safety.report(report), setReceived);
   };
   const block = (userId: string) =>
     void action.run(

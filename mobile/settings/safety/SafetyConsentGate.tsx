@@ -43,7 +43,7 @@ export function SafetyConsentGate({ chatHome = false }: { readonly chatHome?: bo
       ));
   const agree = ({ revision }: PublicSafetyPolicy) =>
     run(async (signal) => {
-      const { acceptedRevision, requiredRevision } = await api.safety.accept(revision, signal);
+      const { acceptedRevision, requiredRevision } = await api.safety.accept(revision);
       // The rules may have changed while the person was reading them.
       return acceptedRevision < requiredRevision
         ? requiredSafetyPolicy(api.safety, signal)
