@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { jsonKey } from "../../lib/jsonKey";
 import { CoreError, toCoreError } from "../kernel/CoreError";
 import type { SessionLease } from "../kernel/SessionScope";
 import { type ChatMessage, normalizeMessage } from "../messages/chatMessage";
@@ -123,15 +124,18 @@ export async function markConversationRead(
 ): Promise<void> {
   const lease = core.requireReady();
   const id = ConversationIdSchema.parse(conversationId);
-  if (!findSnapshotConversation(core.current.conversations, id)) {
+  const row = findSnapshotConversation(core.current.conversations, id);
+  if (!row) {
     throw new CoreError("INVALID_MESSAGE", "只能更新当前账号中已加载会话的未读状态。");
   }
   const { pendingReads } = core.connection;
-  let pending = pendingReads.get(id);
+  // A call that is on its way marks nothing that has come since.
+  const key = jsonKey(id, row.latestMessage?.clientMsgId ?? "");
+  let pending = pendingReads.get(key);
   if (pending?.lease !== lease) {
     const started = { lease, task: (async () => core.im.markConversationRead(id))() };
-    pendingReads.set(id, started);
-    forgetWhenSettled(pendingReads, id, started);
+    pendingReads.set(key, started);
+    forgetWhenSettled(pendingReads, key, started);
     pending = started;
   }
   const { task } = pending;

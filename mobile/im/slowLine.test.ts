@@ -278,3 +278,26 @@ it("confirms a timed mute whatever the clock of the administrator says", async (
     }
   }
 });
+
+it("a chat that is read on a bad line keeps unread what comes meanwhile", async () => {
+  const toAnn = { kind: "user" as const, id: ann.id };
+  const { id: conversationId } = await ben.session.openConversation(toAnn);
+  const write = async (text: string) => {
+    await ben.session.sendText({ conversationId, recipient: toAnn, text });
+    await ann.until(() => ann.texts().includes(text));
+  };
+  const read = () => ann.session.markConversationRead(conversationId);
+  const hasUnread = (count: number) =>
+    ann.until(({ conversations }) =>
+      conversations.some((row) => row.id === conversationId && row.unreadCount === count),
+    );
+  await roundTrips(write("Bye"));
+  const reading = read();
+  await roundTrips(write("Bring bread"));
+  await roundTrips(reading);
+  await roundTrips(hasUnread(1));
+  const again = read();
+  await roundTrips(write("And milk"));
+  await roundTrips(Promise.all([again, read()]));
+  await roundTrips(hasUnread(0));
+});

@@ -142,7 +142,14 @@ export class ServiceLink {
       const { NotLoggedIn } = OpenImErrorCode;
       return Promise.reject(new OpenIMApiError(NotLoggedIn, "Not logged in", operationID));
     }
-    const frame = { type: "call", id: this.#options.newId(), name, argument, operationID } as const;
+    const frame = {
+      type: "call",
+      id: this.#options.newId(),
+      name,
+      argument,
+      operationID,
+      position: this.#position,
+    } as const;
     const answer = this.#calls.add(frame);
     if (this.#isAccepted) this.#connection?.send(frame);
     return answer;

@@ -9,6 +9,7 @@ import type { Hub } from "../Hub";
 export interface Caller {
   userID: string;
   operationID: string;
+  position?: number | undefined;
   connection?: ServiceConnection;
 }
 

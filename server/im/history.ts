@@ -76,8 +76,8 @@ export const historyCalls: CallTable<
   },
   markConversationMessageAsRead: {
     argument: conversationID,
-    run(hub, { userID: own }, id) {
-      markRead(hub, own, ownPlace(hub, own, id));
+    run(hub, { userID: own, position }, id) {
+      markRead(hub, own, ownPlace(hub, own, id), position);
       return undefined;
     },
   },
@@ -102,21 +102,22 @@ function olderMessages(
   return { rows: found.reverse(), isEnd: true };
 }
 
-function markRead(hub: Hub, own: string, place: Place): void {
+/** Nobody has seen what the device had not been told of when it asked. */
+function markRead(hub: Hub, own: string, place: Place, position = hub.store.order): void {
   const view = hub.tables.view.get(own, place.id);
-  const { maxSeq } = hub.store.messages.chat(place.id);
-  if (!view || view.readSeq >= maxSeq) return;
+  const readSeq = hub.store.messages.firstSince(place.id, position) - 1;
+  if (!view || view.readSeq >= readSeq) return;
   const peer = peerOf(place, own);
   if (place.sessionType === SessionType.Single && peer !== own) {
     const at = hub.now();
-    const read = hub.store.messages.markRead(place.id, peer, at);
+    const read = hub.store.messages.markRead(place.id, peer, at, readSeq);
     if (read) {
       hub.connections.tell([peer], "OnRecvC2CReadReceipt", () => [
         ...readReceipts(hub, place, peer, { ...read, at }),
       ]);
     }
   }
-  changeView(hub, own, place.id, { readSeq: maxSeq });
+  changeView(hub, own, place.id, { readSeq });
   hub.connections.tellRow(own, place.id);
 }
 

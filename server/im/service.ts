@@ -35,6 +35,7 @@ const frameSchema = z.discriminatedUnion("type", [
     name: z.string().max(64) as unknown as z.ZodType<OpenImRemoteCallName>,
     argument: z.unknown(),
     operationID: z.string().max(256),
+    position: z.number().int().min(0).optional(),
   }),
   z.object({ type: z.literal("ping"), rests: z.boolean().optional() }),
 ]);
@@ -135,7 +136,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
   }
 
   function answer(frame: OpenImClientFrame & { type: "call" }, from: ServiceConnection): void {
-    const { id, name, argument, operationID } = frame;
+    const { id, name, argument, operationID, position } = frame;
     const change = hub.switches.take(name);
     const reply = (result: OpenImServerFrame) => {
       if (change?.loseAnswer) link.close();
@@ -146,7 +147,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       reply({ type: "failure", id, code: Number(change.code), message: change.message ?? "" });
       return;
     }
-    const caller = { userID: from.userID, operationID, connection: from };
+    const caller = { userID: from.userID, operationID, position, connection: from };
     // Whoever only reads is told what is saved, and is not refused for what others could not save.
     if (!OPENIM_CHANGES.has(name)) hub.saveIfPossible();
     hub.change(

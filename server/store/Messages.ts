@@ -166,8 +166,8 @@ export class Messages {
     chat.lastOrder = order;
   }
 
-  /** All that somebody wrote has been read. Returns what was not read before. */
-  markRead(conversationID: string, writer: string, at: number): Range | undefined {
+  /** All that somebody wrote up to `end` has been read. Returns what was not read before. */
+  markRead(conversationID: string, writer: string, at: number, end = END): Range | undefined {
     const chat = this.chat(conversationID);
     const earlier = this.#get<{ through: number }>(
       "SELECT through FROM reading WHERE chat = ? AND writer = ? ORDER BY through DESC LIMIT 1",
@@ -176,9 +176,10 @@ export class Messages {
     );
     const firstSeq = (earlier?.through ?? 0) + 1;
     const last = this.#get<{ seq: number }>(
-      "SELECT seq FROM message WHERE chat = ? AND seq >= ? AND sender = ? ORDER BY seq DESC LIMIT 1",
+      "SELECT seq FROM message WHERE chat = ? AND seq BETWEEN ? AND ? AND sender = ? ORDER BY seq DESC LIMIT 1",
       chat.id,
       firstSeq,
+      end,
       writer,
     );
     if (!last) return undefined;

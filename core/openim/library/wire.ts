@@ -19,6 +19,8 @@ export type OpenImClientFrame =
       name: OpenImRemoteCallName;
       argument: unknown;
       operationID: string;
+      /** How far the device had been told when it asked. */
+      position?: number | undefined;
     }
   /** `rests`: the device sleeps, and the service wakes it no more often than the connection needs. */
   | { type: "ping"; rests?: boolean };
