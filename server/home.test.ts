@@ -319,6 +319,16 @@ test("who joins later reads as much as the group allows", async () => {
   expect(messageList.map(({ contentType }) => contentType)).toEqual([1509]);
 });
 
+test("a group can show its history since a day before 1970", async () => {
+  const groupInfo = { groupID: "g", groupName: "g", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [], groupInfo });
+  const settings = await api.getGroupHistoryPolicy("g");
+  await api.setGroupHistoryPolicy({ ...settings, policy: { mode: "since", date: "1900-01-01" } });
+  await ann.im.inviteUserToGroup({ groupID: "g", userIDList: [ben.id], reason: "" });
+  const window = await (await signIn("Ben")).getGroupHistoryWindow("g");
+  expect(window).toEqual({ groupId: "g", minSequence: 0, maxSequence: 0, sinceMs: 0 });
+});
+
 test("who comes back to a group reads on, though its clock was a day ahead before", async () => {
   const ahead = Date.now() + 86_400_000;
   Object.assign(service.hub, { now: () => ahead });

@@ -15,8 +15,10 @@ export const groupRoutes: Route[] = [
     const { id = "" } = params;
     const member = hub.tables.member.get(id, account.userID);
     if (!member) throw new HomeError(403, "GROUP_FORBIDDEN");
-    const { sinceMs, sinceSeq = 0, leftSeq } = member;
-    return { groupId: id, minSequence: sinceSeq, maxSequence: leftSeq ?? 0, sinceMs };
+    const { sinceSeq: minSequence = 0, leftSeq: maxSequence = 0 } = member;
+    // Before 1970 it is negative. Apps refuse that, and show no chats at all.
+    const sinceMs = Math.max(0, member.sinceMs);
+    return { groupId: id, minSequence, maxSequence, sinceMs };
   }),
   accountRoute("POST", "/v1/groups/:id/history", (request) => historyOf(ownGroup(request))),
   accountRoute("POST", "/v1/groups/:id/visibility", (request) => visibilityOf(ownGroup(request))),
