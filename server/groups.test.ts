@@ -51,6 +51,17 @@ test("a new group shows to its members, and to its creator with the own text, al
   await expect(cleo.send({ group: GROUP }, "Hi")).rejects.toMatchObject({ code: 1002 });
 });
 
+test("who changes a group's name and its announcement at once tells of both", async () => {
+  await ann.im.setGroupInfo({ groupID: GROUP, groupName: "Yard", notification: "News" });
+  const { messageList } = await ben.im.getAdvancedHistoryMessageList({
+    conversationID: CHAT,
+    startClientMsgID: "",
+    count: 2,
+    viewType: 0,
+  });
+  expect(messageList.map(({ contentType }) => contentType)).toEqual([1520, 1519]);
+});
+
 test("an application carries the applicant's text and the receipt of its answer", async () => {
   const request = { groupID: GROUP, reqMsg: "Let me in", joinSource: 3, ex: '{"mine":1}' };
   await cleo.im.joinGroup(request);

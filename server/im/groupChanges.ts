@@ -102,7 +102,7 @@ export const groupChangeCalls: CallTable<
     run(hub, { userID: own }, { groupID: id, ...change }) {
       assertManager(hub, id, own);
       changeGroup(hub, own, id, change);
-      addNotice(hub, groupPlace(id), infoNotice(change), own);
+      for (const type of infoNotices(change)) addNotice(hub, groupPlace(id), type, own);
       return undefined;
     },
   },
@@ -314,8 +314,10 @@ function changeGroup(
   for (const member of everyone) hub.connections.tellRow(member, groupPlace(id).id);
 }
 
-function infoNotice(change: { groupName?: string; notification?: string }): number {
-  if (change.groupName !== undefined) return MessageType.GroupNameUpdated;
-  if (change.notification !== undefined) return MessageType.GroupAnnouncementUpdated;
-  return MessageType.GroupInfoSet;
+/** Who gives a group a new name and a new announcement at once tells of both. */
+function infoNotices(change: { groupName?: string; notification?: string }): number[] {
+  const types = [];
+  if (change.groupName !== undefined) types.push(MessageType.GroupNameUpdated);
+  if (change.notification !== undefined) types.push(MessageType.GroupAnnouncementUpdated);
+  return types.length > 0 ? types : [MessageType.GroupInfoSet];
 }
