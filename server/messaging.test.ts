@@ -220,6 +220,19 @@ describe("between friends", () => {
       isEnd = page.isEnd;
     }
     expect(count).toBe(61);
+
+    for (let index = 0; index < 50; index += 1) {
+      const groupInfo = { groupID: `g${index}`, groupName: "g", groupType: 2, ex: "" };
+      await ann.im.createGroup({ memberUserIDs: [ben.id], groupInfo });
+      await ann.send({ group: groupInfo.groupID }, index === 0 ? "Hi" : text);
+    }
+    const rows = await ben.im.getConversationListSplit({ offset: 0, count: 100 });
+    const latest = rows.map(({ latestMsg }) => latestMsg);
+    expect(latest).toContain(undefined);
+    // Apps hide such a chat.
+    expect(latest).not.toContain("");
+    const short = rows.find(({ groupID }) => groupID === "g0");
+    expect(short?.latestMsg).toContain("Hi");
   });
 
   test("no id passes for that of another's message", async () => {

@@ -182,14 +182,18 @@ function sortedConversations(hub: Hub, own: string): string[] {
   return keyed.map(({ id }) => id);
 }
 
-/** All rows; those beyond what an answer holds come without their latest message. */
+const MAX_SHORT_MESSAGE = 4096;
+
+/** All rows. Once they fill an answer, the others come without their latest message if that is long. */
 function rows(hub: Hub, own: string, ids: readonly string[]): OpenImConversation[] {
   const bound = new AnswerBound();
   return ids.flatMap((id) => {
     const row = conversationRow(hub, own, id);
     if (!row) return [];
-    if (bound.isReached) return { ...row, latestMsg: "" };
-    bound.add(row.latestMsg);
+    const { latestMsg = "", ...rest } = row;
+    // Not with an empty one: apps take that for a cleared chat, and hide it.
+    if (latestMsg.length > MAX_SHORT_MESSAGE && bound.isReached) return rest;
+    bound.add(latestMsg);
     return row;
   });
 }

@@ -78,7 +78,7 @@ export interface OpenImConversation {
   /** 0 normal, 1 not received, 2 without notification. */
   recvMsgOpt: number;
   /** JSON text of an `OpenImMessage`, or "" when the chat shows none. */
-  latestMsg: string;
+  latestMsg?: string;
   latestMsgSendTime?: number;
 }
 
