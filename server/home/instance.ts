@@ -12,7 +12,6 @@ export const instanceRoutes: Route[] = [
       registration: "open",
       clientCompatibility: { minProtocolVersion: 1 },
       capabilities: {
-        clientMetricsProtocol: 1,
         messagePinProtocol: 1,
         groupAdmissionProtocol: 1,
         groupMediaProtocol: 1,

@@ -1,4 +1,3 @@
-import { ClientMetricsBatchSchema } from "../../core/api/ClientMetrics";
 import {
   PresenceQuerySchema,
   type PresenceResult,
@@ -13,10 +12,6 @@ export const presenceRoutes: Route[] = [
     const { userIds } = await readBody(request, PresenceQuerySchema);
     const items = [...new Set(userIds)].flatMap((id) => presence(hub, account.userID, id) ?? []);
     return { enabled: true, items };
-  }),
-  accountRoute("POST", "/v1/client-metrics", async (request) => {
-    await readBody(request, ClientMetricsBatchSchema);
-    return { accepted: true };
   }),
 ];
 
