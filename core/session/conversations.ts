@@ -9,7 +9,7 @@ import {
 } from "../messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../messages/chats/snapshotConversations";
 import { type ImRecipient, ImRecipientSchema, sameRecipient } from "../messages/recipient";
-import { mergeConversations, mergeReadConversations } from "./conversationMerge";
+import { mergeReadConversations } from "./conversationMerge";
 import { messageById } from "./history";
 import type { ConversationOptionsInput, ConversationsRequest } from "./state/ImClient";
 import { clearDeletedConversations, removeDeletedMessages } from "./state/removals";
@@ -174,8 +174,7 @@ export async function setConversationOptions(
     ) {
       throw new CoreError("INVALID_RESPONSE", "聊天设置尚未确认，请重新加载核对。");
     }
-    mergeConversations(core, lease, [row]);
-    return findSnapshotConversation(core.current.conversations, row.id) ?? row;
+    return row;
   });
 }
 

@@ -203,25 +203,22 @@ export async function setConversationOptions(
   if (refusedOutcome(answer)) throw new Error("会话设置失败，请重新同步。");
 
   const revisions = core.known.conversationRevisions;
-  for (let attempt = 0; attempt < 2; attempt += 1) {
-    const claimed = revisions.advance(conversationId);
-    const rows: unknown = await core.nativeCall(() =>
-      sdk.getMultipleConversation([conversationId]),
-    );
-    core.assertCurrent(generation);
-    const raw = onlyRow(rows, "会话设置查询结果无效。");
-    const isConfirmed =
-      isRowOf(raw, conversationId, recipient) &&
-      Object.entries(options).every(([field, value]) => raw[field] === value);
-    if (!isConfirmed) throw new Error("会话设置结果尚未确认，请重新同步。");
-    await prepareConversationQuotes(core, [raw], { recovering: core.known.hasCompletedSync });
-    core.assertCurrent(generation);
-    if (revisions.get(conversationId) !== claimed) continue;
-    const summary = normalizeConversation(core, raw);
+  const claimed = revisions.advance(conversationId);
+  const rows: unknown = await core.nativeCall(() => sdk.getMultipleConversation([conversationId]));
+  core.assertCurrent(generation);
+  const raw = onlyRow(rows, "会话设置查询结果无效。");
+  const isConfirmed =
+    isRowOf(raw, conversationId, recipient) &&
+    Object.entries(options).every(([field, value]) => raw[field] === value);
+  if (!isConfirmed) throw new Error("会话设置结果尚未确认，请重新同步。");
+  await prepareConversationQuotes(core, [raw], { recovering: core.known.hasCompletedSync });
+  core.assertCurrent(generation);
+  const summary = normalizeConversation(core, raw);
+  // In a busy chat a newer row has come meanwhile, which tells of the setting as well.
+  if (revisions.get(conversationId) === claimed) {
     core.emit({ type: "conversations", conversations: [summary] });
-    return summary;
   }
-  throw new Error("会话状态已变化，请重新同步后检查设置。");
+  return summary;
 }
 
 export async function markConversationRead(

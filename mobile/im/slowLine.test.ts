@@ -231,7 +231,7 @@ it.each(Object.entries(ERRANDS))(
   },
 );
 
-it("opens a chat while one text after another arrives in it", async () => {
+it("opens and mutes a chat while one text after another arrives in it", async () => {
   const recipient = { kind: "user" as const, id: ann.id };
   const { id: conversationId } = await ben.session.openConversation(recipient);
   const timer = setInterval(() => {
@@ -245,6 +245,14 @@ it("opens a chat while one text after another arrives in it", async () => {
     const opened = ann.session.openConversation({ kind: "user", id: ben.id });
     await roundTrips(opened);
     expect((await opened).latestMessage).toBeDefined();
+    const notificationsMuted = time % 2 === 0;
+    const { id } = await opened;
+    await roundTrips(
+      ann.session.setConversationOptions({ conversationId: id, notificationsMuted }),
+    );
+    const isMuted = ({ conversations }: typeof ann.session.snapshot) =>
+      conversations.some((row) => row.id === id && row.notificationsMuted === notificationsMuted);
+    await roundTrips(ann.until(isMuted));
   }
   clearInterval(timer);
 });

@@ -172,6 +172,7 @@ export interface ImClient {
   loadConversationById?(conversationId: string): Promise<ConversationSummary | undefined>;
   /** `isCurrent` answers false when the caller lost interest and throws when the connection changed. */
   openConversation(recipient: ImRecipient, isCurrent: () => boolean): Promise<ConversationSummary>;
+  /** The row, or a newer one, also arrives as a "conversations" event. */
   setConversationOptions(input: ConversationOptionsInput): Promise<ConversationSummary>;
   deleteConversation(conversationId: string): Promise<ClearedHistory>;
   deleteMessage(message: MessageKey & { sequence: number }): Promise<unknown>;

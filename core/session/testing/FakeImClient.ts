@@ -121,7 +121,9 @@ export class FakeImClient extends FakeGroups implements ImClient {
     conversationId,
     ...flags
   }: ConversationOptionsInput): Promise<ConversationSummary> {
-    return this.addChat({ ...this.#chat(conversationId), ...flags });
+    const row = this.addChat({ ...this.#chat(conversationId), ...flags });
+    this.emit({ type: "conversations", conversations: [row] });
+    return row;
   }
 
   async deleteConversation(conversationId: string): Promise<ClearedHistory> {
