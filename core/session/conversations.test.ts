@@ -134,13 +134,21 @@ async function createUnsent() {
 }
 
 describe("one chat", () => {
-  it("takes one change at a time, and believes only a confirmed one", async () => {
+  it("takes one change after another, and believes only a confirmed one", async () => {
     const { im, session } = await createReadySession();
-    const pinned = session.setConversationOptions({ conversationId: "chat-peer", isPinned: true });
-    await expect(session.deleteConversation("chat-peer")).rejects.toMatchObject({
-      message: "此聊天的操作仍在处理中，请稍后核对。",
-    });
-    await expect(pinned).resolves.toMatchObject({ isPinned: true });
+    const order: string[] = [];
+    const { deleteMessage } = im;
+    im.deleteMessage = async () => {
+      order.push("begins");
+      await new Promise((resolve) => setTimeout(resolve));
+      order.push("ends");
+      return deleteMessage();
+    };
+    const messages = ["a", "b", "c"].map((clientMsgId) => text({ clientMsgId }));
+    im.receive(...messages);
+    await Promise.all(messages.map((message) => session.deleteMessage(message)));
+    expect(order).toEqual(["begins", "ends", "begins", "ends", "begins", "ends"]);
+    expect(session.snapshot.messages).toEqual([]);
     im.setConversationOptions = async () => im.addChat({ id: "chat-peer" });
     await expect(
       session.setConversationOptions({ conversationId: "chat-peer", isPinned: true }),

@@ -238,8 +238,8 @@ function requireListed(core: SessionCore, id: string): ConversationSummary {
 }
 
 /**
- * One change at a time for each chat, also while the caller of the last one no longer waits. Whatever fails may have
- * been done all the same: people are told to look before they try again.
+ * One change after another for each chat, also while the caller of the last one no longer waits. Whatever fails may
+ * have been done all the same: people are told to look before they try again.
  */
 async function conversationAction<Result>(
   core: SessionCore,
@@ -248,8 +248,9 @@ async function conversationAction<Result>(
   action: () => Promise<Result>,
 ): Promise<Result> {
   const actions = core.connection.pendingConversationActions;
-  if (actions.has(id)) {
-    throw new CoreError("IM_NOT_READY", "此聊天的操作仍在处理中，请稍后核对。");
+  for (let earlier = actions.get(id); earlier; earlier = actions.get(id)) {
+    const { task } = earlier;
+    await core.run(lease, () => task.catch(() => {}));
   }
   const start = async () => {
     await null;
