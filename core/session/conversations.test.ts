@@ -284,7 +284,7 @@ describe("one chat", () => {
 });
 
 describe("marking the chat on screen", () => {
-  it("runs once for each thing to read, again for what came meanwhile, and not after a failure", async () => {
+  it("runs once for each thing to read, at once for what comes meanwhile, and not after a failure", async () => {
     const marks: string[] = [];
     const errors: unknown[] = [];
     let settle: { resolve: () => void; reject: (failure: Error) => void } | undefined;
@@ -304,8 +304,7 @@ describe("marking the chat on screen", () => {
     queue.request();
     revision = "2";
     queue.request();
-    settle?.resolve();
-    await vi.waitFor(() => expect(marks).toEqual(["1", "2"]));
+    expect(marks).toEqual(["1", "2"]);
     settle?.reject(new Error("offline"));
     await vi.waitFor(() => expect(errors).toHaveLength(1));
     revision = "3";

@@ -6,19 +6,14 @@ export interface WantedMark {
   readonly mark: () => Promise<unknown>;
 }
 
-interface RunningMark {
-  readonly revision: string;
-  /** Only a mark of the current epoch reports how it ended. */
-  epoch: number;
-  again: boolean;
-}
-
-/** Marks the chat on screen as read, once for each thing to read, one call at a time. */
+/**
+ * Marks the chat on screen as read, once for each thing to read. None waits for the one before: whoever leaves the chat
+ * meanwhile has seen what it is for.
+ */
 export class VisibleConversationReadQueue {
   readonly #current: () => WantedMark | undefined;
   readonly #onSuccess: (scope: string) => void;
   readonly #onError: (failure: unknown, scope: string) => void;
-  readonly #running = new Map<string, RunningMark>();
   #epoch = 0;
   #attempted: { scope: string; revision: string } | undefined;
   #failedScope: string | undefined;
@@ -38,15 +33,8 @@ export class VisibleConversationReadQueue {
     const wanted = this.#current();
     if (!wanted) return;
     const { scope, revision } = wanted;
-    if (!force && scope === this.#failedScope) return;
-    const running = this.#running.get(scope);
-    if (running) {
-      if (running.revision !== revision || running.epoch !== this.#epoch) running.again = true;
-      running.epoch = this.#epoch;
-      return;
-    }
     const isAttempted = this.#attempted?.scope === scope && this.#attempted.revision === revision;
-    if (!force && isAttempted) return;
+    if (!force && (isAttempted || scope === this.#failedScope)) return;
     void this.#run(wanted);
   }
 
@@ -55,25 +43,16 @@ export class VisibleConversationReadQueue {
     this.#epoch += 1;
     this.#attempted = undefined;
     this.#failedScope = undefined;
-    for (const running of this.#running.values()) running.again = false;
   }
 
   async #run({ scope, revision, mark }: WantedMark): Promise<void> {
-    const running: RunningMark = { revision, epoch: this.#epoch, again: false };
-    this.#running.set(scope, running);
+    const epoch = this.#epoch;
     this.#attempted = { scope, revision };
-    if (this.#failedScope === scope) this.#failedScope = undefined;
     const failure = await failureOf(mark);
-    const reports = running.epoch === this.#epoch;
-    if (reports && failure) {
-      this.#failedScope = scope;
-      this.#onError(failure.cause, scope);
-    } else if (reports) {
-      this.#onSuccess(scope);
-    }
-    this.#running.delete(scope);
-    const runsAgain = !failure && running.again && running.epoch === this.#epoch;
-    if (runsAgain && this.#current()?.scope === scope) this.request();
+    if (epoch !== this.#epoch) return;
+    this.#failedScope = failure && scope;
+    if (failure) this.#onError(failure.cause, scope);
+    else this.#onSuccess(scope);
   }
 }
 
