@@ -55,6 +55,7 @@ describe("server addresses", () => {
     const hosts = [
       "localhost",
       "a.localhost",
+      "raspberrypi.local",
       "127.9.9.9",
       "172.31.0.1",
       "169.254.1.1",
