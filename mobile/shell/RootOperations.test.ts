@@ -101,7 +101,7 @@ describe("signing in", () => {
     expect(app.state.form).toMatchObject({ username: "Ann", password: "wrong horse" });
 
     app.root.switchMode();
-    app.root.editUsername("ann_2");
+    app.root.editUsername("ann_2 ");
     app.root.editDisplayName("Ann");
     app.root.editPassword(TEST_PASSWORD);
     await app.root.authenticate();

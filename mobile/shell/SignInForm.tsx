@@ -107,7 +107,7 @@ function UsernameField({ root, state, selected, rules }: NameFieldProps) {
         editable={!state.busy}
       />
       {registering ? (
-        <FieldRule rule={USERNAME_RULE} schema={UsernameSchema} text={username} />
+        <FieldRule rule={USERNAME_RULE} schema={UsernameSchema} text={username.trim()} />
       ) : null}
     </>
   );

@@ -43,7 +43,7 @@ export function signInRules({ api, instance }: SelectedServer, registering: bool
 export function canSubmit(selected: SelectedServer, form: SignInForm): boolean {
   const { registering, username, password, displayName } = form;
   const { asksUsername, nicknameLogin } = signInRules(selected, registering);
-  if (asksUsername && !isValidUsername(username, registering, nicknameLogin)) return false;
+  if (asksUsername && !isValidUsername(username.trim(), registering, nicknameLogin)) return false;
   if (password.length < 8) return false;
   return (
     !registering || (selected.instance.registration === "open" && displayName.trim().length > 0)
@@ -77,7 +77,8 @@ export async function authenticate(core: RootCore): Promise<void> {
     const request: AuthenticationRequest = {
       registering,
       registration: instance.registration,
-      credentials: { username, password, displayName, ...revision },
+      // Keyboards put a blank behind a word that they complete, and nobody sees it.
+      credentials: { username: username.trim(), password, displayName, ...revision },
       requestId: registering && generatesUsername ? currentFormId(core) : undefined,
       repeated,
       signal: operation.signal,
