@@ -1,6 +1,7 @@
 import { CoreError } from "../kernel/CoreError";
 import { type EndpointOptions, parseServerOrigin } from "../kernel/instance";
 import type { ClientPlatform } from "../kernel/signInRecords";
+import type { AvatarInput } from "./accountRecords";
 import type { ClientMetricsReporter } from "./ClientMetrics";
 import type { ApiClientOptions, SessionRevocationCapture } from "./contract";
 import type { ApiFetch, UploadTransport } from "./http";
@@ -81,6 +82,11 @@ export class ApiCore {
     this.upload = options.uploadTransport ?? uploadWithFetch;
     this.now = options.now ?? Date.now;
     this.#onSessionExpired = options.onAccountSessionExpired;
+  }
+
+  /** A picture goes in one piece: there is time for a line that sends 32 KB in a second. */
+  pictureTimeoutMs({ contentBase64 }: AvatarInput): number {
+    return this.timeoutMs + contentBase64.length / 32;
   }
 
   get platform(): ClientPlatform {

@@ -1,5 +1,14 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { clientFor, INSTANCE, NOW, OTHER_INSTANCE, refusal, reply, user } from "./apiFixtures";
+import {
+  clientFor,
+  heldReply,
+  INSTANCE,
+  NOW,
+  OTHER_INSTANCE,
+  refusal,
+  reply,
+  user,
+} from "./apiFixtures";
 
 const SESSION = "55555555-5555-5555-5555-555555555555";
 
@@ -20,6 +29,16 @@ describe("account operations", () => {
     await expect(client.getAccountProfile()).rejects.toMatchObject({ message });
     await expect(client.removeAvatar()).rejects.toMatchObject({ message });
     await expect(client.me()).rejects.toMatchObject({ message });
+  });
+
+  it("give a large photo the time that a slow line takes", async () => {
+    vi.useFakeTimers();
+    const { client, signIn } = clientFor({ "POST /v1/account/avatar": heldReply().reply });
+    await signIn();
+    const ended = vi.fn();
+    client.updateAvatar({ contentBase64: "A".repeat(4_000_000) }).catch(ended);
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(ended).not.toHaveBeenCalled();
   });
 
   it("tell a server that can't change one preference", async () => {

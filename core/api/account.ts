@@ -64,6 +64,7 @@ export function accountOperations(core: ApiCore): AccountOperations {
           body: AvatarInputSchema.parse(input),
           schema: UserSchema,
           signal,
+          timeoutMs: core.pictureTimeoutMs(input),
         }),
         assertOwnUser,
       ),

@@ -53,6 +53,7 @@ export function organizationOperations(core: ApiCore): OrganizationOperations {
         path: "/v1/chat-organization/icon",
         body: AvatarInputSchema.parse(image),
         schema: PreparedFolderIconSchema,
+        timeoutMs: core.pictureTimeoutMs(image),
       })),
   };
 }
