@@ -16,6 +16,14 @@ async function openSettings(phone: Phone, ...rows: RegExp[]): Promise<void> {
   for (const row of rows) await button(phone, row).click();
 }
 
+async function choosePhoto(phone: Phone): Promise<void> {
+  const chooser = phone.page.waitForEvent("filechooser");
+  await button(phone, "Change Photo").click();
+  const photo = sharp({ create: { width: 64, height: 64, channels: 3, background: "green" } });
+  const buffer = await photo.png().toBuffer();
+  await (await chooser).setFiles({ name: "me.png", mimeType: "image/png", buffer });
+}
+
 test("a new display name reaches friends; a save without an answer is found out, not guessed", async () => {
   const [ann, ben] = await Promise.all(
     ["Ann Lee", "Ben Ode"].map((name) => Correspondent.register(app.server.origin, name)),
@@ -69,11 +77,7 @@ test("a new photo does not say that a name is saved which was only typed", async
   const name = page.getByLabel("Display name", { exact: true });
   await expect.poll(() => name.isEditable()).toBe(true);
   await name.fill("Eva Berg");
-  const chooser = page.waitForEvent("filechooser");
-  await button(phone, "Change Photo").click();
-  const photo = sharp({ create: { width: 64, height: 64, channels: 3, background: "green" } });
-  const buffer = await photo.png().toBuffer();
-  await (await chooser).setFiles({ name: "me.png", mimeType: "image/png", buffer });
+  await choosePhoto(phone);
   await button(phone, "Remove Photo").waitFor();
   expect(await page.getByText("Saved.").count()).toBe(0);
   await button(phone, "Save").click();
@@ -150,4 +154,64 @@ test("of 95 sign-ins each can be found, and one ended", async () => {
   await page.getByRole("dialog").getByRole("button", { name: "Terminate Session" }).click();
   await page.getByText(/^This session was not found/).waitFor();
   await expect.poll(() => rows.count()).toBe(0);
+});
+
+test("what is changed in the account holds although its page is left at once", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await registerAccount(phone, "Eva Wood");
+  const api = createApiClient({
+    serverOrigin: app.server.origin,
+    allowInsecureHttp: true,
+    fetch,
+  });
+  await api.discover();
+  await api.login({ username: "Eva Wood", password: PASSWORD });
+  const leave = () => button(phone, "Back").last().click();
+
+  await openSettings(phone, /^Edit Profile/);
+  const name = page.getByLabel("Display name", { exact: true });
+  await expect.poll(() => name.isEditable()).toBe(true);
+  await page.route(/\/v1\//, async (route) => {
+    await new Promise((sent) => setTimeout(sent, 2000));
+    await route.continue();
+  });
+  await name.fill("Eva Tree");
+  await button(phone, "Save").click();
+  await leave();
+  await button(phone, /^Eva Tree/).waitFor();
+
+  // The first one gets nowhere, and ends with the second.
+  await page.route("**/v1/account/avatar", () => undefined, { times: 1 });
+  const ended = page.waitForEvent("requestfailed", (request) => request.url().endsWith("/avatar"));
+  for (let photo = 1; photo <= 2; photo += 1) {
+    await openSettings(phone, /^Edit Profile/);
+    await expect.poll(() => name.isEditable()).toBe(true);
+    const sent = page.waitForRequest("**/v1/account/avatar");
+    await choosePhoto(phone);
+    await sent;
+    await leave();
+  }
+  await ended;
+  await button(phone, /^Eva Tree/)
+    .locator("img")
+    .waitFor();
+
+  await openSettings(phone, /^Devices/, /Signed in/);
+  await page.getByRole("dialog").getByRole("button", { name: "Terminate Session" }).click();
+  await leave();
+  await expect.poll(() => api.me().catch(() => "ended")).toBe("ended");
+
+  await openSettings(phone, /^Privacy & Security/, /^Change Password/);
+  const current = page.getByLabel("Current Password");
+  await current.fill(PASSWORD);
+  await page.getByLabel("New Password", { exact: true }).fill("another horse");
+  await page.getByLabel("Confirm New Password").fill("another horse");
+  const answered = page.waitForResponse("**/v1/account/password*");
+  await button(phone, "Change Password").click();
+  await leave();
+  await answered;
+  await api.login({ username: "Eva Tree", password: "another horse" });
+  await button(phone, /^Change Password/).click();
+  await expect.poll(() => current.isEditable()).toBe(true);
 });

@@ -189,6 +189,7 @@ export interface AccountOperations extends DeviceListReader {
   getAccountPreferences(signal?: AbortSignal): Promise<AccountPreferences>;
   changeAccountPreference(change: AccountPreferenceChange): Promise<AccountPreferences>;
   updateAccountPreferences(preferences: AccountPreferences): Promise<AccountPreferences>;
+  /** The signal is for the next photo, or for its removal: one that is still on its way would come after that. */
   updateAvatar(input: AvatarInput, signal?: AbortSignal): Promise<User>;
   removeAvatar(signal?: AbortSignal): Promise<User>;
   getAvatar(userId: string, signal?: AbortSignal): Promise<AccountAvatar>;

@@ -29,6 +29,15 @@ import {
 
 const MAX_NAME_LENGTH = 64;
 
+/** A photo takes a while, and goes on when the page is left. The one that was chosen last counts. */
+let newest = new AbortController();
+
+function newestPhoto(): AbortSignal {
+  newest.abort();
+  newest = new AbortController();
+  return newest.signal;
+}
+
 /** The account's photo and display name. What the server has not confirmed is read again before anything else. */
 export function ProfileScreen() {
   const { api, session, snapshot, user, updateUser, active, back } = useProduct();
@@ -65,21 +74,21 @@ export function ProfileScreen() {
     if (active && isReachable && !isCurrent) readWhenDue();
   }, [active, isReachable, isCurrent]);
 
-  const confirmed = async <Result,>(kind: UnconfirmedChange, change: () => Promise<Result>) => {
+  const confirmed = async (kind: UnconfirmedChange, change: () => Promise<User>) => {
     setUnconfirmed(kind);
     try {
-      return await change();
+      const changed = await change();
+      updateUser(changed);
+      setUnconfirmed(undefined);
+      return changed;
     } catch (failure) {
       if (isProfileRefusal(failure)) setUnconfirmed(undefined);
       throw failure;
     }
   };
   const takePhotoResult = (changed: User | undefined) => {
-    if (!changed) return;
-    updateUser(changed);
-    setUnconfirmed(undefined);
     // Else a name that is only typed would seem to be saved as well.
-    if (displayName === changed.displayName) action.setNotice("已保存。");
+    if (displayName === changed?.displayName) action.setNotice("已保存。");
   };
   const changePhoto = () =>
     void action.run(async (signal) => {
@@ -88,8 +97,7 @@ export function ProfileScreen() {
       try {
         if (signal.aborted) return undefined;
         const contentBase64 = await avatarBase64(photo);
-        if (signal.aborted) return undefined;
-        return await confirmed("avatar", () => api.updateAvatar({ contentBase64 }, signal));
+        return await confirmed("avatar", () => api.updateAvatar({ contentBase64 }, newestPhoto()));
       } finally {
         await disposeSelection(photo);
       }
@@ -102,7 +110,7 @@ export function ProfileScreen() {
         style: "destructive",
         onPress: () =>
           void action.run(
-            (signal) => confirmed("avatar", () => api.removeAvatar(signal)),
+            () => confirmed("avatar", () => api.removeAvatar(newestPhoto())),
             takePhotoResult,
           ),
       },
@@ -116,8 +124,6 @@ export function ProfileScreen() {
       () => confirmed("profile", () => api.updateProfile(input)),
       (saved) => {
         const profile: AccountProfile = { user: saved };
-        updateUser(saved);
-        setUnconfirmed(undefined);
         setKnown(profile);
         nativeProfilePreview(session).profile = profile;
         action.setNotice("已保存。");
