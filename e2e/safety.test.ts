@@ -38,6 +38,14 @@ test("a request to delete the account is followed by its receipt, also when the 
   await button(phone, "Back").click();
   await button(phone, "Delete account").click();
   expect(await page.getByText(/^\{"server"/).count()).toBe(0);
+
+  // Asked once more, it is the same request.
+  await page.unroute("**/v1/safety/deletion");
+  await page.getByLabel("Current password").fill(PASSWORD);
+  await confirmation.fill("DELETE");
+  await submit.click();
+  await button(phone, "Show private receipt").click();
+  expect(JSON.parse(await page.getByText(/^\{"server"/).innerText())).toEqual(receipt);
 });
 
 test("a report is sent once, however often it is tried, and its answer can be found", async () => {

@@ -21,17 +21,21 @@ import { DELETION_STATUS_LABELS, isUnknownRequest, mayHaveArrived } from "./dele
 
 const CONFIRMATION = "DELETE";
 
+/** Of each account: whoever left the page before the answer came gets the receipt by asking again. */
+const proofs = new Map<string | undefined, DeletionProof>();
+
 /**
  * Asks the server to delete the account. Every attempt carries the same proof, by which the request is followed later,
  * also after the account is gone.
  */
 export function DeleteAccountScreen() {
-  const { api, active, back } = useProduct();
+  const { api, snapshot, active, back } = useProduct();
+  const account = snapshot.scope?.scopeKey;
   const { choose } = useLocale();
   const action = useAction();
   const [password, setPassword] = useState("");
   const [confirmation, setConfirmation] = useState("");
-  const [proof, setProof] = useState(createProof);
+  const [proof, setProof] = useState(() => proofs.get(account) ?? createProof());
   const [status, setStatus] = useState<DeletionStatus>();
   const [outcome, setOutcome] = useState<"unconfirmed" | "missing">();
   const [showsReceipt, setShowsReceipt] = useState(false);
@@ -51,6 +55,7 @@ export function DeleteAccountScreen() {
   };
   const submit = () =>
     void action.run(async (signal) => {
+      proofs.set(account, proof);
       try {
         return await api.safety.requestDeletion({ ...proof, password, confirm: CONFIRMATION });
       } catch (failure) {
