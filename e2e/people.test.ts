@@ -4,6 +4,8 @@ import { afterEach, expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, openChat, send } from "./chatSteps";
+import { turnTo } from "./notificationSteps";
+import { withSlowLine } from "./slowLine";
 import { enterServer, registerAccount, signIn, startAnew, untilSignedIn } from "./steps";
 import { swipe } from "./swipe";
 
@@ -234,4 +236,32 @@ test("a request that was sent says so", async () => {
   await button(page, /^Friend Requests/).click();
   await page.getByText("Sent", { exact: true }).click();
   await page.getByText("Friend request sent").waitFor();
+});
+
+test("a private name is saved though the app is left at once, or the line breaks", async () => {
+  const [ann, ben] = [await join("Ann Reed"), await join("Ben Reed")];
+  await ben.befriend(ann);
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await withSlowLine(page, 500);
+  await enter(ann, phone);
+  await openChat(page, "Ben Reed");
+  await button(page, "Chat Info").click();
+  await page.getByText("Private Name").click();
+  const save = async (name: string) => {
+    await page.getByRole("textbox", { name: "Private name" }).fill(name);
+    await button(page, "Save").click();
+    await page.waitForTimeout(200);
+  };
+  const names = async () => (await ann.api.getChatOrganization()).notes.map(({ label }) => label);
+
+  await save("Benny");
+  await turnTo(page, "hidden");
+  await expect.poll(names).toEqual(["Benny"]);
+  await turnTo(page, "visible");
+  await save("Neighbour");
+  await page.context().setOffline(true);
+  await page.waitForTimeout(500);
+  await page.context().setOffline(false);
+  await expect.poll(names).toEqual(["Neighbour"]);
 });

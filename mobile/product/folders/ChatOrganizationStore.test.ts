@@ -192,14 +192,30 @@ describe("MobileOrganizationStore", () => {
     });
   });
 
-  it("can't tell what became of a change when the app is left meanwhile", async () => {
-    const store = await device(await signUp());
-    const saved = saveFolder(store, WORK, { name: "Work" });
-    store.setEnabled(false);
-    expect([await saved, await store.retryPending()]).toEqual(["unknown", "blocked"]);
-    store.setEnabled(true);
-    expect(await store.retryPending()).toBe("applied");
-    expect(revisionOf(store)).toBe(1);
+  it("sends a change again once the broken line is back, but over nothing that others saved", async () => {
+    const api = await signUp();
+    const [phone, tablet] = [await device(api), await device(api)];
+    const comeBack = async () => {
+      phone.setEnabled(true);
+      void phone.refresh(true);
+      await expect.poll(() => phone.getSnapshot().pending).toBeUndefined();
+    };
+    const saved = saveFolder(phone, WORK, { name: "Work" });
+    phone.setEnabled(false);
+    expect([await saved, await phone.retryPending()]).toEqual(["unknown", "blocked"]);
+    await comeBack();
+    expect(revisionOf(phone)).toBe(1);
+
+    service.hub.switches.set({ on: "POST /v1/chat-organization", times: 1, status: 503 });
+    expect(await saveFolder(phone, WORK, { name: "Job" })).toBe("unknown");
+    phone.setEnabled(false);
+    await tablet.refresh(true);
+    expect(await saveFolder(tablet, WORK, { name: "Office" })).toBe("applied");
+    await comeBack();
+    const { organization, folderDrafts, mutationError } = phone.getSnapshot();
+    expect(organization?.folders).toMatchObject([{ name: "Office" }]);
+    expect(folderDrafts.get(WORK)).toMatchObject({ folder: { name: "Job" }, dirty: true });
+    expect(mutationError).toBeTruthy();
   });
 
   it("refuses what the server would refuse, and forgets a change that it did refuse", async () => {

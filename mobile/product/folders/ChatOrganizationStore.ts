@@ -72,13 +72,17 @@ export class MobileOrganizationStore {
     this.#publish({ enabled, loading: false, ...(pending && { pending: unconfirmed(pending) }) });
   }
 
-  /** Reads unless it was read a moment ago; by force, always. Never fails: the state tells the outcome. */
+  /**
+   * Reads unless it was read a moment ago; by force, always, and what a bad line has kept from being saved is sent
+   * again. Never fails: the state tells the outcome.
+   */
   refresh(force = false): Promise<void> {
     const { enabled, organization } = this.#state;
     if (this.#closed || !enabled) return Promise.resolve();
     if (!force && this.#reading) return this.#reading.done;
     const isRecent = this.#now() - this.#lastReadAt < READ_PAUSE_MS;
     if (!force && organization && isRecent) return Promise.resolve();
+    if (force) void this.#perform();
 
     this.#reading?.abort.abort();
     this.#readEpoch += 1;

@@ -4,7 +4,6 @@ import { translate } from "../../../core/i18n/localizedText";
 import type { AccountLanguage } from "../../../core/kernel/languages";
 import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import type { ChatOrganizationTarget } from "../../../core/messages/organizationRecords";
-import { appState } from "../../../platform/appState";
 import { onReturn } from "../../../platform/onReturn";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useStore } from "../../ui/page/useStore";
@@ -54,20 +53,14 @@ export function ChatOrganizationProvider({
 
   // After a recovery the organization is read anew.
   useEffect(() => {
-    const active = enabled && appState.isActive();
-    store?.setEnabled(active);
-    if (active) void store?.refresh(true);
+    store?.setEnabled(enabled);
+    void store?.refresh(true);
   }, [store, enabled, recoveryRevision]);
 
   // Another device or window may have changed it.
   useEffect(() => {
-    const unsubscribe = appState.subscribe((active) => store?.setEnabled(enabled && active));
-    const unlisten = onReturn(() => void store?.refresh(true));
-    return () => {
-      unsubscribe();
-      unlisten();
-    };
-  }, [store, enabled]);
+    return onReturn(() => void store?.refresh(true));
+  }, [store]);
 
   const source = useMemo(
     () => ({ store, available: enabled && store !== undefined }),
