@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
@@ -129,6 +130,20 @@ test("a friend request notifies and leads to its page, also when the tap starts 
   await enterServer(again);
   await signIn(again, me.name);
   await requests(next).waitFor();
+});
+
+test("a chat is told of by its private name, also one that another device gave it meanwhile", async () => {
+  const { me, ann, page } = await signedIn("K");
+  await turnTo(page, "hidden");
+  const target = { kind: "user", id: ann.id } as const;
+  const change = { type: "set-note", target, label: "Neighbour" } as const;
+  await me.api.updateChatOrganization({ requestId: randomUUID(), expectedRevision: 0, change });
+  const read = page.waitForResponse(/chat-organization/);
+  await page.context().setOffline(true);
+  await page.context().setOffline(false);
+  await (await read).finished();
+  await ann.write(me, "Are you in?");
+  await untilShown(page, ["Neighbour: Are you in?"]);
 });
 
 test("an earlier start's notifications lead to their chats, and go with the account", async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useState } from "react";
+import { useContext, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import type { MessageNotificationsInput } from "../notifications/MessageNotificationsInput";
 import { systemNotifications } from "../notifications/messages/systemNotifications";
@@ -14,6 +14,7 @@ import type {
 } from "../ui/page/contracts";
 import type { useAccountState } from "./accountState";
 import { notificationTargets } from "./backNavigation";
+import { ChatOrganizationContext } from "./folders/ChatOrganizationContext";
 import type { NavigationStore } from "./NavigationStore";
 import { mayOpenNotification, NotificationOpening } from "./NotificationOpening";
 import { frontPage } from "./navigation";
@@ -38,6 +39,7 @@ export function useProductNotifications(
   useNotificationOpening(props, account, navigation, unlistedChat);
   const targets = useMemo(() => notificationTargets(navigation, session), [navigation, session]);
   const route = frontPage(state)?.route;
+  const { store } = useContext(ChatOrganizationContext);
   useNativeMessageNotifications({
     session,
     snapshot,
@@ -50,6 +52,7 @@ export function useProductNotifications(
     badgeCount: unread + shared.pendingFriendRequests,
     relay: props.relayNotifications,
     remoteClickPending: props.remoteClickPending,
+    privateName: (chat) => store?.getDirectory().lookup?.noteLabel(chat),
     ...targets,
     onUnlistedChat: setUnlistedChat,
     onError: reportIssue,

@@ -5,6 +5,7 @@ import {
   findHistoryMessage,
   isCanonicalHistory,
 } from "../../../core/messages/history/sessionHistory";
+import type { ImRecipient } from "../../../core/messages/recipient";
 import {
   type NotificationIdentity,
   notificationIdentity,
@@ -23,6 +24,8 @@ export interface NativeNotificationContext {
   readonly activeConversationId?: string | undefined;
   /** Friends deleted while the app runs: their chats notify no more. */
   readonly suppressedUserIds: ReadonlySet<string>;
+  /** What only this person calls the chat. */
+  readonly privateName?: (chat: ImRecipient) => string | undefined;
   readonly onConversation: (conversationId: string) => void;
   readonly onError: (issue: string) => void;
 }
@@ -92,13 +95,14 @@ export function nativeNotificationCanPresentRemote(
 
 /** With previews off, nothing says whom the message is from. */
 export function nativeNotificationTitle(
-  { snapshot, preferences }: NativeNotificationContext,
+  { snapshot, preferences, privateName }: NativeNotificationContext,
   { conversationId }: NotificationIdentity,
 ): string {
   const conversation = preferences?.notifications.preview
     ? findSnapshotConversation(snapshot.conversations, conversationId)
     : undefined;
-  return conversation?.title ?? "Pelio Chat";
+  if (!conversation) return "Pelio Chat";
+  return privateName?.(conversation.recipient) || conversation.title;
 }
 
 /** A message of these kinds tells of something that people do not write to each other. */

@@ -51,7 +51,7 @@ export function ChatOrganizationProvider({
     store?.invalidateGroupNames();
   }, [store, groupsRevision, recoveryRevision]);
 
-  // After a recovery the organization is read anew.
+  // After a recovery the organization is read anew, also behind other apps: notifications say private names.
   useEffect(() => {
     store?.setEnabled(enabled);
     void store?.refresh(true);
