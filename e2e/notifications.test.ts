@@ -169,6 +169,22 @@ test("an earlier start's notifications lead to their chats, and go with the acco
   await untilShown(page, []);
 });
 
+test("a request to join is told of no more once the person does not lead the group", async () => {
+  const { me, ann, ben, page } = await signedIn("L");
+  const groupIDs = ["1000000012", "1000000013"] as const;
+  for (const groupID of groupIDs) {
+    const groupInfo = { groupID, groupName: "Raft", groupType: 2, ex: "" };
+    await me.im.createGroup({ memberUserIDs: [ann.id], groupInfo });
+    await ben.im.joinGroup({ groupID, reqMsg: "", joinSource: 3, ex: "" });
+  }
+  const request = "Pelio Chat: New group join request";
+  await untilShown(page, [request, request]);
+  await me.im.transferGroupOwner({ groupID: groupIDs[0], newOwnerUserID: ann.id });
+  await untilShown(page, [request]);
+  await me.im.dismissGroup(groupIDs[1]);
+  await untilShown(page, []);
+});
+
 test("an event elsewhere or another sound leaves notifications as they are", async () => {
   const { me, ann, ben, page } = await signedIn("E");
   const addToGroup = async (groupID: string, groupName: string) => {

@@ -56,8 +56,10 @@ export async function clearAnsweredGroupRequests(
   }
   const answered = new Set<string>();
   for (const [key, request] of shown) {
-    // One that can't be looked up may still wait.
-    const application = await session.getGroupApplication(request).catch(() => undefined);
+    // One that can't be looked up may still wait, but not for somebody who no longer leads the group.
+    const application = await session
+      .getGroupApplication(request)
+      .catch((failure) => (failure.code === "INVALID_GROUP" ? null : undefined));
     if (application !== undefined && application?.status !== "pending") answered.add(key);
   }
   if (answered.size === 0) return;
