@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterEach, expect, test } from "vitest";
@@ -264,4 +265,18 @@ test("a private name is saved though the app is left at once, or the line breaks
   await page.waitForTimeout(500);
   await page.context().setOffline(false);
   await expect.poll(names).toEqual(["Neighbour"]);
+});
+
+test("whoever has ended a friendship keeps their name after the private one was cleared", async () => {
+  const [ann, ben] = [await join("Ann Fall"), await join("Ben Fall")];
+  await ben.befriend(ann);
+  await ben.write(ann, "Farewell");
+  const target = { kind: "user" as const, id: ben.id };
+  for (const [expectedRevision, label] of ["Benny", ""].entries()) {
+    const change = { type: "set-note" as const, target, label };
+    await ann.api.updateChatOrganization({ requestId: randomUUID(), expectedRevision, change });
+  }
+  await ben.im.deleteFriend(ann.id);
+  const { page } = await enter(ann);
+  await chat(page, "Ben Fall").waitFor();
 });

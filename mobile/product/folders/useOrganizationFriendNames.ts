@@ -11,7 +11,7 @@ interface LookupState {
 
 /** Looks up the own names of friends that are shown under a private name. */
 export function useOrganizationFriendNames(
-  session: Pick<SessionController, "lookupFriends">,
+  session: Pick<SessionController, "lookupFriends" | "snapshot">,
   userIds: readonly string[],
   enabled: boolean,
   refreshKey: string,
@@ -31,7 +31,8 @@ export function useOrganizationFriendNames(
       if (isCurrent) setState({ key, loading: false, failed });
     };
     setState({ key, loading: true, failed: false });
-    session.lookupFriends(JSON.parse(key) as string[]).then(
+    const asked = JSON.parse(key) as string[];
+    session.lookupFriends(asked).then(
       (friends) => {
         if (isCurrent) {
           store.rememberTargets(
@@ -40,6 +41,13 @@ export function useOrganizationFriendNames(
               originalTitle: displayName,
               legacyRemark: remark,
             })),
+          );
+          // The chat of somebody who is no friend has no remark: it bears their own name.
+          const others = asked.filter((id) => !friends.some(({ userId }) => userId === id));
+          store.rememberTargets(
+            session.snapshot.conversations
+              .filter(({ recipient }) => others.includes(recipient.id))
+              .map(({ recipient, title }) => ({ target: recipient, originalTitle: title })),
           );
         }
         finish(false);
