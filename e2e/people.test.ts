@@ -267,6 +267,23 @@ test("a private name is saved though the app is left at once, or the line breaks
   await expect.poll(names).toEqual(["Neighbour"]);
 });
 
+test("a picture chosen for a folder is in its draft though the page is left at once", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await withSlowLine(page, 500);
+  await enter(await join("Ann Wade"), phone);
+  await openTab(page, /^Settings/);
+  await button(page, /^Chat Folders/).click();
+  await button(page, "New").click();
+  const chooser = page.waitForEvent("filechooser");
+  await button(page, "Change folder icon").click();
+  const create = { width: 40, height: 40, channels: 3, background: "red" } as const;
+  const buffer = await sharp({ create }).png().toBuffer();
+  await (await chooser).setFiles({ name: "red.png", mimeType: "image/png", buffer });
+  await button(page, "Back").click();
+  await button(page, /^Untitled Folder/).waitFor();
+});
+
 test("whoever has ended a friendship keeps their name after the private one was cleared", async () => {
   const [ann, ben] = [await join("Ann Fall"), await join("Ben Fall")];
   await ben.befriend(ann);

@@ -73,12 +73,10 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
     });
   };
   const changeIcon = () =>
-    void action.run(
-      (signal) => chooseFolderIcon(api, signal),
-      (icon) => {
-        if (icon !== undefined) store?.editFolder(folderId, { icon });
-      },
-    );
+    void action.run(async () => {
+      const icon = await chooseFolderIcon(api);
+      if (icon !== undefined) store?.editFolder(folderId, { icon });
+    });
   const discard = () => {
     store?.discardFolderDraft(folderId);
     back();
@@ -204,14 +202,11 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
 /** Lets the person choose a photo and has the server make a folder's picture of it; undefined when they choose none. */
 async function chooseFolderIcon(
   api: Pick<ApiClient, "prepareFolderIcon">,
-  signal: AbortSignal,
 ): Promise<string | undefined> {
   const photo = await chooseNativeMedia("image");
   try {
-    if (!photo || signal.aborted) return undefined;
-    const contentBase64 = await avatarBase64(photo);
-    if (signal.aborted) return undefined;
-    const { icon } = await api.prepareFolderIcon({ contentBase64 }, signal);
+    if (!photo) return undefined;
+    const { icon } = await api.prepareFolderIcon({ contentBase64: await avatarBase64(photo) });
     return icon;
   } finally {
     disposeSelection(photo);
