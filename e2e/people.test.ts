@@ -265,6 +265,22 @@ test("a private name is saved though the app is left at once, or the line breaks
   await page.waitForTimeout(500);
   await page.context().setOffline(false);
   await expect.poll(names).toEqual(["Neighbour"]);
+  await page.getByText(/^(Saved|Previous save confirmed)$/).waitFor();
+
+  // What another device has made impossible is told on whichever page the person has gone on to.
+  const change = { type: "set-note", target: { kind: "user", id: ann.id }, label: "Me" } as const;
+  await ann.api.updateChatOrganization({ requestId: randomUUID(), expectedRevision: 2, change });
+  let answer = () => {};
+  const isLeft = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route("**/v1/chat-organization", (route) => isLeft.then(() => route.fallback()));
+  await save("Friend");
+  await button(page, "Back").click();
+  await button(page, "Back").click();
+  await page.waitForTimeout(500);
+  answer();
+  await page.getByText(/^Folders or personal names changed elsewhere/).waitFor();
 });
 
 test("a picture chosen for a folder is in its draft though the page is left at once", async () => {

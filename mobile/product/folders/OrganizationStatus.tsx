@@ -1,10 +1,8 @@
-import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { FeedbackNotice } from "../../ui/feedback/FeedbackNotice";
 import { Feedback } from "../../ui/feedback/feedback";
-import { useProduct } from "../../ui/page/productContext";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { useChatOrganization } from "./OrganizationProvider";
 
@@ -20,19 +18,10 @@ export function OrganizationStatus({ compact = false, topInset = 0 }: Organizati
 }
 
 function PageStatus() {
-  const { store, available, enabled, organization, loading, readError, ...state } =
-    useChatOrganization();
-  const { mutationError, mutationFailure } = state;
-  const { active } = useProduct();
-  const isNew = useIsNews(mutationFailure ?? mutationError, active);
+  const { store, available, enabled, organization, loading, readError } = useChatOrganization();
   return (
     <>
       <Feedback readError={readError} />
-      <FeedbackNotice
-        tone="error"
-        message={isNew ? mutationError : undefined}
-        onDismiss={() => store?.dismissError()}
-      />
       {readError || (enabled && !organization && !loading) ? (
         <Action
           title="重新加载"
@@ -43,16 +32,6 @@ function PageStatus() {
       ) : null}
     </>
   );
-}
-
-/**
- * The store keeps its last error until the next change. It belongs to the page where it came up and is
- * not told again by every page that comes to the front.
- */
-function useIsNews(error: unknown, active: boolean): boolean {
-  const [old, setOld] = useState(error);
-  if (old !== error && (!active || error === undefined)) setOld(error);
-  return old !== error;
 }
 
 function PendingChange({ topInset }: { readonly topInset: number }) {
@@ -83,19 +62,27 @@ function PendingChange({ topInset }: { readonly topInset: number }) {
   );
 }
 
+/** How the last change ended, whichever page the person has gone on to. */
 export function OrganizationToast() {
   const { choose } = useLocale();
-  const { store, pending, notice } = useChatOrganization();
+  const { store, pending, notice, mutationError } = useChatOrganization();
   const message =
     notice === "replayed"
       ? choose("上次保存已确认", "Previous save confirmed")
       : choose("保存成功", "Saved");
   return (
-    <FeedbackNotice
-      tone="success"
-      message={notice && !pending ? message : undefined}
-      onDismiss={() => store?.dismissNotice()}
-    />
+    <>
+      <FeedbackNotice
+        tone="success"
+        message={notice && !pending ? message : undefined}
+        onDismiss={() => store?.dismissNotice()}
+      />
+      <FeedbackNotice
+        tone="error"
+        message={mutationError}
+        onDismiss={() => store?.dismissError()}
+      />
+    </>
   );
 }
 
