@@ -4,6 +4,7 @@ import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { settled } from "./settled";
+import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, startAnew, untilSignedIn } from "./steps";
 import { swipe, swipeFrom } from "./swipe";
 
@@ -238,6 +239,35 @@ test("what is done with chats is there after a restart", async () => {
   await open(phone);
   expected[1] = "Neighbour, 0 unread";
   await expect.poll(() => rows(page)).toEqual(expected);
+});
+
+test("all chosen chats are read and deleted, also when she goes elsewhere and the line breaks", async () => {
+  const names = ["Ida", "Jan", "Lea"];
+  const [ida] = await friends(...names);
+  const phone = await app.openPhone();
+  await withSlowLine(phone.page, 600);
+  const page = await open(phone);
+  await row(page, "Ida").waitFor();
+  await button(page, "Chat menu").click();
+  await page.getByRole("menuitem", { name: "Read all" }).click();
+  await tab(page, "Contacts").click();
+  await tab(page, "Chats").click();
+  const read = names.toReversed().map((name) => `${name}, 0 unread`);
+  await expect.poll(() => rows(page)).toEqual(read);
+
+  await button(page, "Chat menu").click();
+  await page.getByRole("menuitem", { name: "Select chats" }).click();
+  for (const name of names) await row(page, name).click();
+  await button(page, "Delete").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await tab(page, "Contacts").click();
+  await page.context().setOffline(true);
+  await ida?.write(own, "One more thing");
+  await tab(page, "Chats").click();
+  await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
+  await page.context().setOffline(false);
+  // Nobody has seen that yet.
+  await expect.poll(() => rows(page)).toEqual(["Ida, 1 unread, selected"]);
 });
 
 test("another device's change of a folder is a choice, not a loss", async () => {

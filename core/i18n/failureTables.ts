@@ -32,6 +32,7 @@ export const clientErrorTexts: ReadonlyMap<string, string> = new Map([
 
 /** English of failure messages that say more than their code. */
 export const knownMessageTexts: ReadonlyMap<string, string> = new Map([
+  ["收到一条新消息", "You have a new message"],
   [
     "本机保存的登录尚未确认清除，重新登录时会再试一次。",
     "Your saved sign-in could not be cleared. Signing in again will retry.",

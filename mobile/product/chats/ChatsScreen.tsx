@@ -76,7 +76,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   });
   useTidyHome(state, chats, directory.organization, action.busy);
 
-  const page = useLatest({ active, ready, generation });
+  const page = useLatest({ active, ready });
   const selected = useMemo(
     () => (home.selecting ? selectedConversations(home.selected, chats.shown, chats.index) : []),
     [home.selecting, home.selected, chats.shown, chats.index],

@@ -6,7 +6,9 @@ import {
   markAllConversationsRead,
   markConversationBatchRead,
 } from "../../../core/messages/chats/conversationBatchRead";
+import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import { deleteConversationBatch } from "../../../core/session/chat/deleteConversationBatch";
+import { againWhenBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
 import type { Prompt } from "../../ui/feedback/prompt";
 import { errorText } from "../../ui/page/texts";
@@ -16,7 +18,6 @@ import type { ChatsHomeState } from "./ChatsHomeState";
 export interface ChatsPage {
   readonly active: boolean;
   readonly ready: boolean;
-  readonly generation: number;
 }
 
 export interface ChatsActionsInput {
@@ -44,30 +45,42 @@ export function chatsActions({
   selected,
 }: ChatsActionsInput) {
   const { choose, t } = locale;
-  /** Whether the page is still in front, in the session that it is in now. */
-  const stay = () => {
-    const { generation } = page();
-    return () => page().active && page().generation === generation;
+  /** Whether nobody has signed out since. Leaving the page ends nothing that was asked for there. */
+  const inSession = () => {
+    const { generation } = session.snapshot;
+    return () => session.snapshot.generation === generation;
   };
 
   /** Nothing happens when the person has left the page before the answer. */
   const askToDelete = (title: string, message: string, remove: () => void) => {
-    const isSamePage = stay();
+    const isSameSession = inSession();
     prompt(title, message, [
       { text: t("取消"), style: "cancel" },
       {
         text: choose("删除", "Delete"),
         style: "destructive",
         onPress: () => {
-          if (isSamePage()) remove();
+          if (page().active && isSameSession()) remove();
         },
       },
     ]);
   };
 
+  /** Deletes chats as they are now: one where something comes or is written before its turn stays. */
+  const deletion = () => {
+    const { conversations } = session.snapshot;
+    return (id: string) =>
+      againWhenBack(session, undefined, async () => {
+        if (newestIn(session.snapshot.conversations, id) > newestIn(conversations, id)) {
+          throw new Error("收到一条新消息");
+        }
+        await session.deleteConversation(id);
+      });
+  };
+
   const deleteOne = (conversation: ConversationSummary) =>
     action.run(
-      () => session.deleteConversation(conversation.id),
+      () => deletion()(conversation.id),
       () =>
         action.setNotice(
           bilingual(
@@ -77,22 +90,18 @@ export function chatsActions({
         ),
     );
 
-  const deleteSelected = () => {
-    const isSamePage = stay();
-    return action.run(
-      (signal) =>
+  const deleteSelected = () =>
+    action.run(
+      () =>
         deleteConversationBatch(
           selected.map(({ id }) => id),
-          {
-            current: () => !signal.aborted && isSamePage(),
-            remove: (id) => session.deleteConversation(id),
-          },
+          { current: inSession(), remove: deletion() },
         ),
       ({ completed, failed, cancelled }) => {
         if (cancelled) return;
         state.keepSelected(
           failed.map(({ id }) => id),
-          true,
+          state.getSnapshot().selecting,
         );
         action.setNotice(
           bilingual(
@@ -115,7 +124,6 @@ export function chatsActions({
         }
       },
     );
-  };
 
   return {
     updateConversation(conversation: ConversationSummary, change: "pin" | "mute") {
@@ -141,11 +149,10 @@ export function chatsActions({
 
     readAll() {
       state.closeMenu();
-      const isSamePage = stay();
       void action.run(
-        (signal) =>
+        () =>
           markAllConversationsRead({
-            ...conversationReadOperation(session, () => !signal.aborted && isSamePage()),
+            ...conversationReadOperation(session, inSession()),
             list: (cursor) =>
               session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
           }),
@@ -168,17 +175,11 @@ export function chatsActions({
 
     readSelected() {
       const epoch = state.selectionEpoch;
-      const isSamePage = stay();
-      const isWanted = () => state.selectionEpoch === epoch && isSamePage();
       const ids = selected.filter(({ unreadCount }) => unreadCount > 0).map(({ id }) => id);
       void action.run(
-        (signal) =>
-          markConversationBatchRead(
-            ids,
-            conversationReadOperation(session, () => !signal.aborted && isWanted()),
-          ),
+        () => markConversationBatchRead(ids, conversationReadOperation(session, inSession())),
         ({ completed, pending, failed, cancelled }) => {
-          if (cancelled || !isWanted()) return;
+          if (cancelled || state.selectionEpoch !== epoch) return;
           const rest = [...pending, ...failed.map(({ id }) => id)];
           state.keepSelected(rest, rest.length > 0);
           if (completed.length > 0 && rest.length === 0) {
@@ -220,5 +221,8 @@ export function chatsActions({
     },
   };
 }
+
+const newestIn = (conversations: readonly ConversationSummary[], id: string) =>
+  findSnapshotConversation(conversations, id)?.latestMessage?.sequence ?? 0;
 
 const causeText = (cause: unknown) => bilingual(errorText(cause, "zh-CN"), errorText(cause, "en"));
