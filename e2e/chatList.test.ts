@@ -250,8 +250,9 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
   await row(page, "Ida").waitFor();
   await button(page, "Chat menu").click();
   await page.getByRole("menuitem", { name: "Read all" }).click();
-  await tab(page, "Contacts").click();
-  await tab(page, "Chats").click();
+  await row(page, "Ida").click({ timeout: 2000 });
+  await page.waitForTimeout(500);
+  await page.goBack();
   const read = names.toReversed().map((name) => `${name}, 0 unread`);
   await expect.poll(() => rows(page)).toEqual(read);
 

@@ -134,7 +134,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
       hydrating: hydration.busy,
       unreadCounts,
       // Not `active`: a page behind another one can't be reached, and every row would be drawn anew for nothing.
-      pressDisabled: !canBrowseCachedHistory(phase) || busy || (selecting && !ready),
+      pressDisabled: !canBrowseCachedHistory(phase) || (selecting && (busy || !ready)),
       swipeDisabled: selecting || !ready || busy,
       targetsDisabled: !ready || busy || selecting,
       timeOf,
