@@ -249,7 +249,7 @@ export interface SocialOperations {
     mutation: ChatOrganizationMutation,
     signal?: AbortSignal,
   ): Promise<ChatOrganizationMutationResult>;
-  prepareFolderIcon(image: AvatarInput, signal?: AbortSignal): Promise<PreparedFolderIcon>;
+  prepareFolderIcon(image: AvatarInput): Promise<PreparedFolderIcon>;
 }
 
 export interface MediaOperations {

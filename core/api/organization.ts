@@ -47,8 +47,8 @@ export function organizationOperations(core: ApiCore): OrganizationOperations {
           }
         },
       ),
-    prepareFolderIcon: async (image, signal) =>
-      organizationRequest(core, signal, () => ({
+    prepareFolderIcon: async (image) =>
+      organizationRequest(core, undefined, () => ({
         method: "POST",
         path: "/v1/chat-organization/icon",
         body: AvatarInputSchema.parse(image),
