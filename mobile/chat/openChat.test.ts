@@ -181,8 +181,22 @@ it("deleted messages leave together, and those that could not be deleted come ba
   expect(texts()).toEqual(["Text 1"]);
   expect(page.getSnapshot().removedIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
   expect(page.getSnapshot().deletingIds.has(messages[0]?.clientMsgId ?? "")).toBe(false);
+});
 
-  // What a break in the connection kept from being tried is told of as well.
-  page.value = { ...page.value, ready: false };
-  expect(await deleteMessages(page, messages.slice(0, 1), true)).toEqual({ deleted: 0, failed: 1 });
+it("messages are deleted although the chat is left and the line breaks meanwhile", async () => {
+  await write(3);
+  const { page, texts } = await openChat();
+  await expect.poll(texts).toHaveLength(3);
+  const deletion = deleteMessages(page, page.messages.slice(-3), false);
+  page.mounted = false;
+  page.value = { ...page.value, active: false };
+  service.hub.switches.offline = true;
+  service.hub.connections.cut(ann.id);
+  await ann.until(({ phase }) => phase === "reconnecting");
+  // By now the first one would have been tried.
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(texts()).toHaveLength(3);
+  service.hub.switches.offline = false;
+  await deletion;
+  expect(texts()).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../../../core/messages/chatMessage";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { EXIT_DELAY_MS, EXIT_MS } from "../list/exitTiming";
 import type { ChatPage } from "../state/ChatPage";
 
@@ -26,8 +27,8 @@ export function markDeleting(page: ChatPage, ids: readonly string[], deleting: b
 }
 
 /**
- * Lets the rows of the messages leave and deletes one message after the other. Rows whose message
- * could not be deleted come back. Undefined when the page is gone before there is a result to tell.
+ * Lets the rows of the messages leave and deletes one message after the other, also when the person leaves the chat.
+ * Rows whose message could not be deleted come back. Undefined when nobody is left to hear of the result.
  */
 export async function deleteMessages(
   page: ChatPage,
@@ -35,12 +36,10 @@ export async function deleteMessages(
   reduceMotion: boolean,
 ): Promise<DeletionResult | undefined> {
   if (messages.length === 0) return undefined;
-  const { session, conversation } = page;
-  const scopeKey = session.snapshot.scope?.scopeKey;
-  const isCurrent = () =>
-    page.mounted &&
-    session.snapshot.generation === page.generation &&
-    session.snapshot.scope?.scopeKey === scopeKey;
+  const { session, conversation, generation } = page;
+  const isCurrent = () => session.snapshot.generation === generation;
+  const find = ({ clientMsgId, sentAtMs }: ChatMessage) =>
+    session.messageById(conversation.id, clientMsgId, sentAtMs);
   const ids = messages.map(({ clientMsgId }) => clientMsgId);
   markDeleting(page, ids, true);
   if (!reduceMotion) {
@@ -50,20 +49,19 @@ export async function deleteMessages(
   page.list?.prepareRemoval();
   page.change({ removedIds: new Set([...page.getSnapshot().removedIds, ...ids]) });
 
-  const remaining = new Set(ids);
   let lastError: unknown;
-  for (const { clientMsgId, sentAtMs } of messages) {
-    if (!isCurrent() || !page.value.active || !page.value.ready) break;
-    const live = session.messageById(conversation.id, clientMsgId, sentAtMs);
-    if (!live || !isDeletable(live)) continue;
+  for (const message of messages) {
     try {
-      await session.deleteMessage(live);
-      remaining.delete(clientMsgId);
+      await againWhenBack(session, undefined, async () => {
+        const live = isCurrent() ? find(message) : undefined;
+        if (live && isDeletable(live)) await session.deleteMessage(live);
+      });
     } catch (error) {
       lastError = error;
     }
   }
-  if (!page.mounted) return undefined;
+  if (!page.mounted || !isCurrent()) return undefined;
+  const remaining = new Set(messages.filter(find).map(({ clientMsgId }) => clientMsgId));
   if (remaining.size > 0) {
     const removedIds = new Set(
       [...page.getSnapshot().removedIds].filter((id) => !remaining.has(id)),
