@@ -28,7 +28,7 @@ export interface ChatDatesProps {
 /** The calendar over the chat, while it is open. */
 export function ChatDates({ state, messages, timeline, history, dates }: ChatDatesProps) {
   const { choose } = useLocale();
-  const { picker, olderCursor } = state;
+  const { picker, olderCursor, historyInitialized, bridging } = state;
   if (!picker) return null;
   // The timeline knows its days already, unless it shows something else than the whole chat.
   const isWholeChat = timeline.messages === messages;
@@ -38,6 +38,7 @@ export function ChatDates({ state, messages, timeline, history, dates }: ChatDat
       messages={isWholeChat ? timeline.rows : messages}
       dateHeaders={isWholeChat ? timeline.stickyHeaderIndices : undefined}
       hasEarlierHistory={olderCursor !== undefined}
+      canLoad={historyInitialized && !bridging}
       busy={picker.busy}
       notice={
         picker.failed
@@ -58,6 +59,8 @@ interface ChatDatePickerProps {
   readonly messages: readonly TimedMessage[];
   readonly dateHeaders?: readonly number[] | undefined;
   readonly hasEarlierHistory: boolean;
+  /** Not while the chat reads what it missed: a month is loaded after that. */
+  readonly canLoad: boolean;
   readonly busy: boolean;
   readonly notice: string;
   readonly onSelect: (dayStart: number) => void;
@@ -73,8 +76,8 @@ function ChatDatePicker(props: ChatDatePickerProps) {
   const [month, setMonth] = useState(() => monthStart(initial));
   const tellMonth = useEffectEvent(onMonthChange);
   useEffect(() => {
-    tellMonth(month);
-  }, [month]);
+    if (props.canLoad) tellMonth(month);
+  }, [month, props.canLoad]);
 
   const { activeDays, minLoadedDay } = useMemo(
     () => loadedChatDays(messages, dateHeaders),

@@ -56,6 +56,16 @@ describe("the history of an open chat", () => {
     expect(memory).toMatchObject({ initialized: true, cursor: undefined });
   });
 
+  it("goes on beyond what a search has loaded", async () => {
+    const { page, history, texts, settled } = await openChat();
+    history.follow();
+    await settled();
+    await page.session.loadHistory({ conversationId: page.conversation.id, limit: 50 });
+    expect(texts()).toHaveLength(50);
+    await history.loadOlder();
+    expect(texts()).toHaveLength(60);
+  });
+
   it("comes although a message is deleted meanwhile", async () => {
     const { page, history, texts, settled } = await openChat();
     history.follow();
@@ -136,6 +146,7 @@ describe("the history of an open chat", () => {
     history.follow();
     await settled();
     page.change({ picker: { day: 0, busy: false, failed: false } });
+    void history.loadOlder();
     await history.loadUntil(0);
     expect(texts()).toHaveLength(60);
     expect(page.getSnapshot()).toMatchObject({ olderCursor: undefined, picker: { busy: false } });

@@ -100,12 +100,20 @@ export class ChatHistory {
 
   readonly loadOlder = (): Promise<void> =>
     this.#run(async (isCurrent) => {
-      const { olderCursor } = this.#page.getSnapshot();
-      const page = await this.#read(olderCursor ? OLDER_PAGE : FIRST_HISTORY_PAGE, olderCursor);
+      const cursor = this.#reached();
+      const page = await this.#read(cursor ? OLDER_PAGE : FIRST_HISTORY_PAGE, cursor);
       if (!isCurrent()) return;
-      if (olderCursor !== undefined && page.nextCursor === olderCursor) throw stuckCursor();
+      if (cursor !== undefined && page.nextCursor === cursor) throw stuckCursor();
       this.#accept(page);
     });
+
+  /** Where the next older page starts. A search may have read on from where this page stopped. */
+  #reached(): string | undefined {
+    const { olderCursor } = this.#page.getSnapshot();
+    const rows = this.#page.messages.filter(({ status }) => status === "server-confirmed");
+    const isPassed = rows.some(({ clientMsgId }) => clientMsgId === olderCursor);
+    return isPassed ? rows[0]?.clientMsgId : olderCursor;
+  }
 
   recover(): Promise<void> {
     const { memory } = this.#page;
@@ -126,15 +134,17 @@ export class ChatHistory {
   /** Loads older pages until one reaches back before the time; for the date picker. */
   readonly loadUntil = async (time: number): Promise<void> => {
     const page = this.#page;
-    const { olderCursor, historyInitialized, bridging, picker } = page.getSnapshot();
-    if (!picker || !olderCursor || !historyInitialized || bridging) return;
-    if (this.#isLoading || !page.isLive) return;
+    const { historyInitialized, bridging, picker } = page.getSnapshot();
+    const start = this.#reached();
+    if (!picker || !start || !historyInitialized || bridging || !page.isLive) return;
     // An old text that never arrived says nothing of the history around it.
     const reachesBack = page.messages.some(
       ({ status, sentAtMs }) => status === "server-confirmed" && sentAtMs < time,
     );
     if (reachesBack) return;
 
+    // An older page that is on its way is the first of those that are read here.
+    this.#interrupt();
     this.#pickerTurn += 1;
     const [turn, epoch] = [this.#pickerTurn, this.#epoch];
     const isCurrent = () => turn === this.#pickerTurn && epoch === this.#epoch && page.isLive;
@@ -142,7 +152,7 @@ export class ChatHistory {
     page.change({ picker: { ...picker, busy: true, failed: false } });
     let failed = false;
     try {
-      await this.#readUntil(time, olderCursor, isCurrent);
+      await this.#readUntil(time, start, isCurrent);
     } catch {
       failed = isCurrent();
     }
