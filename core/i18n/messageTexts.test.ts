@@ -1,7 +1,12 @@
 import { expect, it } from "vitest";
 import { CoreError } from "../kernel/CoreError";
 import type { ChatMessage } from "../messages/chatMessage";
-import { chatMessageText, invitationShareResultLabel, messagePinText } from "./messageTexts";
+import {
+  chatMessageText,
+  invitationShareResultLabel,
+  messagePinText,
+  shortMessageText,
+} from "./messageTexts";
 
 const instance = "11111111-1111-4111-8111-111111111111";
 const contact = `velmar-chat://contact?instance=${instance}&user=100001&name=${encodeURIComponent("安")}`;
@@ -50,6 +55,10 @@ it.each([
   [{ available: true, preview: `${contact}%E9%9` }, "Contact card · 安"],
 ])("shows the pin %j in one line", (pin, english) => {
   expect(messagePinText(pin as Parameters<typeof messagePinText>[0], "en")).toBe(english);
+});
+
+it("quotes a card by its name", () => {
+  expect(shortMessageText(contact, "en")).toBe("Contact card · 安");
 });
 
 it("tells what became of a shared invitation", () => {

@@ -67,7 +67,11 @@ function attachmentText(attachment: AttachmentMessage["attachment"], language: s
 /** One line for a pinned message, from the short text that the server keeps of it. */
 export function messagePinText(pin: MessagePin | undefined, language: string): string {
   if (!pin?.available) return localize("原消息不可用", "Original message unavailable", language);
-  const { preview } = pin;
+  return shortMessageText(pin.preview, language) || localize("媒体消息", "Media message", language);
+}
+
+/** One line for the beginning of a text, as it is quoted: nobody reads the link of a card. */
+export function shortMessageText(preview: string, language: string): string {
   // The server cuts what is long, a link maybe within a letter of the name.
   const link = preview.replace(/%[0-9A-F]?$/, "");
   if (preview.startsWith("velmar-chat://group?")) {
@@ -78,7 +82,7 @@ export function messagePinText(pin: MessagePin | undefined, language: string): s
     const title = localize("联系人名片", "Contact card", language);
     return withName(title, parseContactShare(link)?.displayName);
   }
-  return preview || localize("媒体消息", "Media message", language);
+  return preview;
 }
 
 function withName(title: string, name: string | undefined): string {

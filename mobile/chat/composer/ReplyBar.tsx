@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
+import { shortMessageText } from "../../../core/i18n/messageTexts";
 import type { ReplyReference } from "../../../core/messages/replyReference";
 import { useLocale } from "../../i18n/LocaleContext";
 import { HeaderButton } from "../../ui/HeaderButton";
@@ -15,7 +16,7 @@ export interface ReplyBarProps {
 export function ReplyBar({ reply, onCancel }: ReplyBarProps) {
   const theme = useTheme();
   const textsAlone = useTextsAlone();
-  const { choose, t, rowDirection, textAlign } = useLocale();
+  const { choose, language, t, rowDirection, textAlign } = useLocale();
   const name = reply.senderName || choose("消息", "Message");
   return (
     <ChatGlassPill radius={18} style={[styles.bar, { flexDirection: rowDirection }]}>
@@ -28,7 +29,7 @@ export function ReplyBar({ reply, onCancel }: ReplyBarProps) {
           {choose("回复 {value0}", "Reply to {value0}", { value0: name })}
         </Text>
         <Text numberOfLines={1} style={[styles.quoted, { color: theme.secondary, textAlign }]}>
-          {reply.state === "available" ? reply.text : t("原消息不可用")}
+          {reply.state === "available" ? shortMessageText(reply.text, language) : t("原消息不可用")}
         </Text>
       </View>
       <HeaderButton title="取消" icon="close" color={theme.secondary} onPress={onCancel} />

@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
+import { shortMessageText } from "../../../core/i18n/messageTexts";
 import { shownTime } from "../../../core/messages/chatMessage";
 import type { ReplyReference } from "../../../core/messages/replyReference";
 import { GroupInvitationMessage } from "../../contacts/sharing/GroupInvitationMessage";
@@ -73,14 +74,14 @@ interface QuoteProps {
 
 function Quote({ reply, own, color, secondary }: QuoteProps) {
   const theme = useTheme();
-  const { t, rtl, textAlign } = useLocale();
+  const { language, t, rtl, textAlign } = useLocale();
   const line = own ? theme.outgoingQuoteLine : theme.accentLine;
   const side = rtl
     ? { borderRightWidth: 2, paddingRight: 8 }
     : { borderLeftWidth: 2, paddingLeft: 8 };
   const quoted =
     reply.state === "available"
-      ? reply.text
+      ? shortMessageText(reply.text, language)
       : t(reply.state === "revoked" ? "消息已撤回" : "原消息暂不可用");
   return (
     <View style={[side, { borderColor: line }]}>
