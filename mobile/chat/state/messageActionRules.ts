@@ -3,6 +3,7 @@ import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { PinMessageReferenceSchema, pinnableMessage } from "../../../core/messages/pinRecords";
 import type { ImRecipient } from "../../../core/messages/recipient";
 import { findMessageIndexNearTime } from "../../../core/session/chat/chatSearch";
+import { parseMessageCard } from "../../../core/social/contacts/shareLinks";
 import type { MenuAnchor } from "./contextMenuPosition";
 
 /** How things stand when an action starts or runs. */
@@ -82,6 +83,7 @@ export function nativeMessageCanEdit(
   return (
     messageMutationProtocol === 1 &&
     message?.kind === "text" &&
+    !parseMessageCard(message.text) &&
     message.senderId === ownUserId &&
     message.status === "server-confirmed" &&
     Boolean(message.serverMsgId && message.sequence)

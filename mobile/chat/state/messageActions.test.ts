@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { ChatMessage } from "../../../core/messages/chatMessage";
 import { imageMessage, text } from "../../../core/messages/messageFixtures";
+import { contactShareLink } from "../../../core/social/contacts/shareLinks";
 import { computeContextMenuPosition } from "./contextMenuPosition";
 import {
   copyNativeMessageText,
@@ -32,6 +33,9 @@ describe("which messages have actions", () => {
     expect(nativeMessageCanEdit(own, "me", 2)).toBe(false);
     expect(nativeMessageCanEdit(text(confirmed), "me", 1)).toBe(false);
     expect(nativeMessageCanEdit(text({ senderId: "me" }), "me", 1)).toBe(false);
+    const instanceId = "11111111-1111-4111-8111-111111111111";
+    const card = contactShareLink({ instanceId, userId: "ben", displayName: "Ben" });
+    expect(nativeMessageCanEdit({ ...own, text: card } as ChatMessage, "me", 1)).toBe(false);
   });
 
   it("only what somebody else sent, and the server can find, is reported", () => {
