@@ -262,6 +262,7 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
                   currentConversationId={conversation.id}
                   onClose={() => page.change({ forwarding: [] })}
                   onCompleted={actions.forwarded}
+                  onLateResult={actions.forwardedLate}
                 />
               ) : null}
             </View>

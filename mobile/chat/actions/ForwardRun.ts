@@ -18,11 +18,13 @@ export interface ForwardCompletion {
   readonly target: ConversationSummary;
   readonly title: string;
   readonly result: ForwardResult;
+  /** The sheet had closed before. */
+  readonly isLate: boolean;
 }
 
 type Session = ForwardNativeOptions["session"] & Pick<SessionController, "openConversation">;
 
-/** Forwards from one sheet: one target at a time, until something was sent or the sheet closes. */
+/** Forwards from one sheet: one target at a time, until something was sent. What is on its way outlives the sheet. */
 export class ForwardRun {
   readonly #forward: (options: ForwardNativeOptions) => Promise<ForwardResult>;
   readonly #state = new Subscribable<ForwardState>({});
@@ -67,15 +69,15 @@ export class ForwardRun {
         signal,
         onProgress: (done, total) => this.#state.publish({ progress: { done, total } }),
       });
-      if (signal.aborted) return undefined;
       const { sent, cancelled, lastError } = result;
-      if (cancelled || (sent === 0 && lastError !== undefined)) {
+      const isLate = this.#isOver;
+      if (!isLate && (cancelled || (sent === 0 && lastError !== undefined))) {
         // The sheet is still open, so another target can be tried.
         this.#state.publish(lastError === undefined ? {} : { failure: { cause: lastError } });
         return undefined;
       }
       this.#isOver = true;
-      return { target: conversation, title: target.title, result };
+      return { target: conversation, title: target.title, result, isLate };
     } catch (cause) {
       if (!signal.aborted) this.#state.publish({ failure: { cause } });
       return undefined;
@@ -86,8 +88,12 @@ export class ForwardRun {
   close(): boolean {
     if (this.#isOver) return false;
     this.#isOver = true;
-    this.#abort?.abort();
     return true;
+  }
+
+  /** What has not been sent yet stays here. */
+  stop(): void {
+    this.#abort?.abort();
   }
 }
 

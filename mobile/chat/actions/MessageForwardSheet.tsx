@@ -10,7 +10,7 @@ import {
 } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { sortMessagesForForward } from "../../../core/session/forwarding";
+import { type ForwardResult, sortMessagesForForward } from "../../../core/session/forwarding";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { useShareTargets } from "../../contacts/sharing/useShareTargets";
@@ -37,8 +37,13 @@ import { useOpeningMotion } from "./useOpeningMotion";
 const SPRING = { damping: 26, stiffness: 320, mass: 0.72, overshootClamping: true };
 const CLOSING_MS = 150;
 
+export interface MessageForwardSheetProps extends ForwardSheetProps {
+  /** What became of messages that were on their way when the sheet closed. */
+  readonly onLateResult?: (title: string, result: ForwardResult) => void;
+}
+
 /** Asks where messages go, and sends them there. */
-export function MessageForwardSheet(props: ForwardSheetProps) {
+export function MessageForwardSheet(props: MessageForwardSheetProps) {
   const { messages, currentConversationId } = props;
   const product = useProduct();
   const { api, session, active } = product;
@@ -54,10 +59,11 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
 
   const [run] = useState(() => new ForwardRun(forwardNativeMessages));
   const { progress, failure } = useStore(run);
-  const { shown, close } = useSheetMotion(run, props.onClose);
+  const { shown, cancel } = useSheetMotion(run, props.onClose);
   const choice = useLatest(async (target: ShareTarget) => {
     const done = await run.to(target, messages, api, session);
-    if (done) props.onCompleted(done.target, done.title, done.result);
+    if (done?.isLate) props.onLateResult?.(done.title, done.result);
+    else if (done) props.onCompleted(done.target, done.title, done.result);
   });
   const onPress = useCallback((target: ShareTarget) => void choice.current(target), [choice]);
 
@@ -80,7 +86,7 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
           role="button"
           aria-label={choose("取消", "Cancel")}
           tabIndex={-1}
-          onPress={close}
+          onPress={cancel}
           style={styles.fill}
         />
       </Animated.View>
@@ -116,7 +122,7 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
           {progress ? (
             <ActivityIndicator color={theme.accentText} style={styles.spinner} />
           ) : (
-            <HeaderButton title="取消" icon="close" color={theme.secondary} onPress={close} />
+            <HeaderButton title="取消" icon="close" color={theme.secondary} onPress={cancel} />
           )}
         </View>
         <SearchField
@@ -166,10 +172,13 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
   );
 }
 
-/** The sheet comes up, and closes once: by its button, beside it, or by the back button. */
+/**
+ * The sheet comes up, and closes once: by its button, beside it, or by the back button. Only the first two stop what is
+ * on its way: whoever goes back, or is led elsewhere, has forwarded it all the same.
+ */
 function useSheetMotion(run: ForwardRun, onClose: () => void) {
   const { progress, leave } = useOpeningMotion({ spring: SPRING, closingMs: CLOSING_MS, onClose });
-  // A sheet that is taken away in the middle of a run ends it.
+  // Taken away by another page, it has closed as well.
   const isMounted = useRef(false);
   useEffect(() => {
     isMounted.current = true;
@@ -184,8 +193,12 @@ function useSheetMotion(run: ForwardRun, onClose: () => void) {
   const close = () => {
     if (run.close()) leave();
   };
+  const cancel = () => {
+    run.stop();
+    close();
+  };
   useCloseOnBack(close);
-  return { shown: progress, close };
+  return { shown: progress, cancel };
 }
 
 const styles = StyleSheet.create({

@@ -65,7 +65,12 @@ it("opens the friend's chat, sends in the order of the chat and hands over a par
     expect(run.getSnapshot().progress).toEqual({ done: 1, total: 2 });
     return partial;
   };
-  expect(await forward()).toEqual({ target: chat, title: "Ben", result: partial });
+  expect(await forward()).toEqual({
+    target: chat,
+    title: "Ben",
+    result: partial,
+    isLate: false,
+  });
   expect(opened).toEqual(["ben"]);
   expect(calls[0]).toMatchObject({ target: chat, scopeKey: "account", generation: 4 });
   expect(calls[0]?.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["early", "late"]);
@@ -103,15 +108,18 @@ it("is usable again after the connection ended a run", async () => {
   expect(run.getSnapshot()).toEqual({});
 });
 
-it("runs one at a time, and closing ends it without a word", async () => {
+it("runs one at a time, and goes on when the sheet closes, until it is stopped", async () => {
   let finish = (_result: ForwardResult) => {};
   answer = () => new Promise((resolve) => (finish = resolve));
   const first = forward();
   expect(await forward()).toBeUndefined();
   await vi.waitFor(() => expect(calls).toHaveLength(1));
   expect(run.close()).toBe(true);
+  expect(calls[0]?.signal.aborted).toBe(false);
+  run.stop();
   expect(calls[0]?.signal.aborted).toBe(true);
+  // How far it came is told: else it would be sent once more.
   finish(result({ sent: 1, cancelled: true }));
-  expect(await first).toBeUndefined();
+  expect(await first).toMatchObject({ result: { sent: 1 }, isLate: true });
   expect(calls).toHaveLength(1);
 });

@@ -258,6 +258,8 @@ export function useMessageActions(input: MessageActionsInput) {
     );
   };
 
+  const tellForwarded = (sent: number) =>
+    showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
   const forwarded = (target: ConversationSummary, title: string, result: ForwardResult) => {
     page.change({ forwarding: [] });
     selection.exit();
@@ -267,10 +269,17 @@ export function useMessageActions(input: MessageActionsInput) {
     if (trouble || sent === 0) return;
     if (target.id === page.conversation.id) {
       scroll.goBottom();
-      showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
+      tellForwarded(sent);
     } else {
       page.value.openChat(target);
     }
+  };
+
+  /** The person has gone on meanwhile: nothing closes or opens. */
+  const forwardedLate = (title: string, result: ForwardResult) => {
+    const trouble = forwardTrouble(result, title, language);
+    if (trouble) setError(trouble);
+    else if (result.sent > 0) tellForwarded(result.sent);
   };
 
   /** Opens the menu beside a bubble, whose rectangle is in the window. */
@@ -301,5 +310,5 @@ export function useMessageActions(input: MessageActionsInput) {
     [page, busy],
   );
 
-  return { menuItems, showActions, remove, deleteSelected, forwarded, closeMenu };
+  return { menuItems, showActions, remove, deleteSelected, forwarded, forwardedLate, closeMenu };
 }
