@@ -5,9 +5,11 @@ import type { ChatMessage } from "../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import type { SessionController } from "../../core/session/SessionController";
 import { useStillRows } from "../../platform/stillRows";
+import { useLocale } from "../i18n/LocaleContext";
 import { Feedback } from "../ui/feedback/feedback";
 import { createChatViewValue } from "../ui/lists/VisibleKeyStore";
 import { useChatPage } from "../ui/page/productContext";
+import { errorText } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
 import { ComposerBlurTarget } from "../ui/theme/ComposerBackdrop";
@@ -73,6 +75,7 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
   const pins = useMessagePins(conversation);
   const { page, state } = useChatPageState(value, conversation, memory, pins.store, cachedMessages);
   const action = useAction();
+  const { language } = useLocale();
 
   const history = useChatHistory(page, value, state, props.clearedThrough);
   const stillMessages = useStillRows(cachedMessages, state.menu !== undefined);
@@ -110,7 +113,9 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
     retry: (message) => void action.run(() => retryMessage(value.session, message)),
   });
   const composer = useComposerEvents({
-    send: () => void action.run(sending.sendDraft),
+    // Not as the page's action: who writes several lines waits for none of them.
+    send: () =>
+      void sending.sendDraft().catch((cause) => action.setError(errorText(cause, language))),
     latest: scroll.goBottom,
     followSentRow: sending.followSentRow,
     setError: action.setError,

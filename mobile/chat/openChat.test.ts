@@ -174,6 +174,20 @@ describe("sending the draft", () => {
     await expect(sent).rejects.toThrow();
     expect(draft()).toMatchObject({ text: "Next one", recoveries: [{ text: tooLong }] });
   });
+
+  it("sends the next line while one is on its way", async () => {
+    const { page, history, memory, texts } = await openChat();
+    const sending = new ChatSending(page, new ChatScroll(page, history, []));
+    service.hub.switches.set({ on: "sendMessage", delayMs: 300, times: 1 });
+    const sent = [];
+    for (const line of ["One", "Two"]) {
+      memory.drafts.setText(line);
+      sent.push(sending.sendDraft());
+      await expect.poll(texts, { interval: 5, timeout: 250 }).toContain(line);
+    }
+    await Promise.all(sent);
+    expect(page.messages.slice(-2).every(({ status }) => status === "server-confirmed")).toBe(true);
+  });
 });
 
 it("deleted messages leave together, and those that could not be deleted come back", async () => {

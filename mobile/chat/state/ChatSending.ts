@@ -34,7 +34,7 @@ export class ChatSending {
     this.#scroll = scroll;
   }
 
-  /** For the page's action runner, which shows a failure. */
+  /** Fails when the text was not sent. */
   readonly sendDraft = async (): Promise<void> => {
     const { session, conversation, memory, ownUserId } = this.#page;
     const receipt = memory.drafts.submit();
@@ -51,10 +51,18 @@ export class ChatSending {
     let created: { readonly id: string; readonly generation: number } | undefined;
     try {
       draft.replyTo = await this.#asItIsNow(receipt.reply);
-      await session.sendText(draft, (clientMsgId) => {
-        created = { id: clientMsgId, generation: session.snapshot.generation };
-        if (dragCount === this.#page.dragCount) this.followSentRow(clientMsgId, anchored);
-      });
+      await session.sendText(
+        draft,
+        (clientMsgId) => {
+          created = { id: clientMsgId, generation: session.snapshot.generation };
+          if (dragCount === this.#page.dragCount) this.followSentRow(clientMsgId, anchored);
+        },
+        () => {
+          // It stands in the chat now, and the next one may follow. One with mentions would be overtaken: more is
+          // looked up before it goes out.
+          if (!draft.mentions) memory.drafts.settle(receipt, true);
+        },
+      );
     } catch (failure) {
       const { messages, scope, generation } = session.snapshot;
       const scopeKey = scope?.scopeKey ?? "";
