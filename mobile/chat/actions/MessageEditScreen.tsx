@@ -4,6 +4,7 @@ import { bilingual } from "../../../core/i18n/localizedText";
 import { MAX_TEXT_LENGTH } from "../../../core/kernel/limits";
 import type { TextMessage } from "../../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
@@ -74,7 +75,7 @@ export function MessageEditScreen({ conversation, message, memory }: MessageEdit
   };
   const save = () =>
     void run(
-      () => session.editTextMessage(baseline, text),
+      () => againWhenBack(session, undefined, () => session.editTextMessage(baseline, text)),
       () => {
         edits.delete(clientMsgId);
         leave();
