@@ -1,9 +1,11 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
+import { directConversationID } from "../core/openim/library/conversationIds";
 import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { settled } from "./settled";
+import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -269,4 +271,47 @@ test("what is written while the server is away is sent once it is back, and only
   await message(page, "Written offline").getByRole("img", { name: "Sent" }).waitFor();
   expect(await field(page).inputValue()).toBe("");
   expect(await message(page, "Written offline").count()).toBe(1);
+});
+
+test("whoever goes back at once on a slow line has forwarded and deleted all that was chosen", async () => {
+  const [lisa, mats] = await friends("Lisa", "Mats");
+  const nora = await Correspondent.register(app.server.origin, "Nora");
+  people.push(nora);
+  await nora.befriend(lisa);
+  for (let index = 1; index <= 4; index += 1) await mats.write(lisa, `Line ${index}`);
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await withSlowLine(page, 600);
+  await enterServer(phone);
+  await signIn(phone, lisa.name);
+  await untilSignedIn(phone);
+  const textsOf = async (owner: Correspondent, other: Correspondent) => {
+    const conversationID = directConversationID(owner.id, other.id);
+    const request = { conversationID, startClientMsgID: "", count: 20, viewType: 0 };
+    const { messageList } = await owner.im.getAdvancedHistoryMessageList(request);
+    return messageList.flatMap(({ textElem }) => textElem?.content ?? []);
+  };
+  const chooseAll = async (action: string) => {
+    await enterChat(page, "Mats");
+    await openMenu(page, "Line 4");
+    await page.getByRole("button", { name: "Select", exact: true }).click();
+    for (const index of [1, 2, 3]) {
+      await page.getByRole("checkbox", { name: `Line ${index}` }).click();
+    }
+    await page.getByRole("button", { name: `${action} selected messages` }).click();
+  };
+
+  await chooseAll("Forward");
+  await page.getByRole("button", { name: /^Nora/ }).last().click();
+  // From the sheet, from the selection, from the chat.
+  for (let step = 1; step <= 3; step += 1) {
+    await page.waitForTimeout(500);
+    await page.goBack();
+  }
+  await expect.poll(() => textsOf(nora, lisa), { timeout: 9000 }).toHaveLength(4);
+  await chooseAll("Delete");
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await page.waitForTimeout(500);
+  await page.goBack();
+  await expect.poll(() => textsOf(lisa, mats), { timeout: 15_000 }).toEqual([]);
 });
