@@ -10,6 +10,7 @@ import { Correspondent } from "./Correspondent";
 import { bubble } from "./chatSteps";
 import { tap, untilShown } from "./notificationSteps";
 import { settled } from "./settled";
+import { withSlowLine } from "./slowLine";
 import { enterServer, registerAccount, signIn, untilSignedIn } from "./steps";
 
 /** What the camera of the phones sees. */
@@ -156,5 +157,56 @@ test("a contact is sent into chats; a person is blocked, and unblocked from the 
   await button(phone, "Blocked Users").click();
   await button(phone, "Unblock").click();
   await page.getByText("No Blocked Users").waitFor();
+  await Promise.all(people.map((person) => person.leave()));
+});
+
+test("what is being sent to several chats reaches all of them, also when the page is left", async () => {
+  const names = ["Fay Moor", "Gus Moor", "Hal Moor", "Ida Moor"];
+  const people = await Promise.all(
+    names.map((name) => Correspondent.register(app.server.origin, name)),
+  );
+  const [fay, ...friends] = people as [Correspondent, ...Correspondent[]];
+  for (const friend of friends) await friend.befriend(fay);
+  const groupInfo = { groupID: "1000000012", groupName: "Moors", groupType: 2, ex: "" };
+  await fay.im.createGroup({ memberUserIDs: [], groupInfo });
+  const untilAllHave = async (link: string) => {
+    for (const { im } of friends) {
+      const latest = async () =>
+        (await im.getOneConversation({ sourceID: fay.id, sessionType: 1 })).latestMsg;
+      await expect.poll(latest).toContain(link);
+    }
+  };
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await withSlowLine(page, 800);
+  await enterServer(phone);
+  await signIn(phone, fay.name);
+  await untilSignedIn(phone);
+  const sendToAll = async () => {
+    for (const { name } of friends) await page.getByRole("checkbox", { name }).click();
+    await button(phone, "Send (3)").click();
+  };
+
+  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await button(phone, "Gus Moor").click();
+  await button(phone, "Share").click();
+  await sendToAll();
+  await button(phone, "Back").last().click();
+  await untilAllHave("velmar-chat://contact?");
+
+  await button(phone, "Back").click();
+  await button(phone, /^Groups/).click();
+  await button(phone, /^Moors/).click();
+  await button(phone, "Share group").click();
+  const share = button(phone, "Share invite link");
+  await share.click();
+  await sendToAll();
+  await page.getByText("Shared", { exact: true }).first().waitFor();
+  await page.context().setOffline(true);
+  await expect.poll(() => share.isDisabled()).toBe(true);
+  await page.keyboard.press("Escape");
+  await page.getByRole("checkbox").first().waitFor({ state: "detached" });
+  await page.context().setOffline(false);
+  await untilAllHave("velmar-chat://group?");
   await Promise.all(people.map((person) => person.leave()));
 });

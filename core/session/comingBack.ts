@@ -41,7 +41,7 @@ export async function againWhenBack<Result>(
 /** What is on its way when the line breaks or stalls goes out later: whoever sent it again would send it twice. */
 export async function sendThrough(
   session: Line,
-  signal: AbortSignal,
+  signal: AbortSignal | undefined,
   send: () => Promise<unknown>,
 ): Promise<void> {
   try {

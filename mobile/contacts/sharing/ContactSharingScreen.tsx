@@ -5,6 +5,7 @@ import type { ImRecipient } from "../../../core/messages/recipient";
 import { againWhenBack, sendThrough, untilBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
 import { contactShareLink } from "../../../core/social/contacts/shareLinks";
+import { bindSession } from "../../../core/social/workflows/sessionBinding";
 import { useDirectoryAction } from "../../groups/useDirectoryAction";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
@@ -68,11 +69,11 @@ export function ContactSharingScreen({ contact }: { readonly contact: ContactRou
   const send = () => {
     if (!canSend || !active) return;
     Keyboard.dismiss();
-    void action.run(async (signal) => {
+    void action.run(async () => {
       const { userId, displayName } = contact;
       // In here, so that a contact whose fields don't fit is told of.
       const text = contactShareLink({ instanceId: instance.instanceId, userId, displayName });
-      return shareContactText(session, text, [...picked.values()], signal);
+      return shareContactText(session, text, [...picked.values()]);
     }, report);
   };
 
@@ -154,32 +155,27 @@ interface ContactShareOutcome {
 
 type Session = Pick<SessionController, "snapshot" | "subscribe" | "openConversation" | "sendText">;
 
-/** Sends the text to one target after another. Another sign-in ends it before the next one. */
+/** Sends the text to one target after another, also when the page is left. Another sign-in ends it. */
 async function shareContactText(
   session: Session,
   text: string,
   targets: readonly ShareTarget[],
-  signal: AbortSignal,
 ): Promise<ContactShareOutcome> {
-  const { generation, scope } = session.snapshot;
-  const isCurrent = () =>
-    !signal.aborted &&
-    session.snapshot.generation === generation &&
-    session.snapshot.scope?.scopeKey === scope?.scopeKey;
+  const { isCurrent } = bindSession(session);
   let sent = 0;
   let failed = 0;
   for (const target of targets) {
-    await untilBack(session, signal);
+    await untilBack(session);
     if (!isCurrent()) break;
     try {
       const { id, recipient } =
         target.kind === "conversation"
           ? target.conversation
-          : await againWhenBack(session, signal, () =>
+          : await againWhenBack(session, undefined, () =>
               session.openConversation({ kind: "user", id: target.contact.userId }),
             );
       const send = () => session.sendText({ conversationId: id, recipient, text });
-      await sendThrough(session, signal, send);
+      await sendThrough(session, undefined, send);
       sent += 1;
     } catch {
       // Counted: the page tells how many went out.

@@ -68,7 +68,7 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
   const send = () => {
     if (!canSend) return;
     void action.run(
-      async (signal) => {
+      async () => {
         Keyboard.dismiss();
         setStarted(true);
         try {
@@ -76,14 +76,14 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
             session,
             invitation,
             [...picked.values()],
-            signal,
+            undefined,
             (result) => setResults((before) => new Map(before).set(result.conversationId, result)),
           );
         } catch (failure) {
           // Nothing was sent: it can be tried again from here.
           const isRepeatable =
             failure instanceof CoreError && failure.code === "GROUP_INVITATION_READ_FAILED";
-          if (isRepeatable && !signal.aborted) setStarted(false);
+          if (isRepeatable) setStarted(false);
           throw failure;
         }
       },
@@ -93,7 +93,7 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
     );
   };
 
-  // Whoever does not want to wait for the line leaves the rest unsent.
+  // Nobody has to wait for the line here: what is left goes out when it is back.
   const close = () => {
     if (!action.busy || !ready) onClose();
   };
