@@ -46,10 +46,9 @@ export function FriendRequestAction({
   const sent = sentTo === target;
   if (!groupFriendRequestAllowed(groupId, details)) return null;
 
-  const send = async (signal: AbortSignal): Promise<boolean> => {
+  const send = async (): Promise<boolean> => {
     if (groupId !== undefined) {
       const latest = await readNativeGroupProfile(session, groupId);
-      if (signal.aborted) return false;
       const isSameGroup = latest.createdAtMs === details?.createdAtMs;
       if (!isSameGroup || !groupFriendRequestAllowed(groupId, latest)) {
         void group.refresh();

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { ImRecipient } from "../../../core/messages/recipient";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -16,13 +16,6 @@ export function useProfileMute(
   const targetKey = `${snapshot.generation}:${target.kind}:${target.id}`;
   const [wanted, setWanted] = useState<{ readonly targetKey: string; readonly value: boolean }>();
   const isBusy = useRef(false);
-  const isMounted = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
 
   const known = conversation?.notificationsMuted ?? false;
   const isWanted = wanted?.targetKey === targetKey;
@@ -33,7 +26,7 @@ export function useProfileMute(
     if (!ready || isBusy.current) return;
     isBusy.current = true;
     const { generation } = session.snapshot;
-    const isCurrent = () => isMounted.current && session.snapshot.generation === generation;
+    const isCurrent = () => session.snapshot.generation === generation;
     setWanted({ targetKey, value: !muted });
     try {
       const { id } = conversation ?? (await session.openConversation(target));

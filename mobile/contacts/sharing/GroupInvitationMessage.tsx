@@ -62,14 +62,13 @@ function InvitationCard(props: InvitationCardProps) {
     const tap = latestInvitation.current;
     const isLatest = () => latestInvitation.current === tap;
     void action.run(
-      async (signal) => {
-        const isCurrent = () => !signal.aborted && isLatest();
+      async () => {
         try {
-          return await openGroupInvitation(session, invitation, digest.randomUuid(), isCurrent);
+          return await openGroupInvitation(session, invitation, digest.randomUuid(), isLatest);
         } catch (failure) {
           // The page of the group offers the check of a join whose outcome was not seen.
           workflow.hydratePendingJoins();
-          if (isCurrent()) throw failure;
+          if (isLatest()) throw failure;
           return undefined;
         }
       },
