@@ -29,10 +29,14 @@ export async function againWhenBack<Result>(
   task: () => Promise<Result>,
 ): Promise<Result> {
   await untilBack(session, signal);
+  const { recoveryRevision } = session.snapshot;
   try {
     return await task();
   } catch (failure) {
-    if (signal?.aborted || !isComingBack(session.snapshot.phase)) throw failure;
+    const { phase, recoveryRevision: latest } = session.snapshot;
+    // It may be back before the failure is heard of.
+    const isBroken = isComingBack(phase) || latest !== recoveryRevision;
+    if (signal?.aborted || !isBroken) throw failure;
     await untilBack(session, signal);
     return task();
   }
