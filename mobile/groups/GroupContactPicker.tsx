@@ -73,7 +73,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
   const [draft] = useState(createSearchDraft);
   const action = useAction(scope);
   const { busy } = action;
-  // Whoever does not want to wait for the line leaves the rest unsent.
+  // Nobody has to wait for the line here: what is left goes out when it is back.
   const isHeld = busy && ready;
   const motion = useSheetMotion(isHeld, props.close);
   const titleFor = useContactTitle();
@@ -134,7 +134,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
     const report = (userId: string, status: InvitationSendStatus) =>
       setStatuses((current) => new Map(current).set(userId, status));
     void action.run(
-      (signal) => sendFriendInvitations(session, invitation, recipients, signal, report),
+      () => sendFriendInvitations(session, invitation, recipients, report),
       (isComplete) => {
         if (isComplete && !unresolved) motion.finish(sent);
       },
@@ -176,7 +176,13 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
         includeTopInset={false}
         title={title}
         literalTitle
-        left={<HeaderButton title={t("取消")} disabled={isHeld} onPress={motion.dismiss} />}
+        left={
+          <HeaderButton
+            title={t(busy ? "关闭" : "取消")}
+            disabled={isHeld}
+            onPress={motion.dismiss}
+          />
+        }
         right={
           <HeaderButton
             title={choose("完成", "Done")}

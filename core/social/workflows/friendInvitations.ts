@@ -17,12 +17,10 @@ export async function sendFriendInvitations(
   >,
   invitation: GroupInvitation,
   friendIds: readonly string[],
-  signal: AbortSignal | undefined,
   onStatus: (friendId: string, status: InvitationSendStatus) => void,
 ): Promise<boolean> {
   const { scope, isCurrent } = bindSession(session);
-  const isWanted = () =>
-    !signal?.aborted && scope?.instanceId === invitation.instanceId && isCurrent();
+  const isWanted = () => scope?.instanceId === invitation.instanceId && isCurrent();
   const assertWanted = () => {
     if (!isWanted()) throw new CoreError("REQUEST_CANCELLED", "操作已取消。");
   };
@@ -30,7 +28,7 @@ export async function sendFriendInvitations(
   for (const id of friendIds) {
     assertWanted();
     try {
-      const chat = await againWhenBack(session, signal, () =>
+      const chat = await againWhenBack(session, undefined, () =>
         session.openConversation({ kind: "user", id }, { isCurrent: isWanted }),
       );
       assertWanted();
@@ -41,12 +39,8 @@ export async function sendFriendInvitations(
     }
   }
   if (chats.size === 0) return false;
-  const results = await shareGroupInvitation(
-    session,
-    invitation,
-    [...chats.values()],
-    signal,
-    (result) => onStatus(chats.get(result.conversationId)?.recipient.id ?? "", result),
+  const results = await shareGroupInvitation(session, invitation, [...chats.values()], (result) =>
+    onStatus(chats.get(result.conversationId)?.recipient.id ?? "", result),
   );
   return (
     results.length === friendIds.length && results.every(({ status }) => status === "confirmed")

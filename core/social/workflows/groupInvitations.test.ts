@@ -66,8 +66,7 @@ const chats = (...ids: string[]) =>
   ids.map((id) => ({ id, recipient: { kind: "user" as const, id } }));
 
 describe("sharing an invitation", () => {
-  const share = (ids: string[], signal?: AbortSignal) =>
-    shareGroupInvitation(session, invitation, chats(...ids), signal);
+  const share = (ids: string[]) => shareGroupInvitation(session, invitation, chats(...ids));
 
   it("tells of every chat how it went", async () => {
     const stranger = toCoreError({ code: 17003, message: "NOT_FRIEND" });
@@ -99,12 +98,8 @@ describe("sharing an invitation", () => {
   it("ends with the sign-in", async () => {
     sends = { b: () => (generation = 2) };
     const reported: InvitationSendStatus[] = [];
-    const sharing = shareGroupInvitation(
-      session,
-      invitation,
-      chats("a", "b", "c"),
-      undefined,
-      (result) => reported.push(result),
+    const sharing = shareGroupInvitation(session, invitation, chats("a", "b", "c"), (result) =>
+      reported.push(result),
     );
     await expect(sharing).rejects.toThrow("操作已取消。");
     expect([sent.length, reported.length]).toEqual([2, 1]);
@@ -113,9 +108,7 @@ describe("sharing an invitation", () => {
   it("reaches friends in their chats", async () => {
     const statuses = new Map<string, InvitationSendStatus>();
     const invite = (...ids: string[]) =>
-      sendFriendInvitations(session, invitation, ids, undefined, (id, status) =>
-        statuses.set(id, status),
-      );
+      sendFriendInvitations(session, invitation, ids, (id, status) => statuses.set(id, status));
     sends = { "chat-b": new Error("lost"), "chat-c": filtered };
     expect(await invite("a", "b", "c", "stranger")).toBe(false);
     expect([...statuses].map(([id, { status }]) => `${id} ${status}`).sort()).toEqual([

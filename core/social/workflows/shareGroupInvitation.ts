@@ -37,7 +37,6 @@ export async function shareGroupInvitation(
   session: SharingSession,
   invitation: GroupInvitation,
   chats: readonly InvitedChat[],
-  signal: AbortSignal | undefined,
   onResult?: (result: InvitationShareResult) => void,
 ): Promise<InvitationShareResult[]> {
   const isCountable = chats.length >= 1 && chats.length <= MAX_SHARED_CHATS;
@@ -46,7 +45,7 @@ export async function shareGroupInvitation(
   }
   const { scope, isCurrent } = bindSession(session);
   const assertWanted = () => {
-    const isWanted = !signal?.aborted && scope?.instanceId === invitation.instanceId && isCurrent();
+    const isWanted = scope?.instanceId === invitation.instanceId && isCurrent();
     if (!isWanted) throw new Error("操作已取消。");
   };
   assertWanted();
@@ -57,7 +56,7 @@ export async function shareGroupInvitation(
   const text = groupInvitationLink({ ...invitation, name: group.name });
   const results: InvitationShareResult[] = [];
   for (const chat of chats) {
-    await untilBack(session, signal);
+    await untilBack(session);
     assertWanted();
     const result = await sendInto(session, chat, text);
     assertWanted();

@@ -72,12 +72,8 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
         Keyboard.dismiss();
         setStarted(true);
         try {
-          return await shareGroupInvitation(
-            session,
-            invitation,
-            [...picked.values()],
-            undefined,
-            (result) => setResults((before) => new Map(before).set(result.conversationId, result)),
+          return await shareGroupInvitation(session, invitation, [...picked.values()], (result) =>
+            setResults((before) => new Map(before).set(result.conversationId, result)),
           );
         } catch (failure) {
           // Nothing was sent: it can be tried again from here.

@@ -116,13 +116,7 @@ it("an invitation leads to a request, which is followed over a restart until it 
   const invitation = { ...shared, groupCreatedAtMs: group.createdAtMs };
   let cleo = await signUp(service, "Cleo");
   await befriend(ann, cleo);
-  const isSent = await sendFriendInvitations(
-    ann.session,
-    invitation,
-    [cleo.id],
-    undefined,
-    () => {},
-  );
+  const isSent = await sendFriendInvitations(ann.session, invitation, [cleo.id], () => {});
   expect(isSent).toBe(true);
   const received = await cleo.until(({ messages }) =>
     messages.flatMap((m) => (m.kind === "text" && parseGroupInvitation(m.text)) || []).at(0),
