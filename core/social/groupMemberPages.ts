@@ -19,26 +19,21 @@ export function matchesGroupMemberFilter(
   return filter === "all" || member.role !== "member";
 }
 
-/** Compares as the service does: only the letters A to Z lose their case. */
+/** Compares in capitals: what a small letter looks like depends on those beside it, as with "ς" and "σ". */
 export function matchesGroupMemberQuery(
-  member: Pick<GroupMember, "displayName">,
-  query: string | undefined,
+  { displayName }: Pick<GroupMember, "displayName">,
+  query = "",
 ): boolean {
-  return !query || lowerAscii(member.displayName).includes(lowerAscii(query));
+  return displayName.toUpperCase().includes(query.toUpperCase());
 }
 
 /** Filters a loaded member list while the user types. */
 export function selectMatchingGroupMembers(
   query: string | undefined,
 ): (members: readonly GroupMember[]) => readonly GroupMember[] {
-  const sought = lowerAscii(query ?? "");
   return selectPageRows((member: GroupMember) =>
-    lowerAscii(member.displayName).includes(sought) ? member : undefined,
+    matchesGroupMemberQuery(member, query) ? member : undefined,
   );
-}
-
-function lowerAscii(text: string): string {
-  return text.replace(/[A-Z]+/g, (capitals) => capitals.toLowerCase());
 }
 
 /** True when the page would show an ordinary member a list that the group hides. */

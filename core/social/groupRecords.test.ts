@@ -51,9 +51,10 @@ describe("a search among members", () => {
     );
   });
 
-  it("folds Latin capitals and no others", () => {
+  it("takes no account of capitals", () => {
     expect(matchesGroupMemberQuery({ displayName: "ANNA" }, "nna")).toBe(true);
-    expect(matchesGroupMemberQuery({ displayName: "Ω" }, "ω")).toBe(false);
+    expect(matchesGroupMemberQuery({ displayName: "Ω" }, "ω")).toBe(true);
+    expect(matchesGroupMemberQuery({ displayName: "ΟΔΥΣΣΕΑΣ" }, "ΟΔΥΣ")).toBe(true);
     expect(matchesGroupMemberQuery({ displayName: "x" }, undefined)).toBe(true);
   });
 

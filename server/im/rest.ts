@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/openim/library/values";
+import { matchesGroupMemberQuery } from "../../core/social/groupMemberPages";
 import { badArgument, notFound, ServiceError, tooMuch } from "../failures";
 import type { Hub } from "../Hub";
 import { sessionOfImToken } from "../home/sessions";
@@ -118,15 +119,19 @@ const CALLS: Record<string, RestCall> = {
     z.object({
       groupID,
       keyword: text(256),
+      anyCase: z.boolean().optional(),
       pagination: z.object({
         pageNumber: sequence,
         showNumber: z.number().int().min(1).max(1000),
       }),
     }),
-    (hub, own, { groupID: id, keyword, pagination }) => {
+    (hub, own, { groupID: id, keyword, anyCase, pagination }) => {
       const { pageNumber, showNumber } = pagination;
-      const found = readableMembers(hub, id, own).filter((member) =>
-        matchesNickname(member, keyword),
+      const found = readableMembers(hub, id, own).filter(
+        (member) =>
+          matchesNickname(member, keyword) ||
+          // Apps of earlier versions refuse the whole answer then.
+          (anyCase && matchesGroupMemberQuery({ displayName: member.nickname }, keyword)),
       );
       const start = (pageNumber - 1) * showNumber;
       return { total: found.length, members: found.slice(start, start + showNumber) };

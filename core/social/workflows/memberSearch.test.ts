@@ -38,7 +38,12 @@ describe("a search on the server", () => {
   it("asks for one page, and gets all of it", async () => {
     const five = Array.from({ length: 5 }, () => ({}));
     expect(await search({ total: 45, members: five })).toEqual({
-      asked: { groupID: "g", keyword: "an", pagination: { pageNumber: 3, showNumber: 20 } },
+      asked: {
+        groupID: "g",
+        keyword: "an",
+        anyCase: true,
+        pagination: { pageNumber: 3, showNumber: 20 },
+      },
       count: 5,
     });
     expect((await search({ total: 40, members: null })).count).toBe(0);

@@ -44,6 +44,7 @@ export async function readServerGroupMemberSearch(
     body: {
       groupID: groupId,
       keyword: query,
+      anyCase: true,
       pagination: { pageNumber: offset / limit + 1, showNumber: limit },
     },
     transport,

@@ -192,6 +192,15 @@ it("people ask to join, are let in, found, removed, and leave", async () => {
   expect(await details(ann)).toMatchObject({ status: "dismissed", membership: "not-joined" });
 });
 
+it("finds a member in small letters, whatever the alphabet", async () => {
+  const { userId, joinedAtMs } = await member(ann, ben);
+  const named = { userId, joinedAtMs, nickname: "Ольга" };
+  await ann.session.setGroupMemberNickname({ ...operation(), ...named });
+  const search = { groupId: group.id, limit: 10, query: "оль" };
+  const found = await vi.waitFor(() => ann.session.listGroupMembers(search));
+  expect(found.items).toMatchObject([{ userId }]);
+});
+
 it("of two who answer a request at once, one hears that the other has done it", async () => {
   const { joinedAtMs } = await member(ann, ben);
   const promotion = { userId: ben.id, joinedAtMs, role: "admin" as const };
