@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -11,8 +12,9 @@ const button = (page: Page, name: string | RegExp) =>
   page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
 
 /** Somebody's phone, with the list of groups open. */
-async function groupsOf({ name }: Correspondent): Promise<Page> {
+async function groupsOf({ name }: Correspondent, roundTripMs = 0): Promise<Page> {
   const phone = await app.openPhone();
+  if (roundTripMs > 0) await withSlowLine(phone.page, roundTripMs);
   await enterServer(phone);
   await signIn(phone, name);
   await untilSignedIn(phone);
@@ -84,4 +86,38 @@ test("a stranger asks to join, is let in by a manager, and a changed rule lets t
   await button(next, "Open Group Chat").click();
   await next.getByLabel("Message", { exact: true }).waitFor();
   await Promise.all(people.map((person) => person.leave()));
+});
+
+test("what is asked, answered or changed holds although its page is left at once", async () => {
+  const ann = await Correspondent.register(app.server.origin, "Ann Bay");
+  const ben = await Correspondent.register(app.server.origin, "Ben Bay");
+  const groupID = randomUUID();
+  const groupInfo = { groupID, groupName: "Bay club", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [], groupInfo });
+  const [owner, stranger] = await Promise.all([groupsOf(ann, 500), groupsOf(ben, 500)]);
+  const agree = async (page: Page, choice: string) => {
+    await page.getByRole("dialog").getByRole("button", { name: choice }).click();
+    await button(page, "Back").last().click();
+  };
+
+  await button(stranger, /^Join a Group/).click();
+  await stranger.getByLabel("Full Group ID").fill(groupID);
+  await button(stranger, "Find Group").click();
+  await button(stranger, "Send Join Request").click();
+  await agree(stranger, "Confirm");
+  const asked = { groupIDs: [groupID], handleResults: [], offset: 0, count: 9 };
+  const requests = () => ann.im.getGroupApplicationListAsRecipient(asked);
+  await expect.poll(requests).toHaveLength(1);
+
+  await button(owner, /^Bay club/).click();
+  await owner.getByRole("switch", { name: "Public group" }).click();
+  await button(owner, "Back").last().click();
+  await expect.poll(() => ann.api.getGroupVisibility(groupID)).toMatchObject({ isPublic: true });
+  await button(owner, /^Bay club/).click();
+  await button(owner, /^Join Requests/).click();
+  await button(owner, /Ben Bay/).click();
+  await button(owner, "Accept Request").click();
+  await agree(owner, "Accept");
+  await owner.getByText("No Pending Requests").waitFor();
+  await Promise.all([ann, ben].map((person) => person.leave()));
 });

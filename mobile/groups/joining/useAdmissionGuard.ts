@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "react";
 import { useProduct } from "../../ui/page/productContext";
 import { type AdmissionCheck, AdmissionGuard } from "./AdmissionGuard";
 
-/** Every asynchronous step of a page about joining takes a check first, and asks it after each wait. */
+/** What a page about joining does after a wait takes a check first, and asks it then; what was agreed to goes on. */
 export function useAdmissionGuard(pageKey: string) {
   const { session, snapshot, instance, active, ready } = useProduct();
   const [guard] = useState(() => new AdmissionGuard());

@@ -116,17 +116,18 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
   }, [active, ready]);
 
   /** Both through the readers that the page has at that moment. */
-  const readCurrentNativeGroupReview = async (check: AdmissionCheck) => {
+  const readCurrentNativeGroupReview = async () => {
     const [details, request] = await Promise.all([
       newest.current.refresh(),
       newestApplication.current.refresh(),
     ]);
-    return details && request !== undefined && check() ? { details, request } : undefined;
+    return details && request !== undefined ? { details, request } : undefined;
   };
 
-  const answer = (input: RespondGroupApplicationInput, label: string, check: AdmissionCheck) =>
+  /** Goes on when the page is left. */
+  const answer = (input: RespondGroupApplicationInput, label: string) =>
     void action.run(async () => {
-      const review = await readCurrentNativeGroupReview(check);
+      const review = await readCurrentNativeGroupReview();
       if (!review || !held || !response) return;
       if (!canAnswerNow(review.details, held, review.request)) {
         action.setError(CHANGED_SINCE);
@@ -143,8 +144,8 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
         response.operationId = undefined;
         touch();
       }
-      if (check()) await newestApplication.current.refresh();
-      if (check()) await newestMembership.current.refresh();
+      await newestApplication.current.refresh();
+      await newestMembership.current.refresh();
     });
 
   const ask = (
@@ -185,7 +186,7 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
       {
         text: isAccept ? choose("接受", "Accept") : choose("拒绝", "Reject"),
         style: isAccept ? "default" : "destructive",
-        onPress: () => check() && answer(input, label, check),
+        onPress: () => check() && answer(input, label),
       },
     ]);
   };
@@ -196,7 +197,7 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
     let agreed: { details: GroupDetails; request: GroupApplication } | undefined;
     void action
       .run(async () => {
-        const review = await readCurrentNativeGroupReview(check);
+        const review = await readCurrentNativeGroupReview();
         if (!review) return;
         const { details, request } = review;
         if (canAnswerNow(details, held, request)) agreed = { details, request };

@@ -78,17 +78,18 @@ export function useJoinGroup(groupId: string) {
     return () => withdraw.current?.();
   }, [active, ready]);
 
-  const readBoth = async (check: AdmissionCheck) => {
+  const readBoth = async () => {
     const [group, application] = await Promise.all([
       newest.current.refresh(),
       newestOwn.current.refresh(),
     ]);
-    return group && application !== undefined && check() ? { group, application } : undefined;
+    return group && application !== undefined ? { group, application } : undefined;
   };
 
-  const submit = (agreed: GroupDetails, check: AdmissionCheck) =>
+  /** Goes on when the page is left. */
+  const submit = (agreed: GroupDetails) =>
     void action.run(async () => {
-      const read = await readBoth(check);
+      const read = await readBoth();
       if (!read) return;
       const { group, application } = read;
       const isAsAgreed =
@@ -117,7 +118,7 @@ export function useJoinGroup(groupId: string) {
         draft.joinOperationId = undefined;
         touch();
       }
-      if (check()) await newestOwn.current.refresh();
+      await newestOwn.current.refresh();
     });
 
   const ask = (group: GroupDetails, check: AdmissionCheck) => {
@@ -142,7 +143,7 @@ export function useJoinGroup(groupId: string) {
           ];
     withdraw.current = prompt(title, text, [
       { text: t("取消"), style: "cancel", isPreferred: true },
-      { text: choose("确认", "Confirm"), onPress: () => check() && submit(group, check) },
+      { text: choose("确认", "Confirm"), onPress: () => check() && submit(group) },
     ]);
   };
 
@@ -152,7 +153,7 @@ export function useJoinGroup(groupId: string) {
     let agreed: GroupDetails | undefined;
     void action
       .run(async () => {
-        const read = await readBoth(check);
+        const read = await readBoth();
         if (!read) return;
         if (canJoinNow(read.group, read.application, expected)) agreed = read.group;
         else action.setError(CHANGED);

@@ -60,9 +60,8 @@ export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHand
 
   const refresh = async () => (isReadable ? reading.refresh() : undefined);
   const run = async (request: GroupOperationRequest, label: string, targetName?: string) => {
-    if (!isReadable || request.input.groupId !== groupId) return false;
     const isConfirmed = await store.run(request, label, targetName);
-    void reading.refresh();
+    void refresh();
     return isConfirmed;
   };
   const check = async () => {
