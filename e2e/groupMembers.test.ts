@@ -4,6 +4,7 @@ import { afterEach, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { openGroupProfile } from "./groupSteps";
+import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -88,6 +89,28 @@ test("what managers do with members shows on every phone, and nobody loses what 
   await answer(admin, "Confirm");
   await admin.getByText("This Member Has Left").waitFor();
   await expect.poll(() => nickname.count()).toBe(0);
+});
+
+test("a member is removed although somebody joins, and the page is left, in the same second", async () => {
+  const [ann, ben, cat] = [await join("Ann Bank"), await join("Ben Bank"), await join("Cat Bank")];
+  for (const friend of [ben, cat]) await ann.befriend(friend);
+  const { groupID } = await createGroup(ann, "Bank club", [ben.id]);
+  const phone = await app.openPhone();
+  const { page } = phone;
+  const line = await withSlowLine(page, 1000);
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await untilSignedIn(phone);
+  await openGroupProfile(page, "Bank club");
+  await button(page, /^Members/).click();
+  await button(page, /Ben Bank$/).click();
+  await button(page, "Remove from Group").click();
+  const word = line.arrival(cat.id);
+  await ann.im.inviteUserToGroup({ groupID, userIDList: [cat.id], reason: "" });
+  await word;
+  await answer(page, "Confirm");
+  await button(page, "Back").last().click();
+  await expect.poll(() => ben.im.isJoinGroup(groupID)).toBe(false);
 });
 
 test("a group is handed over, left and dismissed, each after a question", async () => {

@@ -8,7 +8,7 @@ export type IsStillCurrent = () => boolean;
 /** What a page that changes a group prepares: reads, questions, requests, one task at a time. */
 export type GroupPreparation = ReturnType<typeof useGroupPreparation>;
 
-/** A task asks after each of its waits whether it is still current, and stops quietly when it is not. */
+/** A task asks after its waits whether it is still current before it puts a question. What was agreed to goes on. */
 export function useGroupPreparation(pageKey: string) {
   const { session, snapshot, active, ready } = useProduct();
   const { scope, generation } = snapshot;

@@ -126,9 +126,8 @@ export function useGroupInfoEdit(groupId: string) {
 
   const save = () => {
     if (!draft || !isEditable || hasConflict) return;
-    void preparation.run(async (isCurrent) => {
+    void preparation.run(async () => {
       const fresh = await newest.current.refresh();
-      if (!isCurrent()) return;
       if (!fresh || !canManageGroup(fresh)) return preparation.setError(NOT_ALLOWED);
       if (groupInfoConflicts(draft, fresh)) return preparation.setError(CHANGED);
       const patch = groupInfoPatch(draft);

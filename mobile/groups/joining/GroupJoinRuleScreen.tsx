@@ -25,7 +25,6 @@ import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import { AdmissionAvailability, WorkflowReadState } from "./AdmissionNotices";
 import { AdmissionOperationState } from "./AdmissionOperationState";
 import { JOIN_RULES } from "./admissionTexts";
-import { useAdmissionGuard } from "./useAdmissionGuard";
 
 /** How people join the group from now on. */
 export function GroupJoinRuleScreen({ groupId }: { readonly groupId: string }) {
@@ -140,7 +139,6 @@ function useJoinRule(groupId: string) {
   const { choose } = useLocale();
   const workflow = useNativeGroupWorkflow(groupId);
   const { details, readError, operation, admission, touch } = workflow;
-  const { capture } = useAdmissionGuard(`rule:${groupId}`);
   const action = useAction(groupId);
   const newest = useLatest(workflow);
   const drafts = admission.get(groupId);
@@ -194,13 +192,12 @@ function useJoinRule(groupId: string) {
     action.setError("");
   };
   const save = () => {
-    const check = capture();
-    if (!canSave || !edit || !check()) return;
+    if (!canSave || !edit) return;
     const { value, base, groupCreatedAtMs } = edit;
     void action.run(
       async () => {
         const fresh = await newest.current.refresh();
-        if (!fresh || !check()) return false;
+        if (!fresh) return false;
         const isUnchanged =
           canManageGroup(fresh) &&
           fresh.createdAtMs === groupCreatedAtMs &&
@@ -223,7 +220,7 @@ function useJoinRule(groupId: string) {
           edit.submittedOperationId = undefined;
           touch();
         }
-        return outcome === "confirmed" && check();
+        return outcome === "confirmed";
       },
       (isSaved) => {
         if (isSaved) action.setNotice("已保存。");

@@ -17,7 +17,6 @@ import {
   sameNativeGroupMember,
 } from "../memberPresence";
 import { runOperation } from "../runOperation";
-import type { IsStillCurrent } from "../useGroupPreparation";
 import { type MemberChange, type MemberIntent, memberChange } from "./memberChange";
 import type { GroupMemberView } from "./useGroupMember";
 import type { MemberNickname } from "./useMemberNickname";
@@ -58,12 +57,11 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
     void latest.current.page.refresh();
   };
 
-  const readTarget = async (isCurrent: IsStillCurrent): Promise<Target | undefined> => {
+  const readTarget = async (): Promise<Target | undefined> => {
     const [details, presences] = await Promise.all([
       workflow.current.refresh(),
       readSettled(() => session.lookupGroupMembers({ groupId, userIds: [userId] })),
     ]);
-    if (!isCurrent()) return undefined;
     const presence = nativeGroupMemberPresence(groupId, userId, presences);
     if (!details || !canManageGroup(details)) {
       preparation.setError(
@@ -87,21 +85,16 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
     return undefined;
   };
 
-  const send = async (
-    { request, title }: MemberChange,
-    { displayName }: GroupMember,
-    isCurrent: IsStillCurrent,
-  ) => {
+  const send = async ({ request, title }: MemberChange, { displayName }: GroupMember) => {
     const outcome = await runOperation(workflow, request, choose(...title), displayName);
-    if (!isCurrent()) return;
     if (outcome === "refused") refuse(CHANGED_SINCE);
     else void latest.current.page.refresh();
   };
 
-  /** The answer to the question, for the member as they were when it was asked. */
+  /** The answer to the question, for the member as they were when it was asked. Goes on when the page is left. */
   const confirm = (change: MemberChange, asked: GroupMember) =>
-    preparation.run(async (isCurrent) => {
-      const target = await readTarget(isCurrent);
+    preparation.run(async () => {
+      const target = await readTarget();
       if (!target) return;
       const { details, member } = target;
       const { request } = change;
@@ -112,7 +105,7 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
         (request.kind !== "transfer-owner" ||
           nativeGroupOwnerTransferUnchanged(request.input, asked.role, details, member)) &&
         groupManagementAllowed(request, details, [{ userId, state: "member", member }]);
-      if (isUnchanged) await send(change, member, isCurrent);
+      if (isUnchanged) await send(change, member);
       else refuse(CHANGED_SINCE);
     });
 
@@ -122,7 +115,7 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
     const createdAtMs = view.workflow.details?.createdAtMs;
     if (!shown) return;
     void preparation.run(async (isCurrent) => {
-      const target = await readTarget(isCurrent);
+      const target = await readTarget();
       if (!target) return;
       const { details, member } = target;
       const isSameMute = intent.kind !== "mute" || member.muteUntilMs === shown.muteUntilMs;
@@ -147,9 +140,10 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
         return;
       }
       if (withoutPrompt) {
-        await send(change, member, isCurrent);
+        await send(change, member);
         return;
       }
+      if (!isCurrent()) return;
       const { title, message } = change;
       const agree = intent.kind === "transfer" ? title : (["确认", "Confirm"] as const);
       withdraw.current = prompt(
@@ -188,13 +182,12 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
       );
       return;
     }
-    void preparation.run(async (isCurrent) => {
+    void preparation.run(async () => {
       Keyboard.dismiss();
       nickname.submit(clientOperationId);
       const label = choose("修改群昵称", "Change group nickname");
       const request = { kind: "member-nickname", input: input.data } as const;
       const outcome = await runOperation(workflow, request, label, member.displayName);
-      if (!isCurrent()) return;
       if (outcome === "refused") refuse(CHANGED_SINCE);
       else if (outcome === "confirmed") void latest.current.page.refresh();
     });
