@@ -121,3 +121,21 @@ test("what is asked, answered or changed holds although its page is left at once
   await owner.getByText("No Pending Requests").waitFor();
   await Promise.all([ann, ben].map((person) => person.leave()));
 });
+
+test("a group that came after its maker had gone back does not stand in the way of the next", async () => {
+  const ann = await Correspondent.register(app.server.origin, "Ann Sea");
+  const ben = await Correspondent.register(app.server.origin, "Ben Sea");
+  await ann.befriend(ben);
+  const page = await groupsOf(ann, 500);
+  await button(page, "New").click();
+  await page.getByLabel("Group Name").fill("Sea club");
+  await button(page, "Create Group").click();
+  const sheet = page.getByRole("dialog");
+  await sheet.getByRole("button", { name: "Ben Sea", exact: true }).click();
+  await sheet.getByRole("button", { name: "Done" }).click();
+  await button(page, "Back").last().click();
+  await button(page, /^.?Sea club/).waitFor();
+  await button(page, "New").click();
+  await page.getByLabel("Group Name").fill("Lake club");
+  await Promise.all([ann, ben].map((person) => person.leave()));
+});

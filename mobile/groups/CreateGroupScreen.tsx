@@ -52,16 +52,18 @@ export function CreateGroupScreen({ routeVisible, onCreated }: CreateGroupScreen
     setHeldTitle(undefined);
   }, [active]);
 
-  const resolve = async (request: GroupCreationRequest): Promise<Created> => {
+  const resolve = async (request: GroupCreationRequest) => {
     const { clientRequestId } = "submit" in request ? request.submit : request.check.input;
     const { id } = await resolveNativeGroupCreation(session, request, setCreationReceipt);
-    return { clientRequestId, chat: await session.openConversation({ kind: "group", id }) };
-  };
-  const finish = ({ clientRequestId, chat }: Created) => {
-    onCreated(chat);
+    const chat = await session.openConversation({ kind: "group", id });
+    // Also when nobody waits for it any more: the group is among the chats.
     setCreationReceipt((held) =>
       held?.input.clientRequestId === clientRequestId ? undefined : held,
     );
+    return chat;
+  };
+  const finish = (chat: ConversationSummary) => {
+    onCreated(chat);
     clear();
   };
   const run = (request: GroupCreationRequest) => {
@@ -130,9 +132,4 @@ export function CreateGroupScreen({ routeVisible, onCreated }: CreateGroupScreen
       ) : null}
     </View>
   );
-}
-
-interface Created {
-  readonly clientRequestId: string;
-  readonly chat: ConversationSummary;
 }
