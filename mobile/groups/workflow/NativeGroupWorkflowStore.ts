@@ -263,7 +263,7 @@ export class NativeGroupWorkflowStore {
   ): Promise<boolean> {
     const { groupId } = request.input;
     if (!this.ready() || this.#locks.has(groupId) || this.blocked(groupId)) return false;
-    this.#releaseConfirmedJoin(groupId);
+    this.#releaseConfirmed(groupId);
     const record = this.management.begin(request, label, targetName);
     return this.#locked(groupId, async () => {
       this.touch();
@@ -324,9 +324,16 @@ export class NativeGroupWorkflowStore {
   }
 
   /** Once another operation takes its place, nothing could tell any more that it was confirmed. */
-  #releaseConfirmedJoin(groupId: string): void {
+  #releaseConfirmed(groupId: string): void {
     const record = this.#operation(groupId);
-    if (record?.state === "confirmed" && record.request.kind === "join") this.#release(record);
+    if (record?.state !== "confirmed") return;
+    const { clientOperationId: id } = record.request.input;
+    const drafts = this.management.get(groupId);
+    const admission = this.admission.get(groupId);
+    // What was saved is the group's own by now. Its page may have been left before it could see that.
+    if (drafts.editor?.submittedOperationId === id) drafts.editor = undefined;
+    if (admission.rule?.submittedOperationId === id) admission.rule = undefined;
+    this.#release(record);
   }
 
   /** What was prepared for it may be changed and sent again. */

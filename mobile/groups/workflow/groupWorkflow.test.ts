@@ -97,6 +97,17 @@ it("what the server refuses may be changed and sent again", async () => {
   expect(store.blocked(group.id)).toBe(false);
 });
 
+it("what was saved from a page that was left at once needs no review after the next operation", async () => {
+  const store = new NativeGroupWorkflowStore(ann.session);
+  const input = { ...operation(), name: "Rowing", joinRule: "direct" as const };
+  store.management.editor(group).submittedOperationId = input.clientOperationId;
+  store.admission.rule(group).submittedOperationId = input.clientOperationId;
+  expect(await store.run({ kind: "update-info", input }, "Update")).toBe(true);
+  await store.run({ kind: "group-mute", input: { ...operation(), muted: true } }, "Mute");
+  expect(store.management.get(group.id).editor).toBeUndefined();
+  expect(store.admission.get(group.id).rule).toBeUndefined();
+});
+
 it("an invitation whose first tap was cut off leads to the page that can check it", async () => {
   const rule = { ...operation(), groupCreatedAtMs: group.createdAtMs, joinRule: "direct" as const };
   await ann.session.updateGroupInfo(rule);
