@@ -143,21 +143,51 @@ it("a member is mentioned by the first letters of the name", async () => {
   await expect.poll(mentioned).toEqual([carla.id, "AtAllTag"]);
 });
 
-it("with keys Enter chooses the member that is offered, and then sends", async () => {
+it("with keys Enter chooses a member, however soon it comes, and then sends", async () => {
   const groupInfo = { groupID: "1000000002", groupName: "Climbers", groupType: 2, ex: "" };
   await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });
   const page = await phoneOf(ann, { isMobile: false, hasTouch: false });
   await openChat(page, "Climbers");
-  await page.keyboard.type("@b");
+  await page.keyboard.type("@");
   await page.getByRole("button", { name: /^Ben, / }).waitFor();
+  await page.keyboard.type("b");
+  // People press Enter with the last letter still held, and write on at once.
+  await page.keyboard.down("e");
   await page.keyboard.press("Enter");
-  await expect.poll(() => composer(page).inputValue()).toBe("@Ben ");
+  await page.keyboard.up("e");
+  await page.keyboard.type("come!");
+  expect(await composer(page).inputValue()).toBe("@Ben come!");
+  await page.getByLabel("Mentioned members").getByText("@Ben").waitFor();
   await page.keyboard.press("Enter");
-  await bubble(page, "@Ben").waitFor();
+  await bubble(page, "@Ben come!").waitFor();
   await page.keyboard.type("Hi @all");
-  await page.getByRole("button", { name: "All members" }).waitFor();
   await page.keyboard.press("Enter");
   await bubble(page, "Hi @all").waitFor();
+});
+
+it("Enter does not send a name that is still being looked for", async () => {
+  const groupInfo = { groupID: "1000000003", groupName: "Skiers", groupType: 2, ex: "" };
+  await ann.im.createGroup({ memberUserIDs: [ben.id, carla.id], groupInfo });
+  const phone = await app.openPhone({ isMobile: false, hasTouch: false });
+  const { page } = phone;
+  // As in a group that is too large to be read at once.
+  await page.routeWebSocket(/./, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((message) => {
+      if (!message.includes("getGroupMemberList")) server.send(message);
+    });
+  });
+  await page.reload();
+  await enterServer(phone);
+  await signIn(phone, ann.name);
+  await openChat(page, "Skiers");
+  await page.keyboard.type("@carl");
+  await page.keyboard.press("Enter");
+  expect(await composer(page).inputValue()).toBe("@carl ");
+  await page.getByRole("button", { name: /^Carla, / }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("come!");
+  expect(await composer(page).inputValue()).toBe("@Carla come!");
 });
 
 it("a message found by a search is forwarded to somebody else", async () => {

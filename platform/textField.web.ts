@@ -43,7 +43,8 @@ export const textField: TextFieldDoor = {
       // The key chooses letters that are being composed.
       if (isComposing || keyCode === COMPOSING) return;
       event.preventDefault();
-      submit();
+      // While the last letter's key is held, React tells of the caret only with this event, and draws right after it.
+      queueMicrotask(() => queueMicrotask(submit));
     },
   }),
 };

@@ -10,7 +10,6 @@ import {
 } from "react";
 import { Dimensions, Keyboard, StyleSheet, type TextInput, View } from "react-native";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
-import type { GroupMention } from "../../../core/messages/mentionRecords";
 import { draftGroupMentions } from "../../../core/messages/mentionSpans";
 import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useHeight } from "../../../platform/useHeight";
@@ -105,15 +104,15 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const caret = useFieldCaret(field, canMention);
   const panels = useComposerPanels(drafts, mediaDraft !== undefined, field, caret);
   const mention = useMentionPicker({
-    conversationId: conversation.id,
+    conversation,
     drafts,
     draft,
     caret,
     enabled: canMention && canSend && active && props.mentionsVisible && !panels.isOpen,
     events,
   });
-  /** Whom Enter chooses instead of sending. */
-  const meant = useRef<GroupMention>(undefined);
+  /** What Enter does instead of sending, while a member is being mentioned. */
+  const enter = useRef<() => void>(undefined);
 
   const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
   const makeFieldReady = useReadyField(field, isFree);
@@ -123,6 +122,8 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     events.current?.send();
     makeFieldReady();
   };
+
+  const submit = useLatest(() => (mention && enter.current ? enter.current() : send()));
 
   const latestPanels = useLatest(panels);
   useLayoutEffect(() => {
@@ -188,7 +189,9 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
           queryKey={mention.queryKey}
           selfId={user.openImUserId}
           allowAll={canNotifyAll(group)}
-          meant={meant}
+          members={mention.members}
+          enter={enter}
+          onUnknown={mention.endWord}
           onChoose={mention.choose}
           onClose={mention.close}
         />
@@ -225,7 +228,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   panels.fieldSelected(range);
                 }}
                 onFocus={panels.fieldFocused}
-                onSubmit={() => (mention && meant.current ? mention.choose(meant.current) : send())}
+                onSubmit={() => submit.current()}
                 onToggleEmoji={panels.toggleEmoji}
               />
               {isNarrow ? attachmentsButton : null}

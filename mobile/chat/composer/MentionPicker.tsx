@@ -3,6 +3,7 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import { isGroupMemberPageChanged } from "../../../core/kernel/CoreError";
 import { type GroupMention, mentionKey } from "../../../core/messages/mentionRecords";
 import type { SessionController } from "../../../core/session/SessionController";
+import type { GroupMember } from "../../../core/social/groupMembers";
 import { GroupMentionSearch } from "../../../core/social/workflows/GroupMentionSearch";
 import { textField } from "../../../platform/textField";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -10,7 +11,7 @@ import { Avatar } from "../../ui/Avatar";
 import { useStore } from "../../ui/page/useStore";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { mentionChoices } from "./mentionChoices";
+import { chosenByEnter, mentionChoices } from "./mentionChoices";
 
 export interface NativeGroupMentionPickerProps {
   readonly session: Pick<SessionController, "listGroupMembers">;
@@ -20,8 +21,12 @@ export interface NativeGroupMentionPickerProps {
   readonly queryKey: string;
   readonly selfId: string;
   readonly allowAll: boolean;
-  /** Gets whom Enter chooses. */
-  readonly meant: RefObject<GroupMention | undefined>;
+  /** All members of the group, if they are known: nobody is searched for then. */
+  readonly members: readonly GroupMember[] | undefined;
+  /** Gets what Enter does instead of sending. */
+  readonly enter: RefObject<(() => void) | undefined>;
+  /** Enter came before it was known whether this is a name. */
+  readonly onUnknown: () => void;
   readonly onChoose: (target: GroupMention) => void;
   readonly onClose: () => void;
 }
@@ -30,20 +35,24 @@ const TYPING_PAUSE_MS = 250;
 
 /** Offers the members of a group for the "@" that is being typed. */
 export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
-  const { session, groupId, query, queryKey, selfId, allowAll, meant, onChoose, onClose } = props;
+  const { session, groupId, query, queryKey, selfId, allowAll, onChoose, onClose } = props;
+  const { members, enter, onUnknown } = props;
   const theme = useTheme();
   const { choose, language, rowDirection, textAlign } = useLocale();
   const [search] = useState(
     () => new GroupMentionSearch((request) => session.listGroupMembers(request)),
   );
-  const found = useStore(search);
+  const answer = useStore(search);
+  const found = members ? { key: queryKey, items: members, loading: false } : answer;
+  const isKnown = members !== undefined;
   useEffect(() => {
+    if (isKnown) return;
     const timer = setTimeout(() => void search.search(queryKey, groupId, query), TYPING_PAUSE_MS);
     return () => {
       clearTimeout(timer);
       search.clear();
     };
-  }, [search, queryKey, groupId, query]);
+  }, [isKnown, search, queryKey, groupId, query]);
 
   const isStarted = found.key === queryKey;
   const { loading, error, nextCursor } = found;
@@ -51,15 +60,12 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const choices = isStarted
     ? mentionChoices(found, { selfId, allowAll, allLabel, query, language })
     : [];
-  // The first whose name begins so. "@" alone and "@all" are sent as they stand.
-  const begun = ` ${query}`.toLowerCase();
-  const first = choices.find(
-    (choice) =>
-      query && choice.kind === "user" && ` ${choice.displayName}`.toLowerCase().includes(begun),
-  );
+  const meant = chosenByEnter(choices, query);
+  const isLooking = !isStarted || loading;
   useLayoutEffect(() => {
-    meant.current = first;
-  }, [meant, first]);
+    if (meant) enter.current = () => onChoose(meant);
+    else enter.current = isLooking && /^\S+$/.test(query) ? onUnknown : undefined;
+  });
   return (
     <View style={[styles.card, { backgroundColor: theme.surface, borderColor: theme.line }]}>
       <View style={[styles.header, { flexDirection: rowDirection }]}>
@@ -73,12 +79,12 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
           <MentionRow
             key={mentionKey(target)}
             target={target}
-            marked={target === first && textField.hasKeys()}
+            marked={target === meant && textField.hasKeys()}
             onPress={onChoose}
           />
         ))}
       </ScrollView>
-      {!isStarted || loading ? (
+      {isLooking ? (
         <Text aria-live="polite" style={[styles.note, { color: theme.secondary, textAlign }]}>
           {choose("正在查找成员…", "Finding members…")}
         </Text>

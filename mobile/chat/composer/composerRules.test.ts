@@ -4,7 +4,7 @@ import type { TextEditReceipt } from "../../../core/session/state/textEditJourna
 import type { GroupMentionSearchSnapshot } from "../../../core/social/workflows/GroupMentionSearch";
 import { editState } from "../actions/editState";
 import { selectionFrameHeight } from "./inputHeights";
-import { mentionChoices } from "./mentionChoices";
+import { chosenByEnter, mentionChoices } from "./mentionChoices";
 
 const found = {
   items: ["me", "ann", "ben"].map((userId) => ({ userId, displayName: userId })),
@@ -13,8 +13,8 @@ const found = {
 
 it.each([
   ["", true, ["all", "ann", "ben"]],
-  [" Mem ", true, ["all", "ann", "ben"]],
-  ["an", true, ["ann", "ben"]],
+  [" Mem ", true, ["all"]],
+  ["AN", true, ["ann"]],
   ["", false, ["ann", "ben"]],
 ])("offers for %j everyone (%s) and all but oneself", (query, allowAll, expected) => {
   const input = { selfId: "me", allowAll, allLabel: "All members", query, language: "en" };
@@ -24,6 +24,23 @@ it.each([
   expect(keys).toEqual(expected);
   const loading = { items: [], loading: true };
   expect(mentionChoices(loading, input)).toEqual([]);
+});
+
+it.each([
+  ["anna", "Anna"],
+  ["Maria", "Anna Maria"],
+  ["anna m", "Anna Maria"],
+  ["ben ", "Ben"],
+  ["小明", "王小明"],
+  ["оль", "Ольга"],
+  ["ria", undefined],
+  ["", undefined],
+  ["all", undefined],
+])("has Enter choose for %j", (query, expected) => {
+  const names = ["Anna Maria", "Anna", "Ben", "王小明", "Ольга"];
+  const members = names.map((name) => ({ kind: "user", userId: name, displayName: name }) as const);
+  const chosen = chosenByEnter([{ kind: "all" }, ...members], query);
+  expect(chosen).toBe(members.find(({ userId }) => userId === expected));
 });
 
 it("gives panels the height of the keyboard, or a usual one", () => {

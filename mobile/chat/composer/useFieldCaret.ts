@@ -29,11 +29,12 @@ export function useFieldCaret(field: RefObject<TextInput | null>, watch: boolean
     watched,
     track,
     select,
-    /** After a text was put in: the field shows it from the next frame on. */
+    /** After a text was put in: a phone's field shows it from the next frame on. */
     moveTo(caret: number, focus = false) {
       const range = { start: caret, end: caret };
       track(range);
-      requestAnimationFrame(() => {
+      // With keys the next letter may come before that.
+      (textField.hasKeys() ? queueMicrotask : requestAnimationFrame)(() => {
         if (focus) field.current?.focus();
         select(range);
       });
