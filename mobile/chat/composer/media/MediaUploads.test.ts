@@ -198,7 +198,8 @@ it.each<[string, (chat: ReturnType<typeof openChat>) => void, string]>([
   ["the answer to the announcement is lost", () => lose(/media\/images$/), "selected"],
   ["the answer to the last word is lost", () => lose(/retain$/), "ready"],
   ["the messaging service is away", refuse, "ready"],
-  ["a proxy says that the server is away", answerForServer, "selected"],
+  ["a proxy says that the server is away", () => answerForServer(502), "selected"],
+  ["a proxy says so by a number of its own", () => answerForServer(521), "selected"],
   ["the server is being stopped", stopServer, "selected"],
 ])("finishes the same upload when %s", async (_case, fail, phase) => {
   const before = storedMedia().length;
@@ -220,8 +221,8 @@ function cut(): void {
   isCut = true;
 }
 
-function answerForServer(): void {
-  const page = new Response("<h1>Bad Gateway</h1>", { status: 502 });
+function answerForServer(status: number): void {
+  const page = new Response("<h1>Away</h1>", { status });
   vi.spyOn(service.hub.switches, "around").mockResolvedValueOnce(page);
 }
 

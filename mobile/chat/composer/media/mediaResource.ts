@@ -69,9 +69,12 @@ export const isFaultOfFile = (failure: unknown): boolean =>
     : [400, 413, 415, 422].includes(failure.status));
 
 /** The line was lost, the server is away, or the time or the sign-in has ended: nothing was refused. */
-export const isFaultOfLine = (failure: unknown): boolean =>
-  failure instanceof CoreError &&
-  ([401, 502, 503, 504].includes(failure.status ?? 0) || LINE_FAULTS.has(failure.code));
+export const isFaultOfLine = (failure: unknown): boolean => {
+  if (!(failure instanceof CoreError)) return false;
+  const { status = 0, code } = failure;
+  // Some proxies have numbers of their own for a server that is away.
+  return [401, 502, 503, 504].includes(status) || status >= 520 || LINE_FAULTS.has(code);
+};
 
 const LINE_FAULTS = new Set([
   "AUTH_REQUIRED",
