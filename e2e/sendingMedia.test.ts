@@ -255,6 +255,23 @@ it("files, films of an iPhone and camera pictures are looked at before they go",
   ]);
 });
 
+it("a second press on Cancel does not take back the first", async () => {
+  const page = await openAnn();
+  const buffer = Buffer.from("%PDF-1.4");
+  await page.route("**/content", () => undefined);
+  await page.route("**/cancel", async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await attach(page, "Choose File", [{ name: "Plan.pdf", mimeType: "application/pdf", buffer }]);
+  const uploading = page.waitForRequest("**/content");
+  await press(page, "Send");
+  await uploading;
+  await press(page, "Stop Upload & Check");
+  await page.getByRole("button", { name: "Cancel", exact: true }).last().dblclick({ delay: 50 });
+  await page.getByText("Preview · Plan.pdf").waitFor({ state: "detached" });
+});
+
 it("after a cut the same photos go out once", async () => {
   const page = await openAnn();
   const photos = await Promise.all([201, 202].map(photo));

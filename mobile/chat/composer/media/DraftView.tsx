@@ -79,6 +79,7 @@ function Buttons({ draft: { direct, waits, phase }, uploads, canSend }: DraftVie
   const { choose, t, rowDirection } = useLocale();
   const { busy } = useStore(uploads.runs);
   const isSending = phase === "sending";
+  const isUploading = busy && phase === "uploading";
   const mustInspect = !direct && waits && phase === "uncertain";
   const main = direct
     ? { title: choose("重试发送", "Retry sending"), disabled: busy || !canSend }
@@ -89,10 +90,10 @@ function Buttons({ draft: { direct, waits, phase }, uploads, canSend }: DraftVie
     <View style={[styles.buttons, { flexDirection: rowDirection }]}>
       <View style={styles.button}>
         <Action
-          title={busy ? choose("停止上传并核对", "Stop Upload & Check") : t("取消")}
+          title={isUploading ? choose("停止上传并核对", "Stop Upload & Check") : t("取消")}
           secondary
-          disabled={isSending}
-          onPress={busy ? uploads.stop : () => void uploads.cancel()}
+          disabled={isSending || (busy && !isUploading)}
+          onPress={isUploading ? uploads.stop : () => void uploads.cancel()}
         />
       </View>
       <View style={styles.button}>
