@@ -96,6 +96,8 @@ export function useComposerMedia(input: ComposerMediaInput) {
         queuedAtMs: performance.now(),
       },
     ]);
+    // The page may be gone by now.
+    uploads.resume();
   };
   return { openPanel, heldUpId, renderPanel, sendRecording, isSending };
 }

@@ -133,6 +133,20 @@ it.each<[string, (on: ReturnType<typeof phone>) => void]>([
   expect(on.state().failure).toBeUndefined();
 });
 
+it.each<[string, (on: ReturnType<typeof phone>) => void]>([
+  ["the chat is left", ({ hide }) => hide()],
+  ["another page covers it", ({ hold }) => hold.setAllowed(false)],
+  ["the phone is put away", ({ device }) => device.setActive(false)],
+])("sends what was let go, also when %s at once", async (_, leave) => {
+  const on = phone();
+  on.hold.press(700);
+  await on.pass(1000);
+  on.hold.release();
+  leave(on);
+  await on.pass(100);
+  expect([on.sent.length, on.disposed.length]).toEqual([1, 0]);
+});
+
 it("stays while the system asks for the microphone, and says why it may not be used", async () => {
   let refuse: (cause: Error) => void = () => undefined;
   const requestNativeRecordingPermission = () =>

@@ -37,10 +37,11 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
   readonly #io: HoldToTalkIo;
   readonly #recorder: VoiceRecorder;
   readonly #hold: HoldRecording<MediaSelection>;
-  readonly #onRecorded: (selection: MediaSelection) => void;
   #isShown = false;
   #isAllowed = true;
   #isAsking = false;
+  /** The recording is to be sent, also when the person leaves before it is ready. */
+  #isLetGo = false;
   #lastDuration = 0;
   #stopObserving: (() => void) | undefined;
 
@@ -48,7 +49,6 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
   constructor(io: HoldToTalkIo, onRecorded: (selection: MediaSelection) => void) {
     super(IDLE);
     this.#io = io;
-    this.#onRecorded = onRecorded;
     this.#recorder = new VoiceRecorder({
       ...io,
       onEnded: (failed) => this.#hold.completed(failed),
@@ -57,10 +57,7 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
       start: (signal) => this.#start(signal),
       stop: () => this.#stop(),
       dispose: io.disposeSelection,
-      send: (selection) => {
-        if (this.#isUsable) this.#onRecorded(selection);
-        else io.disposeSelection(selection);
-      },
+      send: onRecorded,
       changed: (state) => this.#follow(state),
       error: (cause) => this.#change({ failure: { cause } }),
     });
@@ -98,6 +95,7 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
 
   release(): void {
     this.#io.recordingBoundary("release");
+    this.#isLetGo = true;
     this.#hold.release();
   }
 
@@ -108,7 +106,7 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
   }
 
   cancel(): void {
-    this.#hold.cancel();
+    if (!this.#isLetGo) this.#hold.cancel();
   }
 
   get #isUsable(): boolean {
@@ -138,6 +136,7 @@ export class HoldToTalk extends Subscribable<HoldToTalkState> {
   }
 
   #follow({ phase, cancelling }: HoldRecordingState): void {
+    if (phase === "pressing") this.#isLetGo = false;
     if (phase === "recording") {
       this.#stopObserving ??= this.#recorder.observeLevels(({ durationMillis, metering }) => {
         this.#lastDuration = durationMillis;
