@@ -182,7 +182,6 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
       {props.showLatest ? <LatestButton onPress={() => events.current?.latest()} /> : null}
       {mention && !isSelecting ? (
         <NativeGroupMentionPicker
-          key={mention.queryKey}
           session={session}
           groupId={recipient.id}
           query={mention.query}

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
+import { type RefObject, useDeferredValue, useEffect, useLayoutEffect, useState } from "react";
 import { Pressable, ScrollView, StyleSheet, Text, View } from "react-native";
 import { isGroupMemberPageChanged } from "../../../core/kernel/CoreError";
 import { type GroupMention, mentionKey } from "../../../core/messages/mentionRecords";
@@ -17,7 +17,7 @@ export interface NativeGroupMentionPickerProps {
   readonly session: Pick<SessionController, "listGroupMembers">;
   readonly groupId: string;
   readonly query: string;
-  /** Names the search; another key needs another picker. */
+  /** Names the search. */
   readonly queryKey: string;
   readonly selfId: string;
   readonly allowAll: boolean;
@@ -60,7 +60,10 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const choices = isStarted
     ? mentionChoices(found, { selfId, allowAll, allLabel, query, language })
     : [];
+  // Drawing a hundred takes a slow phone longer than typing the next letter.
+  const rows = useDeferredValue(choices, []);
   const meant = chosenByEnter(choices, query);
+  const meantKey = meant && mentionKey(meant);
   const isLooking = !isStarted || loading;
   useLayoutEffect(() => {
     if (meant) enter.current = () => onChoose(meant);
@@ -75,11 +78,11 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
         <TextButton title={choose("关闭", "Close")} onPress={onClose} />
       </View>
       <ScrollView style={styles.list} nestedScrollEnabled keyboardShouldPersistTaps="always">
-        {choices.map((target) => (
+        {rows.map((target) => (
           <MentionRow
             key={mentionKey(target)}
             target={target}
-            marked={target === meant && textField.hasKeys()}
+            marked={mentionKey(target) === meantKey && textField.hasKeys()}
             onPress={onChoose}
           />
         ))}
