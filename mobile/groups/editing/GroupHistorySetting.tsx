@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from "react";
+import { useLayoutEffect, useMemo, useRef } from "react";
 import { StyleSheet, View } from "react-native";
 import { groupHistoryChoices } from "../../../core/social/groupHistoryRecords";
 import type { GroupDetails } from "../../../core/social/groupRecords";
@@ -102,21 +102,23 @@ function useHistorySetting({ id, createdAtMs }: GroupDetails) {
   );
   const state = useStore(editor);
   const read = useRef<GroupHistoryEditor>(undefined);
-  useEffect(() => {
+  // Both before anybody can choose there: the reading would take the choice back.
+  useLayoutEffect(() => {
     if (!active) return;
     return () => {
       editor.stop();
       read.current = undefined;
     };
   }, [editor, active]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!active || !ready) return;
     // The connection was away: only what could not be read is read again.
     if (read.current === editor && editor.snapshot.problem !== "read") return;
     read.current = editor;
     void editor.load();
   }, [editor, active, ready]);
-  return { editor, state, disabled: !ready || state.busy || state.problem !== undefined };
+  const disabled = !active || !ready || state.busy || state.problem !== undefined;
+  return { editor, state, disabled };
 }
 
 const styles = StyleSheet.create({ form: { padding: 16, gap: 14 } });
