@@ -10,6 +10,7 @@ import { findSnapshotConversation } from "../../../core/messages/chats/snapshotC
 import { deleteConversationBatch } from "../../../core/session/chat/deleteConversationBatch";
 import { againWhenBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
+import { bindSession } from "../../../core/social/workflows/sessionBinding";
 import type { Prompt } from "../../ui/feedback/prompt";
 import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
@@ -45,42 +46,25 @@ export function chatsActions({
   selected,
 }: ChatsActionsInput) {
   const { choose, t } = locale;
-  /** Whether nobody has signed out since. Leaving the page ends nothing that was asked for there. */
-  const inSession = () => {
-    const { generation } = session.snapshot;
-    return () => session.snapshot.generation === generation;
-  };
 
   /** Nothing happens when the person has left the page before the answer. */
   const askToDelete = (title: string, message: string, remove: () => void) => {
-    const isSameSession = inSession();
+    const { isCurrent } = bindSession(session);
     prompt(title, message, [
       { text: t("取消"), style: "cancel" },
       {
         text: choose("删除", "Delete"),
         style: "destructive",
         onPress: () => {
-          if (page().active && isSameSession()) remove();
+          if (page().active && isCurrent()) remove();
         },
       },
     ]);
   };
 
-  /** Deletes chats as they are now: one where something comes or is written before its turn stays. */
-  const deletion = () => {
-    const { conversations } = session.snapshot;
-    return (id: string) =>
-      againWhenBack(session, undefined, async () => {
-        if (newestIn(session.snapshot.conversations, id) > newestIn(conversations, id)) {
-          throw new Error("收到一条新消息");
-        }
-        await session.deleteConversation(id);
-      });
-  };
-
   const deleteOne = (conversation: ConversationSummary) =>
     action.run(
-      () => deletion()(conversation.id),
+      () => session.deleteConversation(conversation.id),
       () =>
         action.setNotice(
           bilingual(
@@ -90,12 +74,23 @@ export function chatsActions({
         ),
     );
 
-  const deleteSelected = () =>
-    action.run(
+  const deleteSelected = () => {
+    const { conversations } = session.snapshot;
+    return action.run(
       () =>
         deleteConversationBatch(
           selected.map(({ id }) => id),
-          { current: inSession(), remove: deletion() },
+          {
+            current: bindSession(session).isCurrent,
+            remove: (id) =>
+              againWhenBack(session, undefined, async () => {
+                // People go on meanwhile: a chat where something comes or is written before its turn stays.
+                if (newestIn(session.snapshot.conversations, id) > newestIn(conversations, id)) {
+                  throw new Error("收到一条新消息");
+                }
+                await session.deleteConversation(id);
+              }),
+          },
         ),
       ({ completed, failed, cancelled }) => {
         if (cancelled) return;
@@ -124,6 +119,7 @@ export function chatsActions({
         }
       },
     );
+  };
 
   return {
     updateConversation(conversation: ConversationSummary, change: "pin" | "mute") {
@@ -152,7 +148,7 @@ export function chatsActions({
       void action.run(
         () =>
           markAllConversationsRead({
-            ...conversationReadOperation(session, inSession()),
+            ...conversationReadOperation(session, bindSession(session).isCurrent),
             list: (cursor) =>
               session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
           }),
@@ -177,7 +173,11 @@ export function chatsActions({
       const epoch = state.selectionEpoch;
       const ids = selected.filter(({ unreadCount }) => unreadCount > 0).map(({ id }) => id);
       void action.run(
-        () => markConversationBatchRead(ids, conversationReadOperation(session, inSession())),
+        () =>
+          markConversationBatchRead(
+            ids,
+            conversationReadOperation(session, bindSession(session).isCurrent),
+          ),
         ({ completed, pending, failed, cancelled }) => {
           if (cancelled || state.selectionEpoch !== epoch) return;
           const rest = [...pending, ...failed.map(({ id }) => id)];
