@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { ImRecipient } from "../../../core/messages/recipient";
+import { bindSession } from "../../../core/social/workflows/sessionBinding";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useProduct } from "../../ui/page/productContext";
 import { errorText } from "../../ui/page/texts";
@@ -25,8 +26,7 @@ export function useProfileMute(
   const toggle = async () => {
     if (!ready || isBusy.current) return;
     isBusy.current = true;
-    const { generation } = session.snapshot;
-    const isCurrent = () => session.snapshot.generation === generation;
+    const { isCurrent } = bindSession(session);
     setWanted({ targetKey, value: !muted });
     try {
       const { id } = conversation ?? (await session.openConversation(target));

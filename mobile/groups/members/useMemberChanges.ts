@@ -114,7 +114,8 @@ export function useMemberChanges(view: GroupMemberView, nickname: MemberNickname
     const { member: shown } = view;
     const createdAtMs = view.workflow.details?.createdAtMs;
     if (!shown) return;
-    void preparation.run(async (isCurrent) => {
+    const isCurrent = preparation.capture();
+    void preparation.run(async () => {
       const target = await readTarget();
       if (!target) return;
       const { details, member } = target;

@@ -48,7 +48,7 @@ export interface NativeGroupWorkflowHandle extends NativeGroupDrafts {
   readonly check: () => Promise<void>;
 }
 
-/** With an empty group id nothing is read and no operation runs. */
+/** With an empty group id nothing is read. */
 export function useNativeGroupWorkflow(groupId: string): NativeGroupWorkflowHandle {
   const store = useGroupWorkflowStore();
   const product = useProduct();
