@@ -250,7 +250,8 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
   await row(page, "Ida").waitFor();
   await button(page, "Chat menu").click();
   await page.getByRole("menuitem", { name: "Read all" }).click();
-  await row(page, "Ida").click({ timeout: 2000 });
+  expect(await row(page, "Ida").isEnabled()).toBe(true);
+  await row(page, "Ida").click();
   await page.waitForTimeout(500);
   await page.goBack();
   const read = names.toReversed().map((name) => `${name}, 0 unread`);
