@@ -7,7 +7,6 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GroupOperationFeedback } from "../workflow/GroupOperationFeedback";
 import type { NativeGroupWorkflowHandle } from "../workflow/useNativeGroupWorkflow";
-import { useAdmissionGuard } from "./useAdmissionGuard";
 
 export interface AdmissionOperationStateProps {
   readonly workflow: NativeGroupWorkflowHandle;
@@ -28,7 +27,6 @@ export function AdmissionOperationState({
   const { session, active, ready } = useProduct();
   const { choose } = useLocale();
   const action = useAction(operationId);
-  const { capture } = useAdmissionGuard(`continue:${operationId ?? ""}`);
   const { operation, busy, blocked, touch } = workflow;
   const isBound = operationId !== undefined;
   const isForeign = isBound && operation?.request.input.clientOperationId !== operationId;
@@ -41,14 +39,13 @@ export function AdmissionOperationState({
     (!blocked || isOwnJoin);
 
   const goOn = () => {
-    const check = capture();
-    if (!check() || !ready || !active || busy || isOutcomeOpen(operation?.state)) return;
+    if (!ready || !active || busy || isOutcomeOpen(operation?.state)) return;
     const groupId = operation?.request.input.groupId;
     if (groupId !== undefined && isOutcomeOpen(session.getGroupMutationState(groupId).state))
       return;
     void action.run(async () => {
       await onContinue();
-      if (check()) touch();
+      touch();
     });
   };
   return (
