@@ -150,7 +150,9 @@ export function chatsActions({
           markAllConversationsRead({
             ...conversationReadOperation(session, bindSession(session).isCurrent),
             list: (cursor) =>
-              session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+              againWhenBack(session, undefined, () =>
+                session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
+              ),
           }),
         ({ completed, pending, failed, cancelled }) => {
           if (cancelled) return;

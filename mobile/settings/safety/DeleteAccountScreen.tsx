@@ -6,6 +6,7 @@ import type {
   PublicSafetyPolicy,
 } from "../../../core/api/safetyRecords";
 import { renderLocalizedText } from "../../../core/i18n/localizedText";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
@@ -29,7 +30,7 @@ const proofs = new Map<string | undefined, DeletionProof>();
  * also after the account is gone.
  */
 export function DeleteAccountScreen() {
-  const { api, snapshot, active, back } = useProduct();
+  const { api, session, snapshot, active, back } = useProduct();
   const account = snapshot.scope?.scopeKey;
   const { choose } = useLocale();
   const action = useAction();
@@ -57,7 +58,8 @@ export function DeleteAccountScreen() {
     void action.run(async (signal) => {
       proofs.set(account, proof);
       try {
-        return await api.safety.requestDeletion({ ...proof, password, confirm: CONFIRMATION });
+        const request = { ...proof, password, confirm: CONFIRMATION } as const;
+        return await againWhenBack(session, undefined, () => api.safety.requestDeletion(request));
       } catch (failure) {
         if (!signal.aborted && mayHaveArrived(failure)) setOutcome("unconfirmed");
         throw failure;

@@ -8,6 +8,7 @@ import {
   type SafetyTarget,
 } from "../../../core/api/safetyRecords";
 import { renderLocalizedText } from "../../../core/i18n/localizedText";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
@@ -38,7 +39,10 @@ export function ReportScreen({ target }: { readonly target: SafetyTarget }) {
   const submit = () => {
     const report = sent ?? { requestId, target, reason, details };
     setSent(report);
-    void action.run(() => api.safety.report(report), setReceived);
+    void action.run(
+      () => againWhenBack(session, undefined, () => api.safety.report(report)),
+      setReceived,
+    );
   };
   const block = (userId: string) =>
     void action.run(
