@@ -200,6 +200,10 @@ test("what is changed in the account holds although its page is left at once", a
   await openSettings(phone, /^Devices/, /Signed in/);
   await page.getByRole("dialog").getByRole("button", { name: "Terminate Session" }).click();
   await leave();
+  // The line breaks as well.
+  await page.context().setOffline(true);
+  await page.waitForTimeout(2500);
+  await page.context().setOffline(false);
   await expect.poll(() => api.me().catch(() => "ended")).toBe("ended");
 
   await openSettings(phone, /^Privacy & Security/, /^Change Password/);

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from "react-native";
 import { z } from "zod";
 import { bilingual } from "../../../core/i18n/localizedText";
 import { PasswordSchema } from "../../../core/kernel/signInRecords";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { digest } from "../../../platform/digest";
 import { useLocale } from "../../i18n/LocaleContext";
 import { rememberedPasswords } from "../../shell/account/passwordsOnDevice";
@@ -37,7 +38,7 @@ const NOT_REMEMBERED = bilingual(
 );
 
 export function PasswordScreen() {
-  const { api, instance, user, active, logout, back } = useProduct();
+  const { api, session, instance, user, active, logout, back } = useProduct();
   const { choose } = useLocale();
   const action = useAction();
   const [texts, setTexts] = useState(EMPTY);
@@ -55,10 +56,9 @@ export function PasswordScreen() {
       async () => {
         const { current: currentPassword, wanted: newPassword } = texts;
         try {
-          await api.changePassword(
-            { currentPassword, newPassword },
-            undefined,
-            digest.randomUuid(),
+          const requestId = digest.randomUuid();
+          await againWhenBack(session, undefined, () =>
+            api.changePassword({ currentPassword, newPassword }, undefined, requestId),
           );
         } catch (failure) {
           if (!isPasswordRefusal(failure)) markPasswordUnconfirmed(api);

@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { type AccountDevice, readDevicesThroughSession } from "../../../core/api/accountRecords";
 import { CoreError, toldRefusal } from "../../../core/kernel/CoreError";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { usePage } from "../../ui/lists/usePage";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
@@ -9,7 +10,7 @@ const PAGE = 30;
 
 /** The account's sign-ins page by page, and the ending of one: what became of it is found out, not guessed. */
 export function useDeviceList(identity: string) {
-  const { api, active } = useProduct();
+  const { api, session, active } = useProduct();
   const action = useAction();
   /** The sign-in that was to end, without a sure answer. */
   const [unconfirmed, setUnconfirmed] = useState<string>();
@@ -41,7 +42,7 @@ export function useDeviceList(identity: string) {
         setSettled(undefined);
         setUnconfirmed(id);
         try {
-          return await api.revokeDevice(id);
+          return await againWhenBack(session, undefined, () => api.revokeDevice(id));
         } catch (failure) {
           // It may be gone by itself.
           if (toldRefusal(failure)) {
