@@ -105,6 +105,10 @@ test("what is asked, answered or changed holds although its page is left at once
   await button(stranger, "Find Group").click();
   await button(stranger, "Send Join Request").click();
   await agree(stranger, "Confirm");
+  // The line breaks before anything was sent.
+  await stranger.context().setOffline(true);
+  await stranger.waitForTimeout(500);
+  await stranger.context().setOffline(false);
   const asked = { groupIDs: [groupID], handleResults: [], offset: 0, count: 9 };
   const requests = () => ann.im.getGroupApplicationListAsRecipient(asked);
   await expect.poll(requests).toHaveLength(1);

@@ -21,6 +21,7 @@ import {
 import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { isAnswerable, validMessage } from "./admissionTexts";
+import { readAdmission } from "./readAdmission";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 import { useAdmissionRead } from "./useAdmissionRead";
 
@@ -124,12 +125,12 @@ export function useApplicationReview(groupId: string, applicantUserId: string) {
     return details && request !== undefined ? { details, request } : undefined;
   };
 
-  /** Goes on when the page is left. */
+  /** Goes on when the page is left, and when the line breaks before anything was sent. */
   const answer = (input: RespondGroupApplicationInput, label: string) =>
     void action.run(async () => {
-      const review = await readCurrentNativeGroupReview();
-      if (!review || !held || !response) return;
-      if (!canAnswerNow(review.details, held, review.request)) {
+      if (!held || !response) return;
+      const [group, read] = await readAdmission(session, groupId, applicantUserId);
+      if (!canAnswerNow(group, held, read)) {
         action.setError(CHANGED_SINCE);
         return;
       }

@@ -15,6 +15,7 @@ import { useNativeGroupWorkflow } from "../workflow/useNativeGroupWorkflow";
 import type { AdmissionCheck } from "./AdmissionGuard";
 import { validMessage } from "./admissionTexts";
 import { canJoinNow, expectedGeneration, isClosed, isWaiting } from "./joinRules";
+import { readAdmission } from "./readAdmission";
 import { useAdmissionGuard } from "./useAdmissionGuard";
 import { useAdmissionRead } from "./useAdmissionRead";
 import { useOpenGroupChat } from "./useOpenGroupChat";
@@ -86,12 +87,10 @@ export function useJoinGroup(groupId: string) {
     return group && application !== undefined ? { group, application } : undefined;
   };
 
-  /** Goes on when the page is left. */
+  /** Goes on when the page is left, and when the line breaks before anything was sent. */
   const submit = (agreed: GroupDetails) =>
     void action.run(async () => {
-      const read = await readBoth();
-      if (!read) return;
-      const { group, application } = read;
+      const [group, application] = await readAdmission(session, groupId, user.openImUserId);
       const isAsAgreed =
         group.createdAtMs === agreed.createdAtMs &&
         group.joinRule === agreed.joinRule &&
