@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { ScrollView, StyleSheet, Text, View } from "react-native";
 import type { AccountProfile } from "../../../core/api/accountRecords";
 import type { User } from "../../../core/kernel/signInRecords";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { nativeProfilePreview } from "../../../core/social/workflows/ProfilePreviewCache";
 import { readNativeAccountProfile } from "../../../core/social/workflows/profilePreviews";
 import { avatarBase64, chooseNativeMedia, disposeSelection } from "../../chat/media/nativeMedia";
@@ -29,7 +30,7 @@ import {
 
 const MAX_NAME_LENGTH = 64;
 
-/** A photo takes a while, and goes on when the page is left. The one that was chosen last counts. */
+/** A photo takes a while, and goes on when the page is left. Choosing a newer one ends it. */
 let newest = new AbortController();
 
 function newestPhoto(): AbortSignal {
@@ -77,7 +78,7 @@ export function ProfileScreen() {
   const confirmed = async (kind: UnconfirmedChange, change: () => Promise<User>) => {
     setUnconfirmed(kind);
     try {
-      const changed = await change();
+      const changed = await againWhenBack(session, undefined, change);
       updateUser(changed);
       setUnconfirmed(undefined);
       return changed;
@@ -97,7 +98,8 @@ export function ProfileScreen() {
       try {
         if (signal.aborted) return undefined;
         const contentBase64 = await avatarBase64(photo);
-        return await confirmed("avatar", () => api.updateAvatar({ contentBase64 }, newestPhoto()));
+        const newer = newestPhoto();
+        return await confirmed("avatar", () => api.updateAvatar({ contentBase64 }, newer));
       } finally {
         await disposeSelection(photo);
       }
@@ -109,10 +111,10 @@ export function ProfileScreen() {
         text: t("移除头像"),
         style: "destructive",
         onPress: () =>
-          void action.run(
-            () => confirmed("avatar", () => api.removeAvatar(newestPhoto())),
-            takePhotoResult,
-          ),
+          void action.run(() => {
+            const newer = newestPhoto();
+            return confirmed("avatar", () => api.removeAvatar(newer));
+          }, takePhotoResult),
       },
     ]);
 

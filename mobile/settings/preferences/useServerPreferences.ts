@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import type { AccountPreferenceChange } from "../../../core/api/accountRecords";
 import { CoreError } from "../../../core/kernel/CoreError";
+import { againWhenBack } from "../../../core/session/comingBack";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
@@ -56,7 +57,9 @@ export function useServerPreferences(mode: "chat" | "account" = "chat") {
         if (before && (!(await before(signal)) || signal.aborted)) return undefined;
         try {
           // Whoever leaves the page has changed it all the same: the request goes on, and its answer counts.
-          const preferences = await api.changeAccountPreference(wanted);
+          const preferences = await againWhenBack(latest.current.session, undefined, () =>
+            api.changeAccountPreference(wanted),
+          );
           latest.current.updateAccountPreferences(preferences);
           await after?.().catch((failure: unknown) => {
             throw new FollowUpFailure(failure);
