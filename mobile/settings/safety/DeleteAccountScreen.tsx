@@ -41,7 +41,7 @@ export function DeleteAccountScreen() {
   const [outcome, setOutcome] = useState<"unconfirmed" | "missing">();
   const [showsReceipt, setShowsReceipt] = useState(false);
 
-  // Secrets do not outlive the page's time in front.
+  // What was typed or shown does not outlive the page's time in front.
   useEffect(() => {
     if (active) return;
     setPassword("");
