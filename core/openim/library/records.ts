@@ -77,7 +77,7 @@ export interface OpenImConversation {
   isNotInGroup: boolean;
   /** 0 normal, 1 not received, 2 without notification. */
   recvMsgOpt: number;
-  /** JSON text of an `OpenImMessage`, or "" when the chat shows none. */
+  /** JSON text of an `OpenImMessage`, or "" when the chat shows none; missing where the answer had no room for it. */
   latestMsg?: string;
   latestMsgSendTime?: number;
 }
