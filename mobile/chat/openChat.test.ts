@@ -188,6 +188,27 @@ describe("sending the draft", () => {
     await Promise.all(sent);
     expect(page.messages.slice(-2).every(({ status }) => status === "server-confirmed")).toBe(true);
   });
+
+  it("sends the next line also behind one whose mention is still being looked up", async () => {
+    const { id } = await ann.session.createGroup({
+      clientRequestId: crypto.randomUUID(),
+      name: "Family",
+      memberUserIds: [ben.id],
+    });
+    const group = await ann.session.openConversation({ kind: "group", id });
+    const { page, history, memory, texts } = openPage(ann, group);
+    const sending = new ChatSending(page, new ChatScroll(page, history, []));
+    service.hub.switches.set({ on: "getUsersInGroup", delayMs: 300, times: 1 });
+    memory.drafts.setText("@");
+    const mention = { kind: "user", userId: ben.id, displayName: "Ben" } as const;
+    memory.drafts.insertMention("@", { start: 0, end: 1 }, mention);
+    const sent = [sending.sendDraft()];
+    await expect.poll(() => memory.drafts.getSnapshot().pending, { interval: 5 }).toBeUndefined();
+    memory.drafts.setText("Please");
+    sent.push(sending.sendDraft());
+    await Promise.all(sent);
+    expect(texts().slice(-2)).toEqual(["@Ben ", "Please"]);
+  });
 });
 
 it("deleted messages leave together, and those that could not be deleted come back", async () => {

@@ -3,6 +3,7 @@ import { OpenIMApiError, type OpenImLibrary } from "../../core/openim/library/li
 import type { OpenImMessage } from "../../core/openim/library/records";
 import { MessageStatus, OpenImErrorCode, SessionType } from "../../core/openim/library/values";
 import type { OpenImRemoteCallName } from "../../core/openim/library/wire";
+import { SerialQueue } from "../../lib/serialQueue";
 import type { DeviceRecords } from "./DeviceRecords";
 
 /** The calls to the service. */
@@ -32,6 +33,8 @@ export function withUnsentMessages(
 > {
   /** The operation that is sending a message, by the message's id. */
   const sending = new Map<string, string>();
+  /** By the other side. */
+  const queues = new Map<string, SerialQueue>();
   return {
     async sendMessage({ permission, ...request }, operationID = newId()) {
       const { message, recvID, groupID } = request;
@@ -42,8 +45,11 @@ export function withUnsentMessages(
       records?.put(unsent);
       sending.set(id, operationID);
       const isWanted = () => sending.get(id) === operationID;
+      const queue = queues.get(recvID || groupID) ?? new SerialQueue();
+      queues.set(recvID || groupID, queue);
       try {
-        await permission;
+        // No message overtakes another whose permission takes longer.
+        await queue.run(() => permission);
         if (!isWanted()) {
           throw new OpenIMApiError(OpenImErrorCode.NetworkError, "Cancelled", operationID);
         }

@@ -57,11 +57,8 @@ export class ChatSending {
           created = { id: clientMsgId, generation: session.snapshot.generation };
           if (dragCount === this.#page.dragCount) this.followSentRow(clientMsgId, anchored);
         },
-        () => {
-          // It stands in the chat now, and the next one may follow. One with mentions would be overtaken: more is
-          // looked up before it goes out.
-          if (!draft.mentions) memory.drafts.settle(receipt, true);
-        },
+        // It stands in the chat now, and the next one may follow.
+        () => memory.drafts.settle(receipt, true),
       );
     } catch (failure) {
       const { messages, scope, generation } = session.snapshot;
