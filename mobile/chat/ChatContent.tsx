@@ -267,7 +267,6 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
                   currentConversationId={conversation.id}
                   onClose={() => page.change({ forwarding: [] })}
                   onCompleted={actions.forwarded}
-                  onLateResult={actions.forwardedLate}
                 />
               ) : null}
             </View>

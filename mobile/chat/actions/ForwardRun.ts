@@ -15,11 +15,10 @@ export interface ForwardState {
 }
 
 export interface ForwardCompletion {
-  readonly target: ConversationSummary;
+  /** Undefined when the sheet had closed before: the person has gone on, and is led nowhere. */
+  readonly target: ConversationSummary | undefined;
   readonly title: string;
   readonly result: ForwardResult;
-  /** The sheet had closed before. */
-  readonly isLate: boolean;
 }
 
 type Session = ForwardNativeOptions["session"] & Pick<SessionController, "openConversation">;
@@ -77,7 +76,7 @@ export class ForwardRun {
         return undefined;
       }
       this.#isOver = true;
-      return { target: conversation, title: target.title, result, isLate };
+      return { target: isLate ? undefined : conversation, title: target.title, result };
     } catch (cause) {
       if (!signal.aborted) this.#state.publish({ failure: { cause } });
       return undefined;

@@ -10,7 +10,7 @@ import {
 } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { type ForwardResult, sortMessagesForForward } from "../../../core/session/forwarding";
+import { sortMessagesForForward } from "../../../core/session/forwarding";
 import { keepsFieldFocus } from "../../../platform/fieldFocus";
 import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { useShareTargets } from "../../contacts/sharing/useShareTargets";
@@ -37,13 +37,8 @@ import { useOpeningMotion } from "./useOpeningMotion";
 const SPRING = { damping: 26, stiffness: 320, mass: 0.72, overshootClamping: true };
 const CLOSING_MS = 150;
 
-export interface MessageForwardSheetProps extends ForwardSheetProps {
-  /** What became of messages that were on their way when the sheet closed. */
-  readonly onLateResult?: (title: string, result: ForwardResult) => void;
-}
-
 /** Asks where messages go, and sends them there. */
-export function MessageForwardSheet(props: MessageForwardSheetProps) {
+export function MessageForwardSheet(props: ForwardSheetProps) {
   const { messages, currentConversationId } = props;
   const product = useProduct();
   const { api, session, active } = product;
@@ -62,8 +57,7 @@ export function MessageForwardSheet(props: MessageForwardSheetProps) {
   const { shown, cancel } = useSheetMotion(run, props.onClose);
   const choice = useLatest(async (target: ShareTarget) => {
     const done = await run.to(target, messages, api, session);
-    if (done?.isLate) props.onLateResult?.(done.title, done.result);
-    else if (done) props.onCompleted(done.target, done.title, done.result);
+    if (done) props.onCompleted(done.target, done.title, done.result);
   });
   const onPress = useCallback((target: ShareTarget) => void choice.current(target), [choice]);
 

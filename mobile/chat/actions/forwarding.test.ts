@@ -65,12 +65,7 @@ it("opens the friend's chat, sends in the order of the chat and hands over a par
     expect(run.getSnapshot().progress).toEqual({ done: 1, total: 2 });
     return partial;
   };
-  expect(await forward()).toEqual({
-    target: chat,
-    title: "Ben",
-    result: partial,
-    isLate: false,
-  });
+  expect(await forward()).toEqual({ target: chat, title: "Ben", result: partial });
   expect(opened).toEqual(["ben"]);
   expect(calls[0]).toMatchObject({ target: chat, scopeKey: "account", generation: 4 });
   expect(calls[0]?.messages.map(({ clientMsgId }) => clientMsgId)).toEqual(["early", "late"]);
@@ -120,6 +115,6 @@ it("runs one at a time, and goes on when the sheet closes, until it is stopped",
   expect(calls[0]?.signal.aborted).toBe(true);
   // How far it came is told: else it would be sent once more.
   finish(result({ sent: 1, cancelled: true }));
-  expect(await first).toMatchObject({ result: { sent: 1 }, isLate: true });
+  expect(await first).toMatchObject({ target: undefined, result: { sent: 1 } });
   expect(calls).toHaveLength(1);
 });

@@ -2,9 +2,8 @@ import { useMemo } from "react";
 import { Keyboard } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
 import { type ChatMessage, createReplyReference } from "../../../core/messages/chatMessage";
-import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import { pinnableMessage } from "../../../core/messages/pinRecords";
-import { type ForwardResult, isForwardableMessage } from "../../../core/session/forwarding";
+import { isForwardableMessage } from "../../../core/session/forwarding";
 import { clipboard } from "../../../platform/clipboard";
 import { useLocale } from "../../i18n/LocaleContext";
 import { copyFailed } from "../../ui/feedback/copyFailed";
@@ -13,6 +12,7 @@ import { errorText } from "../../ui/page/texts";
 import type { useAction } from "../../ui/page/useAction";
 import { useReducedEffects } from "../../ui/theme/reducedEffects";
 import type { BubbleRect } from "../list/ChatRow";
+import type { ForwardOutcome } from "../media/view/ForwardSheet";
 import { forwardTrouble } from "../media/view/forwardTexts";
 import type { ChatPage } from "../state/ChatPage";
 import type { ChatScroll } from "../state/ChatScroll";
@@ -258,28 +258,21 @@ export function useMessageActions(input: MessageActionsInput) {
     );
   };
 
-  const tellForwarded = (sent: number) =>
-    showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
-  const forwarded = (target: ConversationSummary, title: string, result: ForwardResult) => {
-    page.change({ forwarding: [] });
-    selection.exit();
+  const forwarded: ForwardOutcome = (target, title, result) => {
+    if (target) {
+      page.change({ forwarding: [] });
+      selection.exit();
+    }
     const trouble = forwardTrouble(result, title, language);
     if (trouble) setError(trouble);
     const { sent } = result;
     if (trouble || sent === 0) return;
-    if (target.id === page.conversation.id) {
-      scroll.goBottom();
-      tellForwarded(sent);
-    } else {
+    if (target && target.id !== page.conversation.id) {
       page.value.openChat(target);
+      return;
     }
-  };
-
-  /** The person has gone on meanwhile: nothing closes or opens. */
-  const forwardedLate = (title: string, result: ForwardResult) => {
-    const trouble = forwardTrouble(result, title, language);
-    if (trouble) setError(trouble);
-    else if (result.sent > 0) tellForwarded(result.sent);
+    if (target) scroll.goBottom();
+    showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
   };
 
   /** Opens the menu beside a bubble, whose rectangle is in the window. */
@@ -310,5 +303,5 @@ export function useMessageActions(input: MessageActionsInput) {
     [page, busy],
   );
 
-  return { menuItems, showActions, remove, deleteSelected, forwarded, forwardedLate, closeMenu };
+  return { menuItems, showActions, remove, deleteSelected, forwarded, closeMenu };
 }

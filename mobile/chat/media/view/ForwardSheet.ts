@@ -3,13 +3,20 @@ import type { ChatMessage } from "../../../../core/messages/chatMessage";
 import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
 import type { ForwardResult } from "../../../../core/session/forwarding";
 
+/** There is no target when the sheet had closed before: the person has gone on, and is led nowhere. */
+export type ForwardOutcome = (
+  target: ConversationSummary | undefined,
+  title: string,
+  result: ForwardResult,
+) => void;
+
 export interface ForwardSheetProps {
   readonly messages: readonly ChatMessage[];
   /** The chat that the messages are from. */
   readonly currentConversationId: string;
   /** The sheet has gone without a result. */
   readonly onClose: () => void;
-  readonly onCompleted: (target: ConversationSummary, title: string, result: ForwardResult) => void;
+  readonly onCompleted: ForwardOutcome;
 }
 
 /** The sheet that asks where messages go. It is built of rooms above this one, so the app hands it down. */

@@ -3,9 +3,8 @@ import type {
   ChatMessage,
   ImageMessage,
 } from "../../../../core/messages/chatMessage";
-import type { ConversationSummary } from "../../../../core/messages/chats/ConversationSummary";
-import type { ForwardResult } from "../../../../core/session/forwarding";
 import { useChatPage } from "../../../ui/page/productContext";
+import type { ForwardOutcome } from "./ForwardSheet";
 import { OwnedMediaViewer } from "./OwnedMediaViewer";
 
 export interface MediaViewerProps {
@@ -14,10 +13,8 @@ export interface MediaViewerProps {
   readonly close: () => void;
   /** The viewer has closed itself before. */
   readonly onDelete?: ((message: ChatMessage) => void) | undefined;
-  /** The viewer has closed itself before. */
-  readonly onForwarded?:
-    | ((target: ConversationSummary, title: string, result: ForwardResult) => void)
-    | undefined;
+  /** The viewer has closed itself before, if there is a target. */
+  readonly onForwarded?: ForwardOutcome | undefined;
 }
 
 /** One message with media, over the whole page. */

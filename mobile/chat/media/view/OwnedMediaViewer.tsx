@@ -156,9 +156,9 @@ export function OwnedMediaViewer(props: MediaViewerProps) {
               messages={[message]}
               currentConversationId={message.conversationId}
               onClose={() => setForwarding(false)}
-              onCompleted={(...completion) => {
-                setForwarding(false);
-                actions.forwarded(...completion);
+              onCompleted={(target, ...outcome) => {
+                if (target) setForwarding(false);
+                actions.forwarded(target, ...outcome);
               }}
             />
           ) : null}

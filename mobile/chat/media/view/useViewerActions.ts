@@ -58,9 +58,9 @@ export function useViewerActions(
       void run(() => session.deleteMessage(current), close);
     },
 
-    forwarded(target: ConversationSummary, title: string, result: ForwardResult) {
+    forwarded(target: ConversationSummary | undefined, title: string, result: ForwardResult) {
       if (onForwarded) {
-        close();
+        if (target) close();
         onForwarded(target, title, result);
         return;
       }
@@ -68,7 +68,7 @@ export function useViewerActions(
       const trouble = forwardTrouble(result, title, language);
       if (trouble) setError(trouble);
       if (trouble || sent === 0) return;
-      if (target.id === message.conversationId) {
+      if (!target || target.id === message.conversationId) {
         setNotice(
           bilingual("已转发 {value0} 条消息。", "Forwarded {value0} messages.", { value0: sent }),
         );
