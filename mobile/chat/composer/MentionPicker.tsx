@@ -38,7 +38,7 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const { session, groupId, query, queryKey, selfId, allowAll, onChoose, onClose } = props;
   const { members, enter, onUnknown } = props;
   const theme = useTheme();
-  const { choose, language, rowDirection, textAlign } = useLocale();
+  const { choose, rowDirection, textAlign } = useLocale();
   const [search] = useState(
     () => new GroupMentionSearch((request) => session.listGroupMembers(request)),
   );
@@ -57,9 +57,7 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const isStarted = found.key === queryKey;
   const { loading, error, nextCursor } = found;
   const allLabel = choose("所有人", "All members");
-  const choices = isStarted
-    ? mentionChoices(found, { selfId, allowAll, allLabel, query, language })
-    : [];
+  const choices = isStarted ? mentionChoices(found, { selfId, allowAll, allLabel, query }) : [];
   // Drawing a hundred takes a slow phone longer than typing the next letter.
   const rows = useDeferredValue(choices, []);
   const meant = chosenByEnter(choices, query);

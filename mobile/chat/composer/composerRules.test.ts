@@ -17,7 +17,7 @@ it.each([
   ["AN", true, ["ann"]],
   ["", false, ["ann", "ben"]],
 ])("offers for %j everyone (%s) and all but oneself", (query, allowAll, expected) => {
-  const input = { selfId: "me", allowAll, allLabel: "All members", query, language: "en" };
+  const input = { selfId: "me", allowAll, allLabel: "All members", query };
   const keys = mentionChoices(found, input).map((target) =>
     target.kind === "all" ? "all" : target.userId,
   );

@@ -1,4 +1,5 @@
 import type { GroupMention } from "../../../core/messages/mentionRecords";
+import { matchesGroupMemberQuery } from "../../../core/social/groupMemberPages";
 import type { GroupMentionSearchSnapshot } from "../../../core/social/workflows/GroupMentionSearch";
 
 export interface MentionChoicesInput {
@@ -8,23 +9,19 @@ export interface MentionChoicesInput {
   /** What everyone is called in the interface language. */
   readonly allLabel: string;
   readonly query: string;
-  readonly language: string;
 }
 
 /** What is offered: everyone where that fits, then the members who are called so, but oneself. */
 export function mentionChoices(
   { items, loading, error }: GroupMentionSearchSnapshot,
-  { selfId, allowAll, allLabel, query, language }: MentionChoicesInput,
+  { selfId, allowAll, allLabel, query }: MentionChoicesInput,
 ): readonly GroupMention[] {
   if (items.length === 0 && (loading || error !== undefined)) return [];
-  const wanted = query.trim().toLocaleLowerCase(language);
-  const offersAll = allowAll && allLabel.toLocaleLowerCase(language).includes(wanted);
-  const called = query.trim().toUpperCase();
+  const isCalled = (displayName: string) => matchesGroupMemberQuery({ displayName }, query.trim());
   const members = items
-    .filter(({ userId }) => userId !== selfId)
-    .filter(({ displayName }) => displayName.toUpperCase().includes(called))
+    .filter(({ userId, displayName }) => userId !== selfId && isCalled(displayName))
     .map(({ userId, displayName }) => ({ kind: "user", userId, displayName }) as const);
-  return offersAll ? [{ kind: "all" }, ...members] : members;
+  return allowAll && isCalled(allLabel) ? [{ kind: "all" }, ...members] : members;
 }
 
 /** Whom Enter chooses: who is called just so, or else the first with a name that begins so. */
@@ -35,11 +32,9 @@ export function chosenByEnter(
   const called = query.trimEnd().toUpperCase();
   // "@" alone and "@all" are sent as they stand.
   if (called === "") return undefined;
-  const names = choices.map((choice) =>
-    choice.kind === "user" ? choice.displayName.toUpperCase() : "",
-  );
-  if (names.includes(called)) return choices[names.indexOf(called)];
+  const find = (isMeant: (name: string) => boolean) =>
+    choices.find((choice) => choice.kind === "user" && isMeant(choice.displayName.toUpperCase()));
   // Letters without capitals are written without blanks: 小明 is 王小明.
   const begun = /^\p{Lo}/u.test(called) ? called : ` ${called}`;
-  return choices[names.findIndex((name) => ` ${name}`.includes(begun))];
+  return find((name) => name === called) ?? find((name) => ` ${name}`.includes(begun));
 }
