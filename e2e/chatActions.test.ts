@@ -177,6 +177,10 @@ it("Enter does not send a name that is still being looked for", async () => {
       if (!message.includes("getGroupMemberList")) server.send(message);
     });
   });
+  await page.route("**/get_group_member_list", async (route) => {
+    await page.waitForTimeout(1000);
+    await route.continue();
+  });
   await page.reload();
   await enterServer(phone);
   await signIn(phone, ann.name);

@@ -308,10 +308,10 @@ test("whoever goes back at once on a slow line has forwarded and deleted all tha
     await page.waitForTimeout(500);
     await page.goBack();
   }
-  await expect.poll(() => textsOf(nora, lisa), { timeout: 9000 }).toHaveLength(4);
+  await expect.poll(() => textsOf(nora, lisa)).toHaveLength(4);
   await chooseAll("Delete");
   await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
   await page.waitForTimeout(500);
   await page.goBack();
-  await expect.poll(() => textsOf(lisa, mats), { timeout: 15_000 }).toEqual([]);
+  await expect.poll(() => textsOf(lisa, mats)).toEqual([]);
 });

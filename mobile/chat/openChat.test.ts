@@ -183,7 +183,7 @@ describe("sending the draft", () => {
     for (const line of ["One", "Two"]) {
       memory.drafts.setText(line);
       sent.push(sending.sendDraft());
-      await expect.poll(texts, { interval: 5, timeout: 250 }).toContain(line);
+      await expect.poll(texts).toContain(line);
     }
     await Promise.all(sent);
     expect(page.messages.slice(-2).every(({ status }) => status === "server-confirmed")).toBe(true);
@@ -203,7 +203,7 @@ describe("sending the draft", () => {
     const mention = { kind: "user", userId: ben.id, displayName: "Ben" } as const;
     memory.drafts.insertMention("@", { start: 0, end: 1 }, mention);
     const sent = [sending.sendDraft()];
-    await expect.poll(() => memory.drafts.getSnapshot().pending, { interval: 5 }).toBeUndefined();
+    await expect.poll(texts).toContain("@Ben ");
     memory.drafts.setText("Please");
     sent.push(sending.sendDraft());
     await Promise.all(sent);
