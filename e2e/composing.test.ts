@@ -174,6 +174,31 @@ it("who sends by keys on a touch screen goes on writing, and a finger opens no k
   expect(await isWriting()).toBe(false);
 });
 
+it("one writes on while a text is being sent again", async () => {
+  let tries = 0;
+  const page = await enter({ hasTouch: false, isMobile: false }, (opened) =>
+    opened.routeWebSocket(/im/, (socket) => {
+      const service = socket.connectToServer();
+      socket.onMessage((frame) => {
+        const { id, name } = JSON.parse(String(frame));
+        if (name !== "sendMessage") return service.send(frame);
+        tries += 1;
+        // Only the first one gets an answer.
+        if (tries === 1)
+          socket.send(JSON.stringify({ type: "failure", id, code: 500, message: "" }));
+      });
+    }),
+  );
+  await openChat(page, "Ben");
+  await page.keyboard.type("Refused");
+  await page.keyboard.press("Enter");
+  await bubble(page, "Refused").getByRole("button", { name: "Retry Sending" }).click();
+  await composer(page).click();
+  await page.keyboard.type("The next one");
+  await page.keyboard.press("Enter");
+  await bubble(page, "The next one").waitFor();
+});
+
 it("a failure is told as often as it happens, and with what went well", async () => {
   /** Carla gets the first words only. */
   const refuse = (page: Page) =>

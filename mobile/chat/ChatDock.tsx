@@ -59,7 +59,6 @@ export function ChatDock(props: ChatDockProps) {
       closedComposerBottom={props.closedComposerBottom}
       setComposerDockHeight={setHeight}
       onPanelHeight={props.onPanelHeight}
-      busy={props.busy}
       events={props.events}
       showLatest={!state.atBottom || page.hasPinnedWindow}
       selectionActions={

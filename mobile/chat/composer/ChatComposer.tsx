@@ -15,7 +15,6 @@ import type { GroupDetails } from "../../../core/social/groupRecords";
 import { useHeight } from "../../../platform/useHeight";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
-import type { ChatViewValue } from "../../ui/lists/VisibleKeyStore";
 import { useChatPage } from "../../ui/page/productContext";
 import { useLatest } from "../../ui/page/useLatest";
 import { useStore } from "../../ui/page/useStore";
@@ -63,8 +62,6 @@ export interface ChatComposerProps {
   readonly closedComposerBottom: number;
   readonly setComposerDockHeight: (height: number) => void;
   readonly onPanelHeight: (height: number) => void;
-  /** Something else is being done with the chat. The dock looks the same then. */
-  readonly busy: ChatViewValue<boolean>;
   readonly events: ComposerEvents;
   /** The newest messages are out of sight. */
   readonly showLatest: boolean;
@@ -118,7 +115,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   const makeFieldReady = useReadyField(field, isFree);
   const hasText = !isBlank(draft);
   const send = () => {
-    if (!hasText || !canSend || props.busy.get() || isHeldUp(drafts.getSnapshot())) return;
+    if (!hasText || !canSend || isHeldUp(drafts.getSnapshot())) return;
     events.current?.send();
     makeFieldReady();
   };
@@ -245,7 +242,7 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                   onRecorded={sendRecording}
                 />
               ) : (
-                <DraftButton drafts={drafts} busy={props.busy} canSend={canSend} onPress={send} />
+                <DraftButton drafts={drafts} canSend={canSend} onPress={send} />
               )}
             </InputRow>
           </View>
@@ -275,15 +272,14 @@ function selectDockDraft(drafts: NativeDraftStore, canMention: boolean): () => T
 
 const isBlank = ({ text }: TextDraft) => text.trim() === "";
 
-interface DraftButtonProps extends Pick<ChatComposerProps, "busy" | "canSend"> {
+interface DraftButtonProps extends Pick<ChatComposerProps, "canSend"> {
   readonly drafts: NativeDraftStore;
   readonly onPress: () => void;
 }
 
-function DraftButton({ drafts, busy, canSend, onPress }: DraftButtonProps) {
-  const isBusy = useStore(busy, busy.get);
+function DraftButton({ drafts, canSend, onPress }: DraftButtonProps) {
   const isWaiting = useStore(drafts, () => isHeldUp(drafts.getSnapshot()));
-  return <SendButton disabled={!canSend || isBusy || isWaiting} onPress={onPress} />;
+  return <SendButton disabled={!canSend || isWaiting} onPress={onPress} />;
 }
 
 const canNotifyAll = (group: GroupDetails | undefined) => {
