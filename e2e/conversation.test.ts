@@ -303,11 +303,12 @@ test("whoever goes back at once on a slow line has forwarded and deleted all tha
 
   await chooseAll("Forward");
   await page.getByRole("button", { name: /^Nora/ }).last().click();
-  // From the sheet, from the selection, from the chat.
-  for (let step = 1; step <= 3; step += 1) {
-    await page.waitForTimeout(500);
-    await page.goBack();
-  }
+  await page.waitForTimeout(500);
+  await page.goBack();
+  // What stayed selected would be forwarded once more.
+  await field(page).waitFor();
+  await page.waitForTimeout(500);
+  await page.goBack();
   await expect.poll(() => textsOf(nora, lisa)).toHaveLength(4);
   await chooseAll("Delete");
   await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();

@@ -266,6 +266,8 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
                   messages={state.forwarding}
                   currentConversationId={conversation.id}
                   onClose={() => page.change({ forwarding: [] })}
+                  // Still selected, they would seem to have stayed here, and be forwarded once more.
+                  onLeft={selection.exit}
                   onCompleted={actions.forwarded}
                 />
               ) : null}

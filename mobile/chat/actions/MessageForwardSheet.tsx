@@ -54,7 +54,7 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
 
   const [run] = useState(() => new ForwardRun(forwardNativeMessages));
   const { progress, failure } = useStore(run);
-  const { shown, cancel } = useSheetMotion(run, props.onClose);
+  const { shown, cancel } = useSheetMotion(run, props.onClose, props.onLeft);
   const choice = useLatest(async (target: ShareTarget) => {
     const done = await run.to(target, messages, api, session);
     if (done) props.onCompleted(done.target, done.title, done.result);
@@ -170,7 +170,7 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
  * The sheet comes up, and closes once: by its button, beside it, or by the back button. Only the first two stop what is
  * on its way: whoever goes back, or is led elsewhere, has forwarded it all the same.
  */
-function useSheetMotion(run: ForwardRun, onClose: () => void) {
+function useSheetMotion(run: ForwardRun, onClose: () => void, onLeft?: () => void) {
   const { progress, leave } = useOpeningMotion({ spring: SPRING, closingMs: CLOSING_MS, onClose });
   // Taken away by another page, it has closed as well.
   const isMounted = useRef(false);
@@ -191,7 +191,10 @@ function useSheetMotion(run: ForwardRun, onClose: () => void) {
     run.stop();
     close();
   };
-  useCloseOnBack(close);
+  useCloseOnBack(() => {
+    if (run.getSnapshot().progress) onLeft?.();
+    close();
+  });
   return { shown: progress, cancel };
 }
 

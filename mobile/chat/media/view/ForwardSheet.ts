@@ -16,6 +16,8 @@ export interface ForwardSheetProps {
   readonly currentConversationId: string;
   /** The sheet has gone without a result. */
   readonly onClose: () => void;
+  /** The person has gone back while the messages are on their way. */
+  readonly onLeft?: (() => void) | undefined;
   readonly onCompleted: ForwardOutcome;
 }
 
