@@ -105,7 +105,12 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     drafts,
     draft,
     caret,
-    enabled: canMention && canSend && active && props.mentionsVisible && !panels.isOpen,
+    enabled:
+      canMention &&
+      (!group || props.groupWritable) &&
+      active &&
+      props.mentionsVisible &&
+      !panels.isOpen,
     events,
   });
   /** What Enter does instead of sending, while a member is being mentioned. */

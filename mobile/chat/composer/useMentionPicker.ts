@@ -24,7 +24,7 @@ export interface MentionPickerInput {
 /** The mention that is being typed, unless its picker was closed, and what choosing does. */
 export function useMentionPicker(input: MentionPickerInput) {
   const { conversation, drafts, draft, caret, enabled, events } = input;
-  const { session, snapshot } = useChatPage();
+  const { session, snapshot, ready } = useChatPage();
   const { language } = useLocale();
   const [dismissed, setDismissed] = useState<string>();
 
@@ -35,7 +35,7 @@ export function useMentionPicker(input: MentionPickerInput) {
   // A closed picker stays away only as long as this very mention is being typed.
   if (dismissed !== undefined && queryKey !== dismissed) setDismissed(undefined);
   // With keys a name and Enter are typed sooner than a server could be asked about them.
-  const isNeeded = enabled && (textField.hasKeys() || query !== undefined);
+  const isNeeded = enabled && ready && (textField.hasKeys() || query !== undefined);
   const { value: page } = useKeptReading<GroupMemberPage>({
     key: JSON.stringify([generation, conversation.id]),
     revision: isNeeded ? `${groupsRevision}:${recoveryRevision}` : undefined,
