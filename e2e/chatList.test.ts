@@ -252,7 +252,7 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
   await page.getByRole("menuitem", { name: "Read all" }).click();
   expect(await row(page, "Ida").isEnabled()).toBe(true);
   await row(page, "Ida").click();
-  await page.getByLabel("Message", { exact: true }).waitFor();
+  await settled(() => page.getByLabel("Message", { exact: true }).boundingBox());
   await page.goBack();
   const read = names.toReversed().map((name) => `${name}, 0 unread`);
   await expect.poll(() => rows(page)).toEqual(read);
