@@ -28,6 +28,7 @@ export async function againWhenBack<Result>(
   signal: AbortSignal | undefined,
   task: () => Promise<Result>,
 ): Promise<Result> {
+  const { generation } = session.snapshot;
   await untilBack(session, signal);
   const { recoveryRevision } = session.snapshot;
   try {
@@ -38,6 +39,8 @@ export async function againWhenBack<Result>(
     const isBroken = isComingBack(phase) || latest !== recoveryRevision;
     if (signal?.aborted || !isBroken) throw failure;
     await untilBack(session, signal);
+    // Whoever has signed in since has not asked for it.
+    if (session.snapshot.generation !== generation) throw failure;
     return task();
   }
 }
