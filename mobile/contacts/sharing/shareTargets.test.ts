@@ -3,6 +3,7 @@ import type { ConversationSummary } from "../../../core/messages/chats/Conversat
 import type { Contact } from "../../../core/social/contacts/contacts";
 import {
   conversationTargets,
+  inKeptOrder,
   type ShareDirectory,
   searchShareTargets,
   withContactTargets,
@@ -54,4 +55,14 @@ it("finds them by the name shown and by their own", () => {
   expect(search(" mum").map(({ key }) => key)).toEqual(["c:1"]);
   expect(search("ANN").map(({ key }) => key)).toEqual(["c:1"]);
   expect(search("nobody")).toEqual([]);
+});
+
+it("leaves every chat where it was seen, whoever writes meanwhile", () => {
+  const seen = new Set<string>();
+  const shown = (...ids: string[]) => {
+    const chats = conversationTargets(directory, "forward")(ids.map((id) => chat(id, id)));
+    return inKeptOrder(chats, seen).map(({ key }) => key);
+  };
+  expect(shown("1", "2", "3")).toEqual(["c:1", "c:2", "c:3"]);
+  expect(shown("4", "3", "1", "2")).toEqual(["c:1", "c:2", "c:3", "c:4"]);
 });

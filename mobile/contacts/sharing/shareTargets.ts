@@ -42,6 +42,16 @@ export const conversationTargets = (directory: ShareDirectory, mode: ShareTarget
     };
   });
 
+/** Leaves each chat where it was first seen: a tap must not hit another one because somebody has written meanwhile. */
+export function inKeptOrder(
+  chats: readonly ShareTarget[],
+  seen: Set<string>,
+): readonly ShareTarget[] {
+  const byKey = new Map(chats.map((chat) => [chat.key, chat]));
+  for (const key of byKey.keys()) seen.add(key);
+  return [...seen].flatMap((key) => byKey.get(key) ?? []);
+}
+
 /** Adds the friends that none of the chats is with. */
 export function withContactTargets(
   chats: readonly ShareTarget[],

@@ -4,6 +4,7 @@ import { useOrganizationDirectory } from "../../product/folders/OrganizationProv
 import type { ProductContextValue } from "../../ui/page/contracts";
 import {
   conversationTargets,
+  inKeptOrder,
   type ShareTarget,
   type ShareTargetMode,
   searchShareTargets,
@@ -46,7 +47,9 @@ export function useShareTargets(
   const directory = useMemo(() => ({ title, originalTitle }), [title, originalTitle]);
   // Another login begins with no rows.
   const select = useMemo(() => conversationTargets(directory, mode), [directory, mode, login]);
-  const chats = select(conversations);
+  const newestFirst = select(conversations);
+  const seen = useMemo(() => new Set<string>(), [login]);
+  const chats = useMemo(() => inKeptOrder(newestFirst, seen), [newestFirst, seen]);
   const search = useMemo(
     () => searchShareTargets(withContactTargets(chats, friends, directory, mode)),
     [chats, friends, directory, mode],
