@@ -1,9 +1,11 @@
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { afterEach, expect, test } from "vitest";
 import { directConversationID } from "../core/openim/library/conversationIds";
 import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { sendPicture } from "./mediaMessages";
 import { settled } from "./settled";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
@@ -315,4 +317,33 @@ test("whoever goes back at once on a slow line has forwarded and deleted all tha
   await page.waitForTimeout(500);
   await page.goBack();
   await expect.poll(() => textsOf(lisa, mats)).toEqual([]);
+});
+
+test.each([
+  { what: "a text", names: ["Olga", "Paul", "Rita"] },
+  { what: "a photo that fills the screen", names: ["Otto", "Pia", "Rosa"] },
+])("what comes while $what is forwarded is not read by whoever is led away", async (row) => {
+  const [own = "", peer = "", third = ""] = row.names;
+  const [reader, writer] = await friends(own, peer);
+  const other = await Correspondent.register(app.server.origin, third);
+  people.push(other);
+  await other.befriend(reader);
+  const photo = sharp({ create: { width: 64, height: 64, channels: 3, background: "green" } });
+  await writer.write(reader, "A recipe");
+  await sendPicture(writer, reader, await photo.jpeg().toBuffer());
+  const { page } = await openChat(reader, peer);
+  if (row.what === "a text") await openMenu(page, "A recipe");
+  else await message(page, "Photo").getByRole("button").first().click();
+  await page.getByRole("button", { name: /^Forward/ }).click();
+  const target = page.getByRole("button", { name: new RegExp(`^${third}`) }).last();
+  await target.waitFor();
+  await writer.write(reader, "Can you fetch Tim?");
+  await page.getByText("Can you fetch Tim?").first().waitFor({ state: "attached" });
+  await target.click();
+  await page.getByRole("heading", { name: third }).waitFor();
+  // The server hears of it after all that was marked before.
+  await say(page, "Enjoy!");
+  await message(page, "Enjoy!").getByRole("img", { name: "Sent" }).waitFor();
+  const request = { sourceID: writer.id, sessionType: 1 };
+  expect((await reader.im.getOneConversation(request)).unreadCount).toBe(1);
 });

@@ -37,6 +37,8 @@ export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps):
     active &&
     appActive &&
     !state.viewer &&
+    // The sheet covers the newest messages.
+    state.forwarding.length === 0 &&
     !page.hasPinnedWindow &&
     atBottom &&
     historyInitialized &&
