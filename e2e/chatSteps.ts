@@ -53,12 +53,13 @@ export async function breakLine(page: Page): Promise<void> {
 
 /** The app lies behind others, as when a phone is put away. */
 export async function putAway(page: Page, ms: number): Promise<void> {
-  const show = (state: string) =>
-    page.evaluate((value) => {
-      Object.defineProperty(document, "visibilityState", { configurable: true, value });
-      document.dispatchEvent(new Event("visibilitychange"));
-    }, state);
-  await show("hidden");
+  await show(page, "hidden");
   await page.waitForTimeout(ms);
-  await show("visible");
+  await show(page, "visible");
 }
+
+export const show = (page: Page, state: DocumentVisibilityState): Promise<void> =>
+  page.evaluate((value) => {
+    Object.defineProperty(document, "visibilityState", { configurable: true, value });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, state);

@@ -7,7 +7,7 @@ import { record } from "../server/recordingFixtures";
 import { seriousFaults } from "./accessibility";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
-import { bubble, composer, openChat, putAway } from "./chatSteps";
+import { bubble, composer, openChat, putAway, show } from "./chatSteps";
 import { withSlowLine } from "./slowLine";
 import { enterServer, PASSWORD, signIn, untilSignedIn } from "./steps";
 
@@ -120,6 +120,16 @@ it("photos go on while their chat is closed, and a page asks before it drops the
   isHeld = false;
   await arrived(6);
   expect(received.map(({ full }) => full?.width)).toEqual(widths);
+});
+
+it("photos go out while the person looks at another tab", async () => {
+  const page = await openAnn();
+  await page.route("**/content", async (route) => {
+    await show(page, "hidden");
+    await route.continue().catch(() => undefined);
+  });
+  await attach(page, "Choose Photo", await Promise.all([311, 312].map(photo)));
+  await arrived(2);
 });
 
 it("a damaged photo lets the others go, and says why it stays, over whatever panel is open", async () => {

@@ -1,5 +1,5 @@
 import { AppState } from "react-native";
-import type { AppVisibilityDoor } from "./doors";
+import type { AppStateDoor, AppVisibilityDoor } from "./doors";
 
 export const appState: AppVisibilityDoor = {
   isActive: () => AppState.currentState === "active",
@@ -11,3 +11,6 @@ export const appState: AppVisibilityDoor = {
     return () => subscription.remove();
   },
 };
+
+/** Whether uploads may go on. */
+export const uploadState: AppStateDoor = appState;

@@ -1,4 +1,4 @@
-import type { AppVisibilityDoor } from "./doors";
+import type { AppStateDoor, AppVisibilityDoor } from "./doors";
 
 const isActive = () => document.visibilityState === "visible";
 
@@ -11,3 +11,11 @@ export const appState: AppVisibilityDoor = {
     return () => document.removeEventListener("visibilitychange", report);
   },
 };
+
+/**
+ * A browser goes on with them also while another tab is in front. An iPhone puts the page to sleep: there they wait,
+ * instead of failing.
+ */
+export const uploadState: AppStateDoor = /iPhone/.test(navigator.userAgent)
+  ? appState
+  : { isActive: () => true, subscribe: () => () => undefined };

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from "react";
-import { appState } from "../../../../platform/appState";
+import { uploadState } from "../../../../platform/appState";
 import { digest } from "../../../../platform/digest";
 import { mediaSendTiming } from "../../../shell/device/deviceGates";
 import { useChatPage } from "../../../ui/page/productContext";
@@ -17,7 +17,7 @@ import type { MediaChat } from "./DraftWork";
 import { type MediaChatState, MediaUploads } from "./MediaUploads";
 
 const device = {
-  appState,
+  appState: uploadState,
   captureNativeMedia,
   chooseNativeImages,
   chooseNativeMedia,
