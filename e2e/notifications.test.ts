@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Page } from "playwright-core";
+import type { BrowserContextOptions, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
@@ -11,7 +11,7 @@ import { enterServer, registerAccount, signIn, signOut, startAnew, untilSignedIn
 const app = withApp();
 
 /** Somebody with two friends, who know each other, signed in where notifications are allowed. */
-async function signedIn(trip: string) {
+async function signedIn(trip: string, options: BrowserContextOptions = {}) {
   const names = ["Me", "Ann", "Ben"].map((name) => `${name} ${trip}`);
   const [me, ann, ben] = await Promise.all(
     names.map((name) => Correspondent.register(app.server.origin, name)),
@@ -21,7 +21,7 @@ async function signedIn(trip: string) {
   await me.befriend(ben);
   await ann.befriend(ben);
   await me.api.changeAccountPreference({ section: "notifications", key: "preview", value: true });
-  const phone = await app.openPhone({ permissions: ["notifications"] });
+  const phone = await app.openPhone({ permissions: ["notifications"], ...options });
   await enterServer(phone);
   // Until they are known nothing notifies.
   const preferences = phone.page.waitForResponse(/preferences/);
@@ -57,6 +57,20 @@ test("a notification leads to its chat, and goes when that is read or the person
   await signOut(phone);
   await untilShown(page, []);
   await expect.poll(() => page.title()).toBe("Pelio Chat");
+});
+
+test("what comes to the open chat while the person works in another window is told of", async () => {
+  const { me, ann, page } = await signedIn("W", { isMobile: false, hasTouch: false });
+  await openChat(page, "Ann W");
+  const context = page.context();
+  const browser = await context.newCDPSession(page);
+  await browser.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  await (await context.newPage()).bringToFront();
+  await ann.write(me, "Are you there?");
+  await untilShown(page, ["Ann W: Are you there?"]);
+  await expect.poll(() => page.title()).toBe("(1) Pelio Chat");
+  await page.bringToFront();
+  await untilShown(page, []);
 });
 
 test("a notification of the very chat leaves what is being edited in it", async () => {

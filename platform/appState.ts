@@ -14,3 +14,6 @@ export const appState: AppVisibilityDoor = {
 
 /** Whether uploads may go on. */
 export const uploadState: AppStateDoor = appState;
+
+/** Whether the person is looking at the app. */
+export const attention: AppStateDoor = appState;

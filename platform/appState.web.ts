@@ -19,3 +19,22 @@ export const appState: AppVisibilityDoor = {
 export const uploadState: AppStateDoor = /iPhone/.test(navigator.userAgent)
   ? appState
   : { isActive: () => true, subscribe: () => () => undefined };
+
+/** Where there is a mouse, a window stands beside others: only the one with the focus is being read. */
+const isLookedAt = () =>
+  isActive() && (document.hasFocus() || !matchMedia("(hover: hover)").matches);
+
+export const attention: AppStateDoor = {
+  isActive: isLookedAt,
+  subscribe(listener) {
+    const report = () => listener(isLookedAt());
+    const unsubscribe = appState.subscribe(report);
+    window.addEventListener("focus", report);
+    window.addEventListener("blur", report);
+    return () => {
+      unsubscribe();
+      window.removeEventListener("focus", report);
+      window.removeEventListener("blur", report);
+    };
+  },
+};

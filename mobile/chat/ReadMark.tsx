@@ -2,7 +2,9 @@ import { createContext, useContext, useEffect, useMemo } from "react";
 import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import { VisibleConversationReadQueue } from "../../core/session/chat/VisibleConversationReadQueue";
+import { attention } from "../../platform/appState";
 import { useChatPage } from "../ui/page/productContext";
+import { useStore } from "../ui/page/useStore";
 import type { ChatPage } from "./state/ChatPage";
 import type { ChatState } from "./state/chatState";
 
@@ -31,11 +33,13 @@ export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps):
   const latestConversationMessage = row?.latestMessage?.clientMsgId;
   const { recoveryRevision } = snapshot;
   const { appActive, atBottom, historyInitialized, bridging, historyLoading, olderCursor } = state;
+  const isLookedAt = useStore(attention, attention.isActive);
   const isEmptyWithMore = newestLoadedId === undefined && olderCursor !== undefined;
   const canMark =
     ready &&
     active &&
     appActive &&
+    isLookedAt &&
     !state.viewer &&
     // The sheet covers the newest messages.
     state.forwarding.length === 0 &&

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { appState } from "../../platform/appState";
+import { appState, attention } from "../../platform/appState";
 import { deviceFacts } from "../../platform/deviceFacts";
 import { nativeModule } from "../../platform/nativeModule";
 import { notifications } from "../../platform/notifications";
@@ -23,7 +23,7 @@ const device: MessageNotificationsDevice = {
   notifications,
   system: systemNotifications,
   openWindows,
-  appState,
+  appState: attention,
   now: Date.now,
   locales: deviceFacts.locales.getSnapshot,
   permission: notificationDeliveryAllowed,
