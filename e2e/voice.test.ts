@@ -141,6 +141,24 @@ it("the bar moves evenly and with the finger, and a film pauses the sound", asyn
   await button(page, "Resume voice").waitFor();
 });
 
+it("records the next message while the last one is on its way", async () => {
+  const page = await open("Ann", "Ben");
+  let isSpeaking = true;
+  await page.route("**/content", async (route) => {
+    while (isSpeaking) await new Promise((resolve) => setTimeout(resolve, 50));
+    await route.continue();
+  });
+  const said = page.getByRole("slider", { name: "Voice playback position" });
+  const before = await said.count();
+  const finger = await Finger.on(page);
+  for (let count = 1; count <= 2; count += 1) {
+    await record(page, finger, "0:01");
+    await finger.lift();
+  }
+  isSpeaking = false;
+  await expect.poll(() => said.count()).toBe(before + 2);
+});
+
 it("speaks while a key is held", async () => {
   const page = await open("Ann", "Ben");
   const said = page.getByRole("slider", { name: "Voice playback position" });

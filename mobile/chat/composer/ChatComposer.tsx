@@ -237,13 +237,9 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
                 <HoldVoiceButton
                   width={isNarrow ? rowWidth : Math.max(44, rowWidth - 48)}
                   height={fieldHeight(preferences.messageSize)}
-                  allowed={
-                    maySendMedia &&
-                    active &&
-                    mediaDraft === undefined &&
-                    panels.mediaMode === undefined
-                  }
-                  disabled={!canSendMedia}
+                  allowed={maySendMedia && active && panels.mediaMode === undefined}
+                  // People say one thing after another: behind what goes well the next one waits its turn.
+                  disabled={!canSendMedia || openPanel === "draft"}
                   onRecorded={sendRecording}
                 />
               ) : (
