@@ -37,6 +37,16 @@ export class Correspondent {
     await this.im.sendMessage({ recvID: to.id, groupID: "", message });
   }
 
+  /** Quotes the latest message of their chat. */
+  async answer(to: Pick<Correspondent, "id">, text: string): Promise<void> {
+    const { latestMsg = "" } = await this.im.getOneConversation({
+      sourceID: to.id,
+      sessionType: 1,
+    });
+    const message = await this.im.createQuoteMessage({ text, message: JSON.parse(latestMsg) });
+    await this.im.sendMessage({ recvID: to.id, groupID: "", message });
+  }
+
   async leave(): Promise<void> {
     await this.im.logout();
   }

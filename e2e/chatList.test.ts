@@ -243,7 +243,7 @@ test("what is done with chats is there after a restart", async () => {
 
 test("all chosen chats are read and deleted, also when she goes elsewhere and the line breaks", async () => {
   const names = ["Ida", "Jan", "Lea"];
-  const [ida] = await friends(...names);
+  const [ida, , lea] = await friends(...names);
   const phone = await app.openPhone();
   await withSlowLine(phone.page, 600);
   const page = await open(phone);
@@ -265,11 +265,14 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
   await tab(page, "Contacts").click();
   await page.context().setOffline(true);
   await ida?.write(own, "One more thing");
+  // What is quoted has to be looked up before the list shows an answer.
+  await lea?.answer(own, "And another");
   await tab(page, "Chats").click();
   await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
   await page.context().setOffline(false);
   // Nobody has seen that yet.
-  await expect.poll(() => rows(page)).toEqual(["Ida, 1 unread, selected"]);
+  const unseen = ["Lea, 1 unread, selected", "Ida, 1 unread, selected"];
+  await expect.poll(() => rows(page)).toEqual(unseen);
 });
 
 test("another device's change of a folder is a choice, not a loss", async () => {

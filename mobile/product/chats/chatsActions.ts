@@ -84,10 +84,11 @@ export function chatsActions({
             current: bindSession(session).isCurrent,
             remove: (id) =>
               againWhenBack(session, undefined, async () => {
+                const seen = findSnapshotConversation(conversations, id);
+                // Asked for: when a broken line is back, the list tells a little later what came meanwhile.
+                const chat = seen && (await session.openConversation(seen.recipient));
                 // People go on meanwhile: a chat where something comes or is written before its turn stays.
-                if (newestIn(session.snapshot.conversations, id) > newestIn(conversations, id)) {
-                  throw new Error("收到一条新消息");
-                }
+                if (newestOf(chat) > newestOf(seen)) throw new Error("收到一条新消息");
                 await session.deleteConversation(id);
               }),
           },
@@ -224,7 +225,6 @@ export function chatsActions({
   };
 }
 
-const newestIn = (conversations: readonly ConversationSummary[], id: string) =>
-  findSnapshotConversation(conversations, id)?.latestMessage?.sequence ?? 0;
+const newestOf = (chat: ConversationSummary | undefined) => chat?.latestMessage?.sequence ?? 0;
 
 const causeText = (cause: unknown) => bilingual(errorText(cause, "zh-CN"), errorText(cause, "en"));
