@@ -45,19 +45,21 @@ export function markConversationBatchRead(
 }
 
 export async function markAllConversationsRead(
-  operation: ConversationReadOperation & {
+  operation: Required<ConversationReadOperation> & {
     list(cursor?: string): Promise<ConversationPage>;
   },
 ): Promise<BatchReadResult> {
-  const ids = new Set<string>();
   const cursors = new Set<string>();
   let cursor: string | undefined;
   while (operation.current()) {
     const page = await operation.list(cursor);
     if (!operation.current()) break;
-    for (const { id, unreadCount } of page.items) if (unreadCount > 0) ids.add(id);
     cursor = page.nextCursor;
-    if (cursor === undefined) return readAll(ids, operation, true);
+    if (cursor === undefined) {
+      // A busy chat changes while its page is read, and is missing there. The session has them all by now.
+      const unread = [...operation.snapshotCounts()].filter(([, count]) => count > 0);
+      return readAll(new Set(unread.map(([id]) => id)), operation, true);
+    }
     if (cursors.has(cursor)) throw new Error("Conversation pagination did not advance.");
     cursors.add(cursor);
   }

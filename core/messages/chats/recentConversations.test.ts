@@ -87,14 +87,14 @@ describe("reading many chats", () => {
     expect(read).toEqual(["a"]);
   });
 
-  it("reads every chat, and reports those that became unread meanwhile", async () => {
-    const { bound, unread, conversations } = session({ a: 1, late: 0 }, () => {
+  it("reads every chat, also a busy one that its page lacks, and reports those that became unread meanwhile", async () => {
+    const { bound, unread, conversations } = session({ a: 1, busy: 1, late: 0 }, () => {
       unread.set("late", 1);
     });
     const operation = conversationReadOperation(bound, () => true);
-    const list = async () => ({ items: conversations() });
+    const list = async () => ({ items: conversations().filter(({ id }) => id !== "busy") });
     expect(await markAllConversationsRead({ ...operation, list })).toMatchObject({
-      completed: ["a"],
+      completed: ["a", "busy"],
       pending: ["late"],
     });
     const loop = async () => ({ items: conversations(), nextCursor: "same" });
