@@ -192,6 +192,26 @@ test("pages first opened without a network say so, and pictures come with it", a
   await rose.locator("img").waitFor();
 });
 
+test("what is read without a network stays read, and nothing else", async () => {
+  const [gil, hana] = pairs[3] as Pair;
+  await hana.write(gil, "One");
+  const page = await enter(await app.openPhone(), gil);
+  const back = page.getByRole("button", { name: "Back" });
+  await openChat(page, "Hana");
+  await bubble(page, "One").waitFor();
+  await back.click();
+  for (const text of ["Two", "Three"]) await hana.write(gil, text);
+  await page.getByRole("button", { name: /^Hana, 2 unread/ }).waitFor();
+  await page.context().setOffline(true);
+  await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
+  await openChat(page, "Hana");
+  await bubble(page, "Three").waitFor();
+  await back.click();
+  await hana.write(gil, "Four");
+  await page.context().setOffline(false);
+  await page.getByRole("button", { name: /^Hana, 1 unread/ }).waitFor();
+});
+
 /** Signed in; `refuse` ends the connection so that another login begins, and waits until that knows its chats. */
 async function enterRefusable(person: Correspondent) {
   const phone = await app.openPhone();

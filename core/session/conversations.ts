@@ -122,7 +122,8 @@ export async function markConversationRead(
   core: SessionCore,
   conversationId: string,
 ): Promise<void> {
-  const lease = core.requireReady();
+  // While the line is away the call waits for it, and marks what this device knew.
+  const lease = (core.current.phase === "reconnecting" && core.lease) || core.requireReady();
   const id = ConversationIdSchema.parse(conversationId);
   const row = findSnapshotConversation(core.current.conversations, id);
   if (!row) {

@@ -35,8 +35,10 @@ export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps):
   const { appActive, atBottom, historyInitialized, bridging, historyLoading, olderCursor } = state;
   const isLookedAt = useStore(attention, attention.isActive);
   const isEmptyWithMore = newestLoadedId === undefined && olderCursor !== undefined;
+  // What is read while the line is away counts as well.
+  const isAway = snapshot.phase === "reconnecting";
   const canMark =
-    ready &&
+    (isAway || (ready && !bridging)) &&
     active &&
     appActive &&
     isLookedAt &&
@@ -47,7 +49,6 @@ export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps):
     atBottom &&
     historyInitialized &&
     !isEmptyWithMore &&
-    !bridging &&
     !historyLoading;
 
   // After any of them a failed mark may be tried again.
@@ -67,8 +68,8 @@ function createVisibleReadQueue(page: ChatPage): VisibleConversationReadQueue {
   return new VisibleConversationReadQueue(
     () => {
       const { atBottom, historyInitialized } = page.getSnapshot();
-      if (!page.isLive || !atBottom || !historyInitialized) return undefined;
-      if (page.hasPinnedWindow || page.memory.historyBridge) return undefined;
+      if (!page.isShown || !atBottom || !historyInitialized) return undefined;
+      if (page.hasPinnedWindow || (page.isLive && page.memory.historyBridge)) return undefined;
       const row = findSnapshotConversation(page.session.snapshot.conversations, id);
       if (!row || row.unreadCount <= 0) return undefined;
       const newest = page.messages.at(-1)?.clientMsgId;
