@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { ScrollView, StyleSheet, Text, View } from "react-native";
+import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from "react-native";
 import type { AccountProfile } from "../../../core/api/accountRecords";
 import type { User } from "../../../core/kernel/signInRecords";
 import { againWhenBack } from "../../../core/session/comingBack";
@@ -133,6 +133,7 @@ export function ProfileScreen() {
     );
   };
 
+  const isSending = (kind: UnconfirmedChange) => action.busy && unconfirmed === kind;
   const note = { color: theme.secondary, textAlign };
   return (
     <View style={s.screen}>
@@ -159,6 +160,7 @@ export function ProfileScreen() {
             title={choose("更换头像", "Change Photo")}
             literalTitle
             leading={<IconBadge name="image" glass />}
+            trailing={isSending("avatar") ? <ActivityIndicator color={theme.secondary} /> : undefined}
             disabled={!isEditable}
             onPress={changePhoto}
           />
@@ -177,6 +179,7 @@ export function ProfileScreen() {
             label={api.supportsNicknameLogin ? "昵称" : "用户名称"}
             value={displayName}
             onChangeText={setDisplayName}
+            onSubmitEditing={save}
             maxLength={MAX_NAME_LENGTH}
             editable={isEditable && !known.pending}
           />
@@ -202,6 +205,7 @@ export function ProfileScreen() {
               known.pending ? choose("继续完成资料更新", "Complete Pending Update") : t("保存")
             }
             disabled={!canSave}
+            working={isSending("profile")}
             onPress={save}
           />
         </View>
