@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { type Phone, withApp } from "./app";
-import { registerAccount } from "./steps";
+import { PASSWORD, registerAccount } from "./steps";
 
 const app = withApp();
 
@@ -65,4 +65,22 @@ test("a change that waits for the line says so", async () => {
   await waiting.waitFor({ state: "detached" });
   letGo();
   await page.getByRole("heading", { name: "Cat Moor" }).waitFor();
+});
+
+test("a new password waits for no line, but for the person", async () => {
+  const phone = await openProfile("Dan Lee");
+  const { page } = phone;
+  await button(phone, "Back").click();
+  await button(phone, /^Privacy & Security/).click();
+  await button(phone, "Change Password").click();
+  await page.getByLabel("Current Password").fill(PASSWORD);
+  await page.getByLabel("New Password", { exact: true }).fill("another horse");
+  await page.getByLabel("Confirm New Password").fill("another horse");
+  const change = button(phone, "Change Password").last();
+  await page.context().setOffline(true);
+  await page.getByText("Waiting for network…").waitFor();
+  expect(await change.isDisabled()).toBe(true);
+  await page.context().setOffline(false);
+  await change.click();
+  await page.getByText(/^Password changed\./).waitFor();
 });

@@ -15,6 +15,7 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
 import { useProduct } from "../../ui/page/productContext";
+import { PHASE_LABELS } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import {
@@ -38,7 +39,7 @@ const NOT_REMEMBERED = bilingual(
 );
 
 export function PasswordScreen() {
-  const { api, session, instance, user, active, logout, back } = useProduct();
+  const { api, session, snapshot, instance, user, active, logout, back } = useProduct();
   const { choose } = useLocale();
   const action = useAction();
   const [texts, setTexts] = useState(EMPTY);
@@ -51,6 +52,8 @@ export function PasswordScreen() {
   }, [active]);
 
   const isReady = isPasswordChangeReady(texts.current, texts.wanted, texts.again);
+  // Nobody expects a new password that comes an hour later.
+  const isAway = snapshot.phase === "reconnecting";
   const change = () =>
     void action.run(
       async () => {
@@ -123,7 +126,11 @@ export function PasswordScreen() {
           schema={z.literal(texts.wanted)}
           text={texts.again}
         />
-        <Feedback {...action} success />
+        <Feedback
+          {...action}
+          inlineNotice={isAway ? PHASE_LABELS.reconnecting : undefined}
+          success
+        />
         {unconfirmed ? (
           <>
             <FormNotice
@@ -137,7 +144,7 @@ export function PasswordScreen() {
         ) : (
           <Action
             title="修改密码"
-            disabled={!isReady || action.busy}
+            disabled={!isReady || action.busy || isAway}
             working={action.busy}
             onPress={change}
           />

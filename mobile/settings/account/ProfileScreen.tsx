@@ -160,7 +160,9 @@ export function ProfileScreen() {
             title={choose("更换头像", "Change Photo")}
             literalTitle
             leading={<IconBadge name="image" glass />}
-            trailing={isSending("avatar") ? <ActivityIndicator color={theme.secondary} /> : undefined}
+            trailing={
+              isSending("avatar") ? <ActivityIndicator color={theme.secondary} /> : undefined
+            }
             disabled={!isEditable}
             onPress={changePhoto}
           />

@@ -15,6 +15,7 @@ import { Feedback } from "../../ui/feedback/feedback";
 import { Header } from "../../ui/Header";
 import { copyNativeDeletionReceipt } from "../../ui/links";
 import { useProduct } from "../../ui/page/productContext";
+import { PHASE_LABELS } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -40,6 +41,8 @@ export function DeleteAccountScreen() {
   const [status, setStatus] = useState<DeletionStatus>();
   const [outcome, setOutcome] = useState<"unconfirmed" | "missing">();
   const [showsReceipt, setShowsReceipt] = useState(false);
+  // Nobody expects a request that goes out an hour later.
+  const isAway = snapshot.phase === "reconnecting";
 
   // What was typed or shown does not outlive the page's time in front.
   useEffect(() => {
@@ -135,11 +138,11 @@ export function DeleteAccountScreen() {
             confirmation={confirmation}
             setConfirmation={setConfirmation}
             busy={action.busy}
-            blocked={outcome === "unconfirmed"}
+            blocked={outcome === "unconfirmed" || isAway}
             submit={submit}
           />
         )}
-        <Feedback {...action} />
+        <Feedback {...action} inlineNotice={isAway ? PHASE_LABELS.reconnecting : undefined} />
         {outcome === "unconfirmed" ? (
           <Note
             text={choose(
@@ -180,7 +183,7 @@ interface RequestFormProps {
   readonly confirmation: string;
   readonly setConfirmation: (text: string) => void;
   readonly busy: boolean;
-  /** An earlier request may have arrived. */
+  /** An earlier request may have arrived, or the line is away. */
   readonly blocked: boolean;
   readonly submit: () => void;
 }
