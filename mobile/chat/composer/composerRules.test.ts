@@ -36,8 +36,9 @@ it.each([
   ["ria", undefined],
   ["", undefined],
   ["all", undefined],
+  ["林", "林静"],
 ])("has Enter choose for %j", (query, expected) => {
-  const names = ["Anna Maria", "Anna", "Ben", "王小明", "Ольга"];
+  const names = ["Anna Maria", "Anna", "Ben", "王小明", "Ольга", "张林", "林静"];
   const members = names.map((name) => ({ kind: "user", userId: name, displayName: name }) as const);
   const chosen = chosenByEnter([{ kind: "all" }, ...members], query);
   expect(chosen).toBe(members.find(({ userId }) => userId === expected));

@@ -34,7 +34,10 @@ export function chosenByEnter(
   if (called === "") return undefined;
   const find = (isMeant: (name: string) => boolean) =>
     choices.find((choice) => choice.kind === "user" && isMeant(choice.displayName.toUpperCase()));
-  // Letters without capitals are written without blanks: 小明 is 王小明.
-  const begun = /^\p{Lo}/u.test(called) ? called : ` ${called}`;
-  return find((name) => name === called) ?? find((name) => ` ${name}`.includes(begun));
+  return (
+    find((name) => name === called) ??
+    find((name) => ` ${name}`.includes(` ${called}`)) ??
+    // Some names are written without blanks: 小明 is 王小明.
+    (/^\p{Lo}/u.test(called) ? find((name) => name.includes(called)) : undefined)
+  );
 }
