@@ -69,6 +69,12 @@ describe("mentions in a draft", () => {
     ["@Annie", false],
     ["@Ann_", false],
     ["x@Ann", false],
+    ["é@Ann", false],
+    ["https://a.example/@Ann", false],
+    ["大家好@Ann", true],
+    ["好了，@Ann", true],
+    ["ユーザー@Ann", true],
+    ["😀@Ann", true],
   ])("stand as words: %s", (text, stands) => {
     expect(matchesSpanText(text, span(text, "Ann"))).toBe(stands);
   });
@@ -113,6 +119,7 @@ describe("mentions in a draft", () => {
   it("are searched for while a name is typed", () => {
     expect(mentionQueryAt("hi @an", 6)).toEqual({ start: 3, end: 6, query: "an" });
     expect(mentionQueryAt("hi@an", 5)).toBe(undefined);
+    expect(mentionQueryAt("饭好了，@小", 6)).toEqual({ start: 4, end: 6, query: "小" });
     expect(mentionQueryAt("@Ann", 4, [span("@Ann", "Ann")])).toBe(undefined);
     expect(mentionQueryAt("@an\nx", 5)).toBe(undefined);
     expect(mentionQueryAt("@", 0)).toBe(undefined);
