@@ -60,7 +60,7 @@ export function NativeGroupMentionPicker(props: NativeGroupMentionPickerProps) {
   const choices = isStarted ? mentionChoices(found, { selfId, allowAll, allLabel, query }) : [];
   // Drawing a hundred takes a slow phone longer than typing the next letter.
   const rows = useDeferredValue(choices, []);
-  const meant = chosenByEnter(choices, query);
+  const meant = chosenByEnter(choices, query, allLabel);
   const meantKey = meant && mentionKey(meant);
   const isLooking = !isStarted || loading;
   useLayoutEffect(() => {

@@ -37,11 +37,12 @@ it.each([
   ["", undefined],
   ["all", undefined],
   ["林", "林静"],
+  ["所有人", "everyone"],
 ])("has Enter choose for %j", (query, expected) => {
   const names = ["Anna Maria", "Anna", "Ben", "王小明", "Ольга", "张林", "林静"];
   const members = names.map((name) => ({ kind: "user", userId: name, displayName: name }) as const);
-  const chosen = chosenByEnter([{ kind: "all" }, ...members], query);
-  expect(chosen).toBe(members.find(({ userId }) => userId === expected));
+  const chosen = chosenByEnter([{ kind: "all" }, ...members], query, "所有人");
+  expect(chosen?.kind === "all" ? "everyone" : chosen?.userId).toBe(expected);
 });
 
 it("gives panels the height of the keyboard, or a usual one", () => {

@@ -28,10 +28,13 @@ export function mentionChoices(
 export function chosenByEnter(
   choices: readonly GroupMention[],
   query: string,
+  allLabel: string,
 ): GroupMention | undefined {
   const called = query.trimEnd().toUpperCase();
-  // "@" alone and "@all" are sent as they stand.
+  // "@" alone and "@all" are sent as they stand: everyone is meant only where that is written in full.
   if (called === "") return undefined;
+  const everyone = choices.find(({ kind }) => kind === "all");
+  if (everyone && called === allLabel.toUpperCase()) return everyone;
   const find = (isMeant: (name: string) => boolean) =>
     choices.find((choice) => choice.kind === "user" && isMeant(choice.displayName.toUpperCase()));
   return (
