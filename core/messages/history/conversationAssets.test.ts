@@ -15,6 +15,8 @@ it.each([
   ["https://a.example/x])", ["https://a.example/x"]],
   ["https://a.example/x)]", ["https://a.example/x)"]],
   ["看 HTTPS://A.example，", ["https://a.example/"]],
+  ["在https://a.example/x，晚上见", ["https://a.example/x"]],
+  ["“https://a.example/x”（https://b.example/）", ["https://a.example/x", "https://b.example/"]],
   ["https://me:secret@a.example/", []],
   ["xhttps://a.example/", []],
   ["https://a.example/ https://a.example/", ["https://a.example/"]],

@@ -1,7 +1,9 @@
 const MAX_LINKS = 20;
 const MAX_LINK_LENGTH = 2048;
-const CANDIDATE = /\bhttps?:\/\/[^\s<>"'`\\\u0000-\u001f\u007f-\u009f]+/gi;
-const CLOSING_PUNCTUATION = ".,!;:，。！；：、";
+/** Chinese has no blank behind a link: its punctuation ends one. */
+const CANDIDATE =
+  /\bhttps?:\/\/[^\s<>"'`\\，。！？；：、（）《》「」【】“”‘’\u0000-\u001f\u007f-\u009f]+/gi;
+const CLOSING_PUNCTUATION = ".,!;:";
 const BRACKETS = ["()", "[]", "{}"] as const;
 
 /** The links of a text, each once, in the form that the URL parser gives them. */
