@@ -149,6 +149,11 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await page.keyboard.press("Enter");
   await bubble(page, "你").waitFor();
 
+  await bubble(page, "你").click();
+  await page.keyboard.type("After a click");
+  expect(await composer(page).inputValue()).toBe("After a click");
+  await composer(page).fill("");
+
   await bubble(page, "One line").click({ button: "right" });
   await page.getByRole("button", { name: "Reply" }).click();
   await page.keyboard.type("My answer");

@@ -35,6 +35,14 @@ export const textField: TextFieldDoor = {
   },
   focus: (field) => elementOf(field).focus({ preventScroll: true }),
   hasKeys: () => mouse.matches,
+  onStrayLetter(listener) {
+    // Text fields let no key through to the page, and a dialog keeps the focus.
+    const hear = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+      if (/^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey) listener();
+    };
+    document.addEventListener("keydown", hear);
+    return () => document.removeEventListener("keydown", hear);
+  },
   isLeftByKeys: () => document.activeElement?.matches("button:focus-visible") ?? false,
   submitKeys: (submit) => ({
     onKeyPress(event: NativeSyntheticEvent<KeyboardEvent>) {

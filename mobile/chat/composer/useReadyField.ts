@@ -11,7 +11,10 @@ export function useReadyField(field: RefObject<TextInput | null>, isFree: boolea
     if (field.current && textField.hasKeys()) textField.focus(field.current);
   }, [field]);
   useEffect(() => {
-    if (isFree) makeReady();
+    if (!isFree) return;
+    makeReady();
+    // Who has pressed something else writes on all the same.
+    return textField.onStrayLetter(makeReady);
   }, [isFree, makeReady]);
   return useCallback(() => {
     if (field.current && textField.isLeftByKeys()) textField.focus(field.current);
