@@ -161,6 +161,18 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await bubble(page, "My answer").getByText("One line").waitFor();
 });
 
+it("a mouse marks a message from its first letter", async () => {
+  const page = await enter({ hasTouch: false, isMobile: false });
+  await openChat(page, "Ben");
+  const words = bubble(page, "Second words").getByText("Second words");
+  const { x = 0, y = 0 } = (await settled(() => words.boundingBox())) ?? {};
+  await page.mouse.move(x + 1, y + 9);
+  await page.mouse.down();
+  await page.mouse.move(x + 200, y + 9, { steps: 12 });
+  await page.mouse.up();
+  expect(await page.evaluate("String(getSelection())")).toContain("Second words");
+});
+
 it("who sends by keys on a touch screen goes on writing, and a finger opens no keyboard", async () => {
   const page = await enter();
   await openChat(page, "Ben");

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo } from "react";
 import { Keyboard } from "react-native";
-import { Gesture, type PanGesture } from "react-native-gesture-handler";
+import { Gesture, type PanGesture, PointerType } from "react-native-gesture-handler";
 import { Easing, type SharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
@@ -75,6 +75,10 @@ export function useSwipeBack(
       .hitSlop(rtl ? { right: 0, width: EDGE } : { left: 0, width: EDGE })
       .activeOffsetX(inward * ACTIVATION)
       .failOffsetY([-SIDEWAYS, SIDEWAYS])
+      .onTouchesDown(({ pointerType }, manager) => {
+        // A mouse marks text, which begins at the edge.
+        if (pointerType === PointerType.MOUSE) manager.fail();
+      })
       .onBegin(() => {
         dragPageKey.value = topKey;
       })
