@@ -177,8 +177,16 @@ it("films play, and files go where the person wants them", async () => {
   await bubble(page, "Plan.pdf").getByRole("button").click();
   const [file] = await Promise.all([page.waitForEvent("download"), press(page, "Export File")]);
   expect(file.suggestedFilename()).toBe("Plan.pdf");
+  // Who does not wait for it gets it as well.
+  await page.route(/media-files/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.continue();
+  });
+  const another = page.waitForEvent("download", { timeout: 15_000 });
+  await press(page, "Export File");
   await press(page, "Back");
   await closed(page);
+  await another;
 });
 
 it("an iPhone plays a film after one press, however slowly it comes, and one of a type that it doesn't know", async () => {

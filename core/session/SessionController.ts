@@ -111,6 +111,11 @@ export class SessionController {
     return this.#core.subscribe(listener);
   }
 
+  /** Fires when the sign-in ends, for what goes on when its page is left. */
+  get signal(): AbortSignal | undefined {
+    return this.#core.lease?.signal;
+  }
+
   get supportsGroupAdmission(): boolean {
     return this.#core.connection.admissionSupported;
   }

@@ -40,7 +40,9 @@ export function useViewerActions(
     exportFile() {
       if (message.kind !== "attachment") return;
       const { mediaId, fileName, byteLength } = message.attachment;
-      void run(async (signal) => {
+      void run(async (left) => {
+        // It takes a while, and comes also when the viewer was left meanwhile.
+        const signal = session.signal ?? left;
         const { url } = await api.getPrivateAttachmentAccess(mediaId, "original", signal);
         const scopeKey = snapshot.scope?.scopeKey ?? "";
         await handOver(() => downloadAndShareFile(url, fileName, byteLength, signal, scopeKey));
