@@ -376,6 +376,11 @@ test("back, edge swipe and tabs lead where a phone leads", async () => {
   await page.goBack();
   await expect.poll(() => composer.count()).toBe(0);
 
+  const search = page.getByLabel("Search Chats");
+  await search.fill("hal");
+  await page.goBack();
+  await expect.poll(() => search.inputValue()).toBe("");
+
   await tab(page, "Settings").click();
   await button(page, /^Appearance/).click();
   await page.getByRole("heading", { name: "Appearance" }).click();

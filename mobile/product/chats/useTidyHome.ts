@@ -5,10 +5,10 @@ import { useProduct } from "../../ui/page/productContext";
 import type { ChatsHomeState } from "./ChatsHomeState";
 import type { ChatRows } from "./useChatRows";
 
-/** Closes what no longer fits: an open row or menu, and a folder that is gone. */
+/** Closes what no longer fits: an open row or menu, and a folder that is gone. The back button closes the rest. */
 export function useTidyHome(
   state: ChatsHomeState,
-  { filter, shown, index, openFolder }: ChatRows,
+  { filter, shown, index, openFolder, isSearching }: ChatRows,
   organization: object | undefined,
   busy: boolean,
 ): void {
@@ -38,9 +38,10 @@ export function useTidyHome(
     if (organization && isFolder && !openFolder) state.leaveLostFolder();
   }, [state, organization, isFolder, openFolder]);
 
-  const takesBack = active && (isFolder || selecting);
+  const takesBack = active && (isFolder || selecting || isSearching);
   const leave = useCallback(() => {
     if (state.getSnapshot().selecting) state.setSelecting(false);
+    else if (state.search.getText() !== "") state.search.setText("");
     else state.closeFolder();
     return true;
   }, [state]);
