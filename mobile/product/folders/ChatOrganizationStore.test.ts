@@ -85,7 +85,7 @@ describe("MobileOrganizationStore", () => {
     expect(folderDrafts.get(WORK)).toMatchObject({ baseRevision: 1, dirty: false });
     expect([...noteDrafts.values()]).toMatchObject([
       { label: "Annie", baseRevision: 1, dirty: false },
-      { label: "Benny", baseRevision: 0, dirty: true },
+      { label: "Benny", baseRevision: 1, dirty: true },
     ]);
     expect([notice, pending]).toEqual(["saved", undefined]);
   });
@@ -109,7 +109,7 @@ describe("MobileOrganizationStore", () => {
     ]);
     expect([...folderDrafts.values()]).toMatchObject([
       { folder: { name: "Work", targets: [ann] }, baseRevision: 2, dirty: false },
-      { folder: { name: "Home" }, baseRevision: 0, dirty: true },
+      { folder: { name: "Home" }, baseRevision: 2, dirty: true },
     ]);
   });
 

@@ -126,20 +126,30 @@ export function resolveNote(
   return { ...patch, ...NO_MUTATION_ERROR };
 }
 
-/** Drafts that nobody has edited show the new version of the organization; the others stay as they are. */
+/**
+ * Drafts that nobody has edited show the new version of the organization. The others go on from it, unless it has
+ * changed the very thing that they are about: then the person decides.
+ */
 export function followedDrafts(
-  { folderDrafts, noteDrafts }: OrganizationState,
+  { organization: held, lookup: heldLookup, folderDrafts, noteDrafts }: OrganizationState,
   organization: ChatOrganization,
   lookup: ChatOrganizationLookup,
 ) {
   const { revision: baseRevision } = organization;
+  const savedFolder = (id: string, from = held) =>
+    JSON.stringify(from?.folders.find((folder) => folder.id === id));
+  const moved = <Draft extends NoteDraft | FolderDraft>(draft: Draft, isSame: boolean): Draft =>
+    isSame && draft.baseRevision === held?.revision ? { ...draft, baseRevision } : draft;
   return {
-    folderDrafts: replaced(folderDrafts, (draft) =>
-      draft.dirty ? draft : cleanFolder(organization, draft.folder.id),
-    ),
+    folderDrafts: replaced(folderDrafts, (draft) => {
+      const { id } = draft.folder;
+      if (!draft.dirty) return cleanFolder(organization, id);
+      return moved(draft, savedFolder(id) === savedFolder(id, organization));
+    }),
     noteDrafts: replaced(noteDrafts, (draft) => {
-      if (draft.dirty) return draft;
-      return { ...draft, label: lookup.noteLabel(draft.target) ?? draft.label, baseRevision };
+      const label = lookup.noteLabel(draft.target);
+      if (!draft.dirty) return { ...draft, label: label ?? draft.label, baseRevision };
+      return moved(draft, label === heldLookup?.noteLabel(draft.target));
     }),
   };
 }
