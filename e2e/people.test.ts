@@ -313,3 +313,14 @@ test("whoever has ended a friendship keeps their name after the private one was 
   const { page } = await enter(ann);
   await chat(page, "Ben Fall").waitFor();
 });
+
+test("unread messages are counted though another tab was chosen before the chats were there", async () => {
+  const [ann, ben] = [await join("Ann Rush"), await join("Ben Rush")];
+  await ben.befriend(ann);
+  await ben.write(ann, "Hello");
+  const phone = await app.openPhone();
+  await withSlowLine(phone.page, 800);
+  await enter(ann, phone);
+  await openTab(phone.page, /^Contacts/);
+  await phone.page.getByRole("tab", { name: "Chats" }).getByText("1", { exact: true }).waitFor();
+});

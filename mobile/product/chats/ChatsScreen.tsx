@@ -63,7 +63,8 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
     (cursor) => session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
     "cursor-only",
     `${generation}:${recoveryRevision}`,
-    active && ready,
+    // Other tabs show the number of unread messages, too, and offer the chats to share something.
+    ready && (active || snapshot.conversations.length === 0),
   );
   const hydration = useFolderHydration({
     folders: hydratedFolders(chats),
