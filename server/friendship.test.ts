@@ -88,3 +88,10 @@ test("somebody who asks again and again is heard three times a day, by those who
     expect(await heard(name)).toBe(1);
   }
 });
+
+test("whoever became a friend last is listed first, where apps begin", async () => {
+  const cat = await service.user("Cat");
+  await service.befriend(ann, ben);
+  await service.befriend(ann, cat);
+  expect(await friendsOf(ann)).toEqual([cat.id, ben.id]);
+});

@@ -26,7 +26,9 @@ export const friendCalls: CallTable<
   getFriendListPage: {
     argument: z.object({ ...pageFields, filterBlack: z.boolean() }),
     run: (hub, { userID: own }, { offset, count }) =>
+      // The newest first: apps begin with thirty, and people look for whom they have just met.
       [...hub.tables.friend.of(own).keys()]
+        .reverse()
         .slice(offset, offset + count)
         .map((id) => friendRecord(hub, own, id)),
   },
