@@ -45,6 +45,8 @@ test("a friend is muted and an invitation accepted, also when the page is left a
   await button("New").click();
   await button("Ben Reed").click();
   await button(/^Rowers/).click();
+  // Joining takes its time, and nobody should take the tap for lost.
+  await page.locator("[aria-busy=true]", { hasText: "Rowers" }).waitFor();
   await button("Back").click();
   const groups = () => ann.im.getJoinedGroupListPage({ offset: 0, count: 50 });
   await expect.poll(async () => JSON.stringify(await groups())).toContain("Rowers");

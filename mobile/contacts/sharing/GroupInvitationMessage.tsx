@@ -94,6 +94,7 @@ function InvitationCard(props: InvitationCardProps) {
         caption={choose("群组邀请 · 查看并加入", "Group invitation · View and join")}
         color={color}
         disabled={!active || !ready || action.busy}
+        busy={action.busy}
         onPress={open}
         onLongPress={onLongPress}
       >

@@ -8,6 +8,8 @@ export interface MessageCardFrameProps {
   readonly caption: string;
   readonly color: string;
   readonly disabled: boolean;
+  /** It was tapped, and what it leads to is still on its way. */
+  readonly busy?: boolean;
   readonly onPress: () => void;
   readonly onLongPress: () => void;
   readonly children: ReactNode;
@@ -15,12 +17,13 @@ export interface MessageCardFrameProps {
 
 /** What the cards inside a chat's bubbles have in common. */
 export function MessageCardFrame(props: MessageCardFrameProps) {
-  const { label, caption, color, disabled, onPress, onLongPress, children } = props;
+  const { label, caption, color, disabled, busy = false, onPress, onLongPress, children } = props;
   const theme = useTheme();
   return (
     <Pressable
       role="button"
       aria-label={`${label}, ${caption}`}
+      aria-busy={busy}
       disabled={disabled}
       delayLongPress={400}
       onPress={onPress}
@@ -28,7 +31,7 @@ export function MessageCardFrame(props: MessageCardFrameProps) {
       style={({ pressed }) => [
         styles.card,
         { borderColor: theme.dark ? "#ffffff2e" : theme.line },
-        pressed && s.dim,
+        (pressed || busy) && s.dim,
       ]}
     >
       {children}
