@@ -12,6 +12,8 @@ export interface ServiceConnection {
   readonly sessionID: string;
   /** It has heard of all that it missed; until then it is told nothing else. */
   isSynced: boolean;
+  /** Its phone lies in a pocket. */
+  rests?: boolean;
   send(frame: OpenImServerFrame): void;
   close(): void;
 }
@@ -67,6 +69,11 @@ export class Connections {
 
   isOnline(userID: string): boolean {
     return this.#byUser.has(userID);
+  }
+
+  /** Some device of theirs is in use. */
+  isInUse(userID: string): boolean {
+    return this.of(userID).some(({ rests }) => !rests);
   }
 
   all(): ServiceConnection[] {

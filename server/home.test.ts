@@ -436,6 +436,22 @@ test("presence shows as much as each account shares", async () => {
   expect((await api.getPresence([ben.id])).items).toEqual([{ userId: ben.id, status: "recently" }]);
 });
 
+test("a phone that rests in a pocket stays connected, and its owner is not shown as online", async () => {
+  const presence = async () => (await api.getPresence([ben.id])).items[0];
+  const look = async (isInBackground: boolean) => {
+    await ben.im.setAppBackgroundStatus(isInBackground);
+    await ben.im.networkStatusChanged(false);
+  };
+  await look(true);
+  await expect
+    .poll(presence)
+    .toMatchObject({ status: "offline", lastSeenAtMs: expect.any(Number) });
+  await ann.send({ user: ben.id }, "Are you there?");
+  expect(await presence()).toMatchObject({ status: "offline" });
+  await look(false);
+  await expect.poll(presence).toMatchObject({ status: "online" });
+});
+
 test("folders change from the revision they were read at, each request once", async () => {
   const folder = { id: randomUUID(), name: "Family", targets: [{ kind: "user", id: ben.id }] };
   const change = { type: "save-folder", folder };

@@ -19,7 +19,7 @@ function presence(hub: Hub, own: string, userId: string): UserPresence | undefin
   const account = hub.account(userId);
   if (!account || hub.tables.block.get(userId, own)) return undefined;
   if (account.preferences.privacy.sharePresence === false) return { userId, status: "recently" };
-  if (hub.connections.isOnline(userId)) return { userId, status: "online" };
+  if (hub.connections.isInUse(userId)) return { userId, status: "online" };
   const { lastSeenAt = null } = account;
   // The clock was ahead then.
   const isKnown = lastSeenAt !== null && lastSeenAt <= hub.now();

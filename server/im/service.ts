@@ -128,6 +128,13 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     }
   }
 
+  function rest(isResting: boolean): void {
+    link.rest?.(isResting);
+    if (!connection || isResting === (connection.rests ?? false)) return;
+    connection.rests = isResting;
+    if (isResting) noteLastSeen(hub, connection.userID);
+  }
+
   /** Also when the client says nothing more. */
   function endWith(session: SessionRow): void {
     const left = session.expiresAt - hub.now();
@@ -166,7 +173,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
     const session = connection && hub.tables.session.get(connection.sessionID);
     if (connection && (!session || session.expiresAt <= hub.now())) refuse("expired");
     else if (frame.type === "ping") {
-      link.rest?.(frame.rests === true);
+      rest(frame.rests === true);
       link.send({ type: "pong", now: hub.now() });
     } else if (frame.type === "call" && connection) answer(frame, connection);
     else link.close();
@@ -205,7 +212,7 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
       clearTimeout(signInEnd);
       if (!connection) return;
       hub.connections.remove(connection);
-      noteLastSeen(hub, connection.userID);
+      if (!connection.rests) noteLastSeen(hub, connection.userID);
       connection = undefined;
     },
   };
@@ -219,7 +226,7 @@ export function failure(error: unknown): { code: number; message: string } {
 }
 
 function noteLastSeen(hub: Hub, userID: string): void {
-  if (!hub.account(userID) || hub.connections.isOnline(userID) || hub.isClosed) return;
+  if (!hub.account(userID) || hub.connections.isInUse(userID) || hub.isClosed) return;
   hub.changeIfPossible(() => changeAccount(hub, userID, { lastSeenAt: hub.now() }));
 }
 
