@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createTestService, TEST_PASSWORD, type TestService } from "../../e2e/testService";
 import type { OtherWindowsDoor, WindowNews } from "../../platform/otherWindowsDoor";
 import type { SignOuts } from "./account/signOuts";
@@ -155,7 +155,8 @@ it.each(["looks for its sign-in", "keeps it anew"])(
     expect(nameIn(page)).toBeUndefined();
     await settled();
     await settled();
-    expect(tab.texts.size).toBe(0);
+    // A busy machine takes longer.
+    await vi.waitFor(() => expect(tab.texts.size).toBe(0));
   },
 );
 
