@@ -16,11 +16,19 @@ export class Finger {
 
   /** At a share of its width. */
   async press(target: Locator, share = 0.5): Promise<void> {
-    // The page may still slide in.
-    const box = await settled(() => target.boundingBox());
-    if (!box) throw new Error("There is nothing to press");
-    this.#at = { x: box.x + box.width * share, y: box.y + box.height / 2 };
+    await this.#find(target, share);
     await this.#touch("touchStart");
+  }
+
+  /** Twice in one place and as quickly as people do, though the second tap waits until `next` has come up. */
+  async tapTwice(target: Locator, next: Locator): Promise<void> {
+    await this.#find(target, 0.5);
+    const at = Date.now() / 1000;
+    for (const second of [at, at + 0.2]) {
+      await this.#touch("touchStart", second);
+      await this.#touch("touchEnd", second + 0.05);
+      await next.waitFor();
+    }
   }
 
   async slide(x: number, y: number): Promise<void> {
@@ -34,8 +42,15 @@ export class Finger {
     await this.#touch("touchEnd");
   }
 
-  async #touch(type: "touchStart" | "touchMove" | "touchEnd"): Promise<void> {
+  async #find(target: Locator, share: number): Promise<void> {
+    // The page may still slide in.
+    const box = await settled(() => target.boundingBox());
+    if (!box) throw new Error("There is nothing to press");
+    this.#at = { x: box.x + box.width * share, y: box.y + box.height / 2 };
+  }
+
+  async #touch(type: "touchStart" | "touchMove" | "touchEnd", second?: number): Promise<void> {
     const touchPoints = type === "touchEnd" ? [] : [this.#at];
-    await this.#browser.send("Input.dispatchTouchEvent", { type, touchPoints });
+    await this.#browser.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp: second });
   }
 }

@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { Finger } from "./finger";
 import { openGroupProfile } from "./groupSteps";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
@@ -136,8 +137,9 @@ test("a group is handed over, left and dismissed, each after a question", async 
 
   await second.getByText("Members: 1").waitFor();
   await button(second, "More").click();
-  await button(second, "Dismiss Group").click();
-  await second.getByText(/lose the ability to send .*\n.*will be gone for all members/).waitFor();
+  const question = second.getByText(/lose the ability to send .*\n.*will be gone for all members/);
+  // Some people tap everything twice: the second tap is no answer.
+  await (await Finger.on(second)).tapTwice(button(second, "Dismiss Group"), question);
   await answer(second, "Dismiss Group");
   await untilGone(second, "Hikers", "Ann Hill");
 });

@@ -104,4 +104,18 @@ test("another chat opens while the last one still slides away", async () => {
   await composer(page).waitFor();
 });
 
+test("a second tap presses nothing on the page that the first one brings in", async () => {
+  const phone = await app.openPhone({ reducedMotion: "reduce" });
+  const { page } = phone;
+  await enterServer(phone);
+  await signIn(phone, (people[0] as Correspondent).name);
+  await untilSignedIn(phone);
+  await page.getByRole("tab", { name: /^Settings/ }).click();
+  const finger = await Finger.on(page);
+  const next = page.getByRole("button", { name: "Change Password" });
+  await finger.tapTwice(page.getByRole("button", { name: /^Privacy & Security/ }), next);
+  await next.click();
+  await page.getByLabel("Current Password").waitFor();
+});
+
 const place = async (row: Locator) => (await row.boundingBox())?.y;

@@ -127,8 +127,10 @@ export class RunningApp {
   }
 
   #installReact({ notifications, report }: Surroundings): void {
+    const modules = reactModules(report);
     const react: Record<string, object> = {
-      ...reactModules(report),
+      ...modules,
+      NativeDOMCxx: { ...modules["NativeDOMCxx"], ...this.views.nodes },
       HeadlessJsTaskSupport: { notifyTaskFinished: (task: number) => this.#tasks.delete(task) },
       PermissionsAndroid: {
         shouldShowRequestPermissionRationale: async () => notifications.permission.isRefused(),
