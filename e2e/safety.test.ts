@@ -24,7 +24,7 @@ test("a request to delete the account is followed by its receipt, also when the 
   await confirmation.fill("DELETE");
   // Nothing waits for the line here.
   await page.context().setOffline(true);
-  await page.getByText("Waiting for network…").waitFor();
+  await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
   expect(await submit.isDisabled()).toBe(true);
   await page.context().setOffline(false);
   await page.route("**/v1/safety/deletion", async (route) => {

@@ -6,8 +6,8 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
 import { Feedback } from "../../ui/feedback/feedback";
 import { usePrompt } from "../../ui/feedback/prompt";
-import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
+import { LineHeader } from "../../ui/LineHeader";
 import { PullToRefresh } from "../../ui/lists/refresh";
 import { useProduct } from "../../ui/page/productContext";
 import { Row } from "../../ui/Row";
@@ -20,12 +20,12 @@ import { useDeviceList } from "./useDeviceList";
 
 /** Where the account is signed in. */
 export function DevicesScreen() {
-  const { snapshot, back } = useProduct();
+  const { snapshot } = useProduct();
   const { choose } = useLocale();
   const identity = JSON.stringify([snapshot.scope?.scopeKey ?? null, snapshot.generation]);
   return (
     <View style={s.screen}>
-      <Header title="活动设备" back={back} />
+      <LineHeader title="活动设备" />
       {canAccessAccountSettings(snapshot) ? (
         <DeviceList key={identity} identity={identity} />
       ) : (

@@ -12,10 +12,9 @@ import { Field } from "../../ui/Field";
 import { FieldRule } from "../../ui/feedback/FieldRule";
 import { FormNotice } from "../../ui/feedback/FormNotice";
 import { Feedback } from "../../ui/feedback/feedback";
-import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
+import { LineHeader } from "../../ui/LineHeader";
 import { useProduct } from "../../ui/page/productContext";
-import { PHASE_LABELS } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import {
@@ -39,7 +38,7 @@ const NOT_REMEMBERED = bilingual(
 );
 
 export function PasswordScreen() {
-  const { api, session, snapshot, instance, user, active, logout, back } = useProduct();
+  const { api, session, snapshot, instance, user, active, logout } = useProduct();
   const { choose } = useLocale();
   const action = useAction();
   const [texts, setTexts] = useState(EMPTY);
@@ -51,9 +50,9 @@ export function PasswordScreen() {
     if (!active) setTexts(EMPTY);
   }, [active]);
 
-  const isReady = isPasswordChangeReady(texts.current, texts.wanted, texts.again);
   // Nobody expects a new password that comes an hour later.
   const isAway = snapshot.phase === "reconnecting";
+  const isReady = !isAway && isPasswordChangeReady(texts.current, texts.wanted, texts.again);
   const change = () =>
     void action.run(
       async () => {
@@ -104,7 +103,7 @@ export function PasswordScreen() {
   );
   return (
     <View style={s.screen}>
-      <Header title="修改密码" back={back} />
+      <LineHeader title="修改密码" />
       <ScrollView
         contentContainerStyle={[s.listContent, styles.form]}
         keyboardShouldPersistTaps="handled"
@@ -126,11 +125,7 @@ export function PasswordScreen() {
           schema={z.literal(texts.wanted)}
           text={texts.again}
         />
-        <Feedback
-          {...action}
-          inlineNotice={isAway ? PHASE_LABELS.reconnecting : undefined}
-          success
-        />
+        <Feedback {...action} success />
         {unconfirmed ? (
           <>
             <FormNotice
@@ -144,7 +139,7 @@ export function PasswordScreen() {
         ) : (
           <Action
             title="修改密码"
-            disabled={!isReady || action.busy || isAway}
+            disabled={!isReady || action.busy}
             working={action.busy}
             onPress={change}
           />

@@ -12,8 +12,8 @@ import { Action } from "../../ui/Action";
 import { Field } from "../../ui/Field";
 import { Feedback } from "../../ui/feedback/feedback";
 import { usePrompt } from "../../ui/feedback/prompt";
-import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
+import { LineHeader } from "../../ui/LineHeader";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
@@ -41,7 +41,7 @@ function newestPhoto(): AbortSignal {
 
 /** The account's photo and display name. What the server has not confirmed is read again before anything else. */
 export function ProfileScreen() {
-  const { api, session, snapshot, user, updateUser, active, back } = useProduct();
+  const { api, session, snapshot, user, updateUser, active } = useProduct();
   const { choose, t, textAlign } = useLocale();
   const theme = useTheme();
   const prompt = usePrompt();
@@ -137,7 +137,7 @@ export function ProfileScreen() {
   const note = { color: theme.secondary, textAlign };
   return (
     <View style={s.screen}>
-      <Header title="编辑资料" back={back} />
+      <LineHeader title="编辑资料" />
       <ScrollView
         contentContainerStyle={s.listContent}
         keyboardShouldPersistTaps="handled"

@@ -3,8 +3,8 @@ import { AccountLanguageSchema } from "../../../core/api/accountRecords";
 import { LANGUAGE_NAMES } from "../../../core/kernel/languages";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
-import { Header } from "../../ui/Header";
 import { NativeIcon } from "../../ui/icons/NativeIcon";
+import { LineHeader } from "../../ui/LineHeader";
 import { Row } from "../../ui/Row";
 import { Section } from "../../ui/Section";
 import { s } from "../../ui/theme/styles";
@@ -21,7 +21,7 @@ export function LanguageScreen() {
   const chosen = p.accountPreferences?.language;
   return (
     <View style={s.screen}>
-      <Header title="语言" back={p.back} />
+      <LineHeader title="语言" />
       <ScrollView contentContainerStyle={s.listContent}>
         <Feedback {...action} success onRetry={reload} retryLabel="重新加载" />
         <PreferenceRecovery uncertain={uncertain} reload={reload} busy={action.busy} />

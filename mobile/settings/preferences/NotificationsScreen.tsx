@@ -12,9 +12,9 @@ import { useNativeNotificationPermission } from "../../notifications/device/useN
 import { overseasAndroidNotifications } from "../../notifications/notificationBuild";
 import { canAccessAccountSettings } from "../../shell/account/accountAccess";
 import { Feedback } from "../../ui/feedback/feedback";
-import { Header } from "../../ui/Header";
 import type { GlyphName } from "../../ui/icons/glyphs";
 import { IconBadge } from "../../ui/icons/IconBadge";
+import { LineHeader } from "../../ui/LineHeader";
 import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { Row } from "../../ui/Row";
 import { RowsPlaceholder } from "../../ui/RowsPlaceholder";
@@ -77,7 +77,7 @@ export function NotificationsScreen() {
   const isFinal = !action.readError && issue === "unavailable" && !deviceFacts.phone;
   return (
     <View style={s.screen}>
-      <Header title="通知与声音" back={p.back} />
+      <LineHeader title="通知与声音" />
       <ScrollView contentContainerStyle={s.listContent}>
         <Feedback
           {...action}

@@ -1,8 +1,8 @@
 import { ScrollView, View } from "react-native";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Feedback } from "../../ui/feedback/feedback";
-import { Header } from "../../ui/Header";
 import { IconBadge } from "../../ui/icons/IconBadge";
+import { LineHeader } from "../../ui/LineHeader";
 import { PreferenceSwitch } from "../../ui/PreferenceSwitch";
 import { usePresenceAvailability } from "../../ui/PresenceProvider";
 import { ProfileRow, Row } from "../../ui/Row";
@@ -21,7 +21,7 @@ export function PrivacyScreen() {
   const blocked = !loaded || uncertain || action.busy;
   return (
     <View style={s.screen}>
-      <Header title="隐私与安全" back={p.back} />
+      <LineHeader title="隐私与安全" />
       <ScrollView contentContainerStyle={s.listContent}>
         <Feedback {...action} success onRetry={reload} retryLabel="重新加载" />
         <PreferenceRecovery uncertain={uncertain} reload={reload} busy={action.busy} />

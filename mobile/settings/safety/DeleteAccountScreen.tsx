@@ -12,10 +12,9 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Field } from "../../ui/Field";
 import { Feedback } from "../../ui/feedback/feedback";
-import { Header } from "../../ui/Header";
+import { LineHeader } from "../../ui/LineHeader";
 import { copyNativeDeletionReceipt } from "../../ui/links";
 import { useProduct } from "../../ui/page/productContext";
-import { PHASE_LABELS } from "../../ui/page/texts";
 import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -31,7 +30,7 @@ const proofs = new Map<string | undefined, DeletionProof>();
  * also after the account is gone.
  */
 export function DeleteAccountScreen() {
-  const { api, session, snapshot, active, back } = useProduct();
+  const { api, session, snapshot, active } = useProduct();
   const account = snapshot.scope?.scopeKey;
   const { choose } = useLocale();
   const action = useAction();
@@ -41,8 +40,6 @@ export function DeleteAccountScreen() {
   const [status, setStatus] = useState<DeletionStatus>();
   const [outcome, setOutcome] = useState<"unconfirmed" | "missing">();
   const [showsReceipt, setShowsReceipt] = useState(false);
-  // Nobody expects a request that goes out an hour later.
-  const isAway = snapshot.phase === "reconnecting";
 
   // What was typed or shown does not outlive the page's time in front.
   useEffect(() => {
@@ -102,7 +99,7 @@ export function DeleteAccountScreen() {
     );
   return (
     <View style={s.screen}>
-      <Header title={choose("删除账号", "Delete account")} literalTitle back={back} />
+      <LineHeader title={choose("删除账号", "Delete account")} literalTitle />
       <ScrollView
         contentContainerStyle={[s.listContent, styles.page]}
         keyboardShouldPersistTaps="handled"
@@ -138,11 +135,11 @@ export function DeleteAccountScreen() {
             confirmation={confirmation}
             setConfirmation={setConfirmation}
             busy={action.busy}
-            blocked={outcome === "unconfirmed" || isAway}
+            blocked={outcome === "unconfirmed"}
             submit={submit}
           />
         )}
-        <Feedback {...action} inlineNotice={isAway ? PHASE_LABELS.reconnecting : undefined} />
+        <Feedback {...action} />
         {outcome === "unconfirmed" ? (
           <Note
             text={choose(
@@ -183,7 +180,7 @@ interface RequestFormProps {
   readonly confirmation: string;
   readonly setConfirmation: (text: string) => void;
   readonly busy: boolean;
-  /** An earlier request may have arrived, or the line is away. */
+  /** An earlier request may have arrived. */
   readonly blocked: boolean;
   readonly submit: () => void;
 }
@@ -206,6 +203,8 @@ function RequestForm(props: RequestFormProps) {
     if (active) readAnew();
   }, [active, api, generation]);
 
+  // Nobody expects a request that goes out an hour later.
+  const isAway = snapshot.phase === "reconnecting";
   const published = policy?.policy;
   return (
     <>
@@ -261,7 +260,12 @@ function RequestForm(props: RequestFormProps) {
         title={choose("提交删除申请", "Request account deletion")}
         danger
         disabled={
-          busy || props.blocked || rules.busy || password === "" || confirmation !== CONFIRMATION
+          busy ||
+          isAway ||
+          props.blocked ||
+          rules.busy ||
+          password === "" ||
+          confirmation !== CONFIRMATION
         }
         onPress={props.submit}
       />

@@ -14,7 +14,7 @@ import { useLocale } from "../../i18n/LocaleContext";
 import { Action } from "../../ui/Action";
 import { Field } from "../../ui/Field";
 import { Feedback } from "../../ui/feedback/feedback";
-import { Header } from "../../ui/Header";
+import { LineHeader } from "../../ui/LineHeader";
 import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { Row } from "../../ui/Row";
@@ -27,7 +27,7 @@ const MAX_DETAILS = 2000;
 
 /** Reports a person, a group or a message to the administrator. One page sends one report, however often it is tried. */
 export function ReportScreen({ target }: { readonly target: SafetyTarget }) {
-  const { api, session, ready, push, back } = useProduct();
+  const { api, session, ready, push } = useProduct();
   const { choose } = useLocale();
   const action = useAction();
   const [reason, setReason] = useState<ReportReason>("harassment");
@@ -57,7 +57,7 @@ export function ReportScreen({ target }: { readonly target: SafetyTarget }) {
     );
   return (
     <View style={s.screen}>
-      <Header title={choose("举报", "Report")} literalTitle back={back} />
+      <LineHeader title={choose("举报", "Report")} literalTitle />
       <ScrollView contentContainerStyle={s.listContent} keyboardShouldPersistTaps="handled">
         {received ? (
           <Receipt report={received} showHistory={() => push({ kind: "safety" })} />

@@ -3,7 +3,7 @@ import { renderLocalizedText } from "../../../core/i18n/localizedText";
 import { useLocale } from "../../i18n/LocaleContext";
 import { ActionRunner } from "./ActionRunner";
 import { ChatPageContext, ProductContext } from "./productContext";
-import { errorText, PHASE_LABELS } from "./texts";
+import { errorText } from "./texts";
 import { useLatest } from "./useLatest";
 import { useStore } from "./useStore";
 
@@ -27,8 +27,6 @@ export function useAction(resetKey?: unknown) {
   }, [runner, active, generation, resetKey]);
 
   const state = useStore(runner);
-  // What was asked for goes out when the line is back, however long that takes.
-  const waits = state.busy && page?.snapshot.phase === "reconnecting";
   return useMemo(() => {
     const { busy, failure, error, readError, notice } = state;
     const failed = failure && errorText(failure.cause, language);
@@ -37,12 +35,11 @@ export function useAction(resetKey?: unknown) {
       error: failure && !failure.read ? (failed ?? "") : renderLocalizedText(error, language),
       readError: failure?.read ? (failed ?? "") : renderLocalizedText(readError, language),
       notice: renderLocalizedText(notice, language),
-      inlineNotice: waits ? PHASE_LABELS.reconnecting : undefined,
       setNotice: runner.setNotice,
       setError: runner.setError,
       setReadError: runner.setReadError,
       run: runner.run,
       runRead: runner.runRead,
     };
-  }, [runner, state, waits, language]);
+  }, [runner, state, language]);
 }
