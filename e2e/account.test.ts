@@ -136,7 +136,9 @@ test("of 95 sign-ins each can be found, and one ended", async () => {
   expect(await page.getByText(/This Device/).count()).toBe(1);
 
   await rows.last().click();
-  await page.getByRole("dialog").getByRole("button", { name: "Terminate Session" }).click();
+  const question = page.getByRole("dialog");
+  await question.getByText(/Signed in/).waitFor();
+  await question.getByRole("button", { name: "Terminate Session" }).click();
   await page.getByText("Account session terminated.").waitFor();
   const alive = await Promise.all(
     others.map((api) =>

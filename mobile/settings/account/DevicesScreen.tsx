@@ -129,7 +129,8 @@ export function DeviceList({ identity }: { readonly identity: string }) {
 /** Asks before a sign-in is ended. The question goes with the page's time in front. */
 function useEndQuestion(end: (device: AccountDevice) => void) {
   const { active } = useProduct();
-  const { choose, t } = useLocale();
+  const locale = useLocale();
+  const { choose, t } = locale;
   const prompt = usePrompt();
   const [isOpen, setIsOpen] = useState(false);
   const withdraw = useRef<() => void>(undefined);
@@ -151,7 +152,8 @@ function useEndQuestion(end: (device: AccountDevice) => void) {
     setIsOpen(true);
     withdraw.current = prompt(
       t("终止此会话"),
-      choose("确认终止此设备的账号会话？", "Terminate this device session?"),
+      // Many look alike, and they move up when one has gone.
+      `${choose("确认终止此设备的账号会话？", "Terminate this device session?")}\n${deviceTimes(device, locale)}`,
       [
         { text: t("取消"), style: "cancel", onPress: answered() },
         { text: t("终止此会话"), style: "destructive", onPress: answered(() => end(device)) },
