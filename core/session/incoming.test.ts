@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { CoreError } from "../kernel/CoreError";
 import type { ChatMessage } from "../messages/chatMessage";
 import type { HistoryPlacement, HistoryWorker } from "../messages/history/HistoryWorker";
 import type { GroupHistoryWindow } from "../social/groupHistoryRecords";
@@ -90,6 +91,23 @@ describe("incoming messages", () => {
     expect(session.snapshot.backgroundReadError).toBeUndefined();
     await vi.advanceTimersByTimeAsync(600_000);
     expect(reads).toBe(4);
+  });
+
+  it("show in the row of their chat though a request for their group's window was lost", async () => {
+    let reads = 0;
+    const readGroupHistoryWindow = async () => {
+      reads += 1;
+      if (reads === 1) throw new CoreError("NETWORK_ERROR", "offline");
+      return everything;
+    };
+    const { im, session } = await createReadySession({ readGroupHistoryWindow });
+    const row = im.addChat({ id: "chat-g1", recipient: group, latestMessage: groupText() });
+    im.emit({ type: "conversations", conversations: [row] });
+    await vi.waitFor(() =>
+      expect(session.snapshot.conversations.at(-1)).toMatchObject({
+        latestMessage: { clientMsgId: "g" },
+      }),
+    );
   });
 
   it("leave no error behind once the window that could not be read is read again", async () => {

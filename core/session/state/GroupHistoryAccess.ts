@@ -133,7 +133,11 @@ export class GroupHistoryAccess {
     signal: AbortSignal,
     entry: Entry,
   ): Promise<GroupHistoryWindow | undefined> {
-    const window = await read(groupId, signal);
+    const window = await read(groupId, signal).catch((failure: unknown) => {
+      // Lost with its connection. The row of the chat would show no message until the next one comes.
+      const isLost = failure instanceof CoreError && failure.code === "NETWORK_ERROR";
+      return isLost ? read(groupId, signal) : Promise.reject(failure);
+    });
     if (signal.aborted || this.#entries.get(groupId) !== entry) {
       throw new CoreError("STALE_SESSION", "入群身份已变化，请重新读取。");
     }
