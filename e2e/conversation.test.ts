@@ -334,12 +334,13 @@ test.each([
   const { page } = await openChat(reader, peer);
   if (row.what === "a text") await openMenu(page, "A recipe");
   else await message(page, "Photo").getByRole("button").first().click();
-  await page.getByRole("button", { name: /^Forward/ }).click();
-  const target = page.getByRole("button", { name: new RegExp(`^${third}`) }).last();
-  await target.waitFor();
   await writer.write(reader, "Can you fetch Tim?");
-  await page.getByText("Can you fetch Tim?").first().waitFor({ state: "attached" });
-  await target.click();
+  await expect.poll(() => page.title()).toBe("(1) Pelio Chat");
+  await page.getByRole("button", { name: /^Forward/ }).click();
+  await page
+    .getByRole("button", { name: new RegExp(`^${third}`) })
+    .last()
+    .click();
   await page.getByRole("heading", { name: third }).waitFor();
   // The server hears of it after all that was marked before.
   await say(page, "Enjoy!");

@@ -11,7 +11,7 @@ import { ChatComposer } from "./composer/ChatComposer";
 import type { SendingRules } from "./composer/sendingRules";
 import type { ChatPage } from "./state/ChatPage";
 import type { ComposerEvents } from "./state/ChatSending";
-import type { ChatState } from "./state/chatState";
+import { type ChatState, isCovered } from "./state/chatState";
 
 export interface ChatDockProps {
   readonly page: ChatPage;
@@ -39,8 +39,7 @@ export function ChatDock(props: ChatDockProps) {
     [page],
   );
   const setHeight = useCallback((dockHeight: number) => page.change({ dockHeight }), [page]);
-  const { menu, viewer, picker, pinTarget, forwarding } = state;
-  const isCovered = Boolean(menu || viewer || picker || pinTarget || forwarding.length > 0);
+  const covered = isCovered(state);
   return (
     <ChatComposer
       conversation={page.conversation}
@@ -51,9 +50,9 @@ export function ChatDock(props: ChatDockProps) {
       maySendMedia={rules.maySendMedia}
       canSendMedia={rules.canSendMedia}
       deletedPeer={rules.deletedPeer}
-      mentionsVisible={state.appActive && !isCovered}
+      mentionsVisible={state.appActive && !covered}
       closePickers={props.closePickers}
-      panelBackEnabled={!isCovered}
+      panelBackEnabled={!covered}
       input={setInput}
       composerBlurTarget={props.blurTarget}
       closedComposerBottom={props.closedComposerBottom}

@@ -10,7 +10,6 @@ import { ChatPageContext, useChatPageValue, useProduct } from "../ui/page/produc
 import { useStore } from "../ui/page/useStore";
 import { ChatContent } from "./ChatContent";
 import { ChatUnreadContext } from "./ChatHeader";
-import { ChatRowContext } from "./ReadMark";
 import type { ChatMemory } from "./state/ChatMemory";
 import { useSpokenArrivals } from "./useSpokenArrivals";
 
@@ -78,19 +77,17 @@ export function ChatScreen({ conversation, memory, ...route }: ChatScreenProps) 
   return (
     <ChatPageContext value={page}>
       <ChatUnreadContext value={unreadElsewhere}>
-        <ChatRowContext value={row}>
-          <ChatContent
-            // A new login starts with an empty session: nothing that this page remembers holds for it.
-            key={`${generation}:${scope?.scopeKey}:${id}`}
-            {...route}
-            handledFocus={handledFocus}
-            conversation={conversation}
-            memory={memory}
-            cachedMessages={messages}
-            sourceTitle={sourceTitle}
-            clearedThrough={row?.clearedThroughSequence ?? 0}
-          />
-        </ChatRowContext>
+        <ChatContent
+          // A new login starts with an empty session: nothing that this page remembers holds for it.
+          key={`${generation}:${scope?.scopeKey}:${id}`}
+          {...route}
+          handledFocus={handledFocus}
+          conversation={conversation}
+          memory={memory}
+          cachedMessages={messages}
+          sourceTitle={sourceTitle}
+          clearedThrough={row?.clearedThroughSequence ?? 0}
+        />
       </ChatUnreadContext>
     </ChatPageContext>
   );

@@ -1,15 +1,11 @@
-import { createContext, useContext, useEffect, useMemo } from "react";
-import type { ConversationSummary } from "../../core/messages/chats/ConversationSummary";
+import { useEffect, useMemo } from "react";
 import { findSnapshotConversation } from "../../core/messages/chats/snapshotConversations";
 import { VisibleConversationReadQueue } from "../../core/session/chat/VisibleConversationReadQueue";
 import { attention } from "../../platform/appState";
-import { useChatPage } from "../ui/page/productContext";
+import { useProduct } from "../ui/page/productContext";
 import { useStore } from "../ui/page/useStore";
 import type { ChatPage } from "./state/ChatPage";
-import type { ChatState } from "./state/chatState";
-
-/** The chat as the list of chats has it, which changes with every message. */
-export const ChatRowContext = createContext<ConversationSummary | undefined>(undefined);
+import { type ChatState, isCovered } from "./state/chatState";
 
 export function useReadQueue(page: ChatPage): VisibleConversationReadQueue {
   return useMemo(() => createVisibleReadQueue(page), [page]);
@@ -27,24 +23,17 @@ export interface ReadMarkProps {
  * for what it follows.
  */
 export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps): null {
-  const { active, ready, snapshot } = useChatPage();
-  const row = useContext(ChatRowContext);
-  const unreadCount = row?.unreadCount;
-  const latestConversationMessage = row?.latestMessage?.clientMsgId;
-  const { recoveryRevision } = snapshot;
+  const { active, ready, snapshot } = useProduct();
+  const { phase, recoveryRevision } = snapshot;
   const { appActive, atBottom, historyInitialized, bridging, historyLoading, olderCursor } = state;
   const isLookedAt = useStore(attention, attention.isActive);
   const isEmptyWithMore = newestLoadedId === undefined && olderCursor !== undefined;
-  // What is read while the line is away counts as well.
-  const isAway = snapshot.phase === "reconnecting";
   const canMark =
-    (isAway || (ready && !bridging)) &&
+    // What is read while the line is away counts as well.
+    (phase === "reconnecting" || (ready && !bridging)) &&
     active &&
-    appActive &&
     isLookedAt &&
-    !state.viewer &&
-    // The sheet covers the newest messages.
-    state.forwarding.length === 0 &&
+    !isCovered(state) &&
     !page.hasPinnedWindow &&
     atBottom &&
     historyInitialized &&
@@ -56,10 +45,10 @@ export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps):
     page.change({ markReadFailed: false });
     return () => queue.resetScope();
   }, [page, queue, recoveryRevision, active, appActive]);
-  // Each of them may mean that there is more to mark.
+  // Whatever it was drawn anew for may mean that there is more to mark.
   useEffect(() => {
     if (canMark) queue.request();
-  }, [queue, canMark, newestLoadedId, unreadCount, latestConversationMessage, recoveryRevision]);
+  });
   return null;
 }
 
@@ -68,6 +57,8 @@ function createVisibleReadQueue(page: ChatPage): VisibleConversationReadQueue {
   return new VisibleConversationReadQueue(
     () => {
       const { atBottom, historyInitialized } = page.getSnapshot();
+      // Whoever is led away from what covered the chat has not read it.
+      if (!page.value.isOnTop()) return undefined;
       if (!page.isShown || !atBottom || !historyInitialized) return undefined;
       if (page.hasPinnedWindow || (page.isLive && page.memory.historyBridge)) return undefined;
       const row = findSnapshotConversation(page.session.snapshot.conversations, id);

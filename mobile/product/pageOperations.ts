@@ -19,6 +19,7 @@ export interface PageTools {
 
 type Operations = Pick<
   ProductContextValue,
+  | "isOnTop"
   | "push"
   | "back"
   | "openChat"
@@ -42,6 +43,7 @@ export function pageOperations(
     navigation.dispatch(action);
   };
   return {
+    isOnTop,
     push(route, mode = "push") {
       if (!isOnTop()) return;
       warmProfile(product(), route);

@@ -259,17 +259,18 @@ export function useMessageActions(input: MessageActionsInput) {
   };
 
   const forwarded: ForwardOutcome = (target, title, result) => {
-    if (target) selection.exit();
+    if (target) {
+      page.change({ forwarding: [] });
+      selection.exit();
+    }
     const trouble = forwardTrouble(result, title, language);
+    if (trouble) setError(trouble);
     const { sent } = result;
-    if (!trouble && sent > 0 && target && target.id !== page.conversation.id) {
-      // What covers this chat goes once the other one is there: uncovered till then, it would count as read.
+    if (trouble || sent === 0) return;
+    if (target && target.id !== page.conversation.id) {
       page.value.openChat(target);
       return;
     }
-    if (target) page.change({ forwarding: [], viewer: undefined });
-    if (trouble) setError(trouble);
-    if (trouble || sent === 0) return;
     if (target) scroll.goBottom();
     showToast(choose("已转发 {value0} 条消息", "Forwarded {value0} messages", { value0: sent }));
   };

@@ -66,6 +66,10 @@ export interface ChatState {
   readonly toast: string;
 }
 
+/** Something lies over the newest messages. */
+export const isCovered = ({ menu, viewer, picker, pinTarget, forwarding }: ChatState): boolean =>
+  Boolean(menu || viewer || picker || pinTarget || forwarding.length > 0);
+
 export const NOTHING_SELECTED: ReadonlyMap<string, number> = new Map();
 export const NO_IDS: ReadonlySet<string> = new Set();
 

@@ -236,6 +236,8 @@ export type ProductContextValue = ProductAppProps & {
   ready: boolean;
   /** This page is the top page of the front tab. */
   active: boolean;
+  /** The same at this moment: a page that leaves is not drawn any more. */
+  isOnTop: () => boolean;
   push: (route: ProductRoute, mode?: "push" | "replace") => void;
   prepareChat: (conversationId: string) => Promise<void>;
   back: () => void;
@@ -251,6 +253,7 @@ export type ChatPageValue = Pick<
   | "user"
   | "instance"
   | "active"
+  | "isOnTop"
   | "ready"
   | "preferences"
   | "wallpaperDimmingPreview"

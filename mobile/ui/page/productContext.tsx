@@ -59,6 +59,7 @@ export function useChatPageValue(product: ProductContextValue): ChatPageValue {
         recoveryRevision,
         messageDeletionRevision,
       },
+      isOnTop: () => holder.current?.isOnTop() === true,
       push: (...request) => holder.current?.push(...request),
       back: () => holder.current?.back(),
       openChat: (...request) => holder.current?.openChat(...request),

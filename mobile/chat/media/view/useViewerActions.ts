@@ -62,6 +62,7 @@ export function useViewerActions(
 
     forwarded(target: ConversationSummary | undefined, title: string, result: ForwardResult) {
       if (onForwarded) {
+        if (target) close();
         onForwarded(target, title, result);
         return;
       }
