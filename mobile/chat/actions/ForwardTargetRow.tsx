@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
-import type { ShareTarget } from "../../contacts/sharing/shareTargets";
+import { recipientOf, type ShareTarget } from "../../contacts/sharing/shareTargets";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Avatar } from "../../ui/Avatar";
 import { useTheme } from "../../ui/theme/ThemeContext";
@@ -23,10 +23,7 @@ export const ForwardTargetRow = memo(function ForwardTargetRow({
 }: ForwardTargetRowProps) {
   const theme = useTheme();
   const { choose, rowDirection, textAlign } = useLocale();
-  const recipient =
-    target.kind === "conversation"
-      ? target.conversation.recipient
-      : ({ kind: "user", id: target.contact.userId } as const);
+  const recipient = recipientOf(target);
   const isGroup = recipient.kind === "group";
   const detail = isCurrentChat
     ? choose("当前聊天", "Current chat")

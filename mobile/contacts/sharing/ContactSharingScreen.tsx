@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { FlatList, Keyboard, StyleSheet, Text, View } from "react-native";
 import { bilingual } from "../../../core/i18n/localizedText";
-import type { ImRecipient } from "../../../core/messages/recipient";
 import { againWhenBack, sendThrough, untilBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
 import { contactShareLink } from "../../../core/social/contacts/shareLinks";
@@ -21,7 +20,7 @@ import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
 import { ShareChoice } from "./ShareChoice";
-import type { ShareTarget } from "./shareTargets";
+import { recipientOf, type ShareTarget } from "./shareTargets";
 import { useBackAfterShare } from "./useBackAfterShare";
 import { useShareTargets } from "./useShareTargets";
 
@@ -142,11 +141,6 @@ export function ContactSharingScreen({ contact }: { readonly contact: ContactRou
     </View>
   );
 }
-
-const recipientOf = (target: ShareTarget): ImRecipient =>
-  target.kind === "conversation"
-    ? target.conversation.recipient
-    : { kind: "user", id: target.contact.userId };
 
 interface ContactShareOutcome {
   readonly sent: number;

@@ -57,12 +57,17 @@ it("finds them by the name shown and by their own", () => {
   expect(search("nobody")).toEqual([]);
 });
 
-it("leaves every chat where it was seen, whoever writes meanwhile", () => {
+it("leaves everybody where they were seen, whoever writes meanwhile", () => {
   const seen = new Set<string>();
+  const friends = [friend("ann"), friend("ben"), friend("cleo")];
   const shown = (...ids: string[]) => {
     const chats = conversationTargets(directory, "forward")(ids.map((id) => chat(id, id)));
-    return inKeptOrder(chats, seen).map(({ key }) => key);
+    const targets = withContactTargets(chats, friends, directory, "forward");
+    return inKeptOrder(targets, seen).map(({ key }) => key);
   };
-  expect(shown("1", "2", "3")).toEqual(["c:1", "c:2", "c:3"]);
-  expect(shown("4", "3", "1", "2")).toEqual(["c:1", "c:2", "c:3", "c:4"]);
+  expect(shown("dan", "ann")).toEqual(["c:dan", "c:ann", "u:ben", "u:cleo"]);
+  expect(shown("eve", "cleo", "ann", "dan")).toEqual([
+    ...["c:dan", "c:ann", "u:ben", "c:cleo"],
+    "c:eve",
+  ]);
 });

@@ -3,6 +3,7 @@ import { selectConversationRows } from "../../../core/messages/chats/conversatio
 import type { ImRecipient } from "../../../core/messages/recipient";
 import type { Contact } from "../../../core/social/contacts/contacts";
 import { createListSearch } from "../../../core/social/contacts/listSearch";
+import { jsonKey } from "../../../lib/jsonKey";
 
 interface Titles {
   readonly title: string;
@@ -15,6 +16,11 @@ export type ShareTarget = Titles & { readonly key: string } & (
     | { readonly kind: "conversation"; readonly conversation: ConversationSummary }
     | { readonly kind: "contact"; readonly contact: Contact }
   );
+
+export const recipientOf = (target: ShareTarget): ImRecipient =>
+  target.kind === "conversation"
+    ? target.conversation.recipient
+    : { kind: "user", id: target.contact.userId };
 
 export type ShareTargetMode = "contact" | "forward";
 
@@ -41,16 +47,6 @@ export const conversationTargets = (directory: ShareDirectory, mode: ShareTarget
       originalTitle: directory.originalTitle(recipient, title),
     };
   });
-
-/** Leaves each chat where it was first seen: a tap must not hit another one because somebody has written meanwhile. */
-export function inKeptOrder(
-  chats: readonly ShareTarget[],
-  seen: Set<string>,
-): readonly ShareTarget[] {
-  const byKey = new Map(chats.map((chat) => [chat.key, chat]));
-  for (const key of byKey.keys()) seen.add(key);
-  return [...seen].flatMap((key) => byKey.get(key) ?? []);
-}
 
 /** Adds the friends that none of the chats is with. */
 export function withContactTargets(
@@ -81,6 +77,24 @@ export function withContactTargets(
       };
     }),
   ];
+}
+
+/**
+ * Leaves everybody where they were first seen: a tap must not hit somebody else because a message has come meanwhile.
+ * A friend may get a chat by it.
+ */
+export function inKeptOrder(
+  targets: readonly ShareTarget[],
+  seen: Set<string>,
+): readonly ShareTarget[] {
+  const byRecipient = new Map(
+    targets.map((target) => {
+      const { kind, id } = recipientOf(target);
+      return [jsonKey(kind, id), target];
+    }),
+  );
+  for (const key of byRecipient.keys()) seen.add(key);
+  return [...seen].flatMap((key) => byRecipient.get(key) ?? []);
 }
 
 export function searchShareTargets(

@@ -47,12 +47,11 @@ export function useShareTargets(
   const directory = useMemo(() => ({ title, originalTitle }), [title, originalTitle]);
   // Another login begins with no rows.
   const select = useMemo(() => conversationTargets(directory, mode), [directory, mode, login]);
-  const newestFirst = select(conversations);
+  const chats = select(conversations);
   const seen = useMemo(() => new Set<string>(), [login]);
-  const chats = useMemo(() => inKeptOrder(newestFirst, seen), [newestFirst, seen]);
-  const search = useMemo(
-    () => searchShareTargets(withContactTargets(chats, friends, directory, mode)),
-    [chats, friends, directory, mode],
-  );
+  const search = useMemo(() => {
+    const targets = withContactTargets(chats, friends, directory, mode);
+    return searchShareTargets(inKeptOrder(targets, seen));
+  }, [chats, friends, directory, mode, seen]);
   return search(query);
 }
