@@ -202,9 +202,17 @@ it("a message found by a search is forwarded to somebody else", async () => {
   await page.getByRole("button", { name: "Chat Info" }).click();
   await page.getByRole("button", { name: "Search", exact: true }).click();
   await page.getByLabel("Search text messages").fill("blue STONE");
-  await page.getByRole("button", { name: /blue stone/ }).click();
+  const found = page.getByRole("button", { name: /blue stone/ });
+  await found.waitFor();
+  const title = await page.title();
+  await ben.write(ann, "Have you found it?");
+  await expect.poll(() => page.title()).not.toBe(title);
+  await found.click();
 
   await choose(page, "The key lies", "Forward");
+  // The end of the chat was not in sight.
+  const request = { sourceID: ben.id, sessionType: 1 };
+  expect((await ann.im.getOneConversation(request)).unreadCount).toBeGreaterThan(0);
   await page.getByLabel("Search chats or contacts").fill("carl");
   await page.getByRole("button", { name: /^Carla/ }).click();
   await bubble(page, "You: The key lies under the blue stone").waitFor();

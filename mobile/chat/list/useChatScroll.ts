@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { keyboard } from "../../../platform/keyboard";
 import type { ChatHistory } from "../state/ChatHistory";
 import type { ChatPage } from "../state/ChatPage";
@@ -43,7 +43,8 @@ export function useChatScroll(
     [scroll],
   );
 
-  useEffect(() => {
+  // Before the chat counts as read: the end of its list is not what will be seen.
+  useLayoutEffect(() => {
     if (focusMessageId === undefined || focusToken === undefined) return;
     if (handledFocus.current === focusToken) return;
     handledFocus.current = focusToken;
