@@ -1,5 +1,5 @@
 import { MovOutputFormat } from "mediabunny";
-import type { Page, Route } from "playwright-core";
+import type { BrowserContextOptions, Page, Route } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { OpenImMessage } from "../core/openim/library/records";
@@ -37,8 +37,8 @@ beforeEach(() => {
   received = [];
 });
 
-async function openAnn(): Promise<Page> {
-  const phone = await app.openPhone({ permissions: ["camera", "microphone"] });
+async function openAnn(options?: BrowserContextOptions): Promise<Page> {
+  const phone = await app.openPhone({ permissions: ["camera", "microphone"], ...options });
   await enterServer(phone);
   await signIn(phone, ann.name);
   await untilSignedIn(phone);
@@ -307,7 +307,8 @@ it("after a cut the same photos go out once", async () => {
 it.each(["its chat", "the list of chats"])(
   "what is sent goes on by itself after a break and when the app is back, in %s",
   async (place) => {
-    const page = await openAnn();
+    // An iPad puts the page to sleep while the app is away.
+    const page = await openAnn({ userAgent: "(Macintosh; Intel Mac OS X 10_15_7)" });
     // So that each interruption cuts an upload in two.
     await page.route("**/content", async (route) => {
       await new Promise((resolve) => setTimeout(resolve, 400));
@@ -326,7 +327,9 @@ it.each(["its chat", "the list of chats"])(
     await back();
     await breakOff(page);
     await sendsAnother();
-    await putAway(page, 1000);
+    const { length } = received;
+    await putAway(page, 3000);
+    expect(received.length).toBeLessThan(length + 2);
     await arrived(8);
     expect(received.map(({ full }) => full?.width)).toEqual(widths);
 

@@ -12,11 +12,12 @@ export const appState: AppVisibilityDoor = {
   },
 };
 
-/**
- * A browser goes on with them also while another tab is in front. An iPhone puts the page to sleep: there they wait,
- * instead of failing.
- */
-export const uploadState: AppStateDoor = /iPhone/.test(navigator.userAgent)
+/** An iPad calls itself a Macintosh, which has no touch screen. */
+const isIphoneOrIpad =
+  /iPhone|iPad|Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 0;
+
+/** These put a hidden page to sleep: uploads wait there, instead of failing. Other browsers go on with them. */
+export const uploadState: AppStateDoor = isIphoneOrIpad
   ? appState
   : { isActive: () => true, subscribe: () => () => undefined };
 
