@@ -25,8 +25,9 @@ async function open(
   name: string,
   other: string,
   prepare?: (page: Page) => Promise<unknown>,
+  options?: Parameters<typeof app.openPhone>[0],
 ): Promise<Page> {
-  const phone = await app.openPhone({ permissions: ["microphone"] });
+  const phone = await app.openPhone({ permissions: ["microphone"], ...options });
   if (prepare) {
     await prepare(phone.page);
     await phone.page.reload();
@@ -141,22 +142,35 @@ it("the bar moves evenly and with the finger, and a film pauses the sound", asyn
   await button(page, "Resume voice").waitFor();
 });
 
-it("records the next message while the last one is on its way", async () => {
-  const page = await open("Ann", "Ben");
-  let isSpeaking = true;
+it("records the next message while the last one is on its way, and when that has arrived", async () => {
+  const page = await open("Ann", "Ben", undefined, { hasTouch: false, isMobile: false });
+  let isHeld = true;
   await page.route("**/content", async (route) => {
-    while (isSpeaking) await new Promise((resolve) => setTimeout(resolve, 50));
+    while (isHeld) await new Promise((resolve) => setTimeout(resolve, 50));
     await route.continue();
   });
+  const sent = page.getByRole("img", { name: "Sent" });
   const said = page.getByRole("slider", { name: "Voice playback position" });
-  const before = await said.count();
-  const finger = await Finger.on(page);
-  for (let count = 1; count <= 2; count += 1) {
-    await record(page, finger, "0:01");
-    await finger.lift();
-  }
-  isSpeaking = false;
-  await expect.poll(() => said.count()).toBe(before + 2);
+  await said.first().waitFor();
+  const [sentBefore, saidBefore] = [await sent.count(), await said.count()];
+  const until = (time: string) =>
+    button(page, /^Release to send/)
+      .getByText(time)
+      .waitFor();
+  const speak = async () => {
+    await button(page, /^Hold to record/).focus();
+    await page.keyboard.down("Space");
+    await until("0:01");
+  };
+  await speak();
+  await page.keyboard.up("Space");
+  await speak();
+  isHeld = false;
+  await expect.poll(() => sent.count()).toBe(sentBefore + 1);
+  await page.keyboard.press("v");
+  await until("0:03");
+  await page.keyboard.up("Space");
+  await expect.poll(() => said.count()).toBe(saidBefore + 2);
 });
 
 it("speaks while a key is held", async () => {

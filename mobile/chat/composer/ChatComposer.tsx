@@ -116,7 +116,20 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   /** What Enter does instead of sending, while a member is being mentioned. */
   const enter = useRef<() => void>(undefined);
 
-  const isFree = active && !isSelecting && props.mentionsVisible && !panels.isOpen && !mediaDraft;
+  const latestPanels = useLatest(panels);
+  const { openPanel, heldUpId, renderPanel, sendRecording, isSending } = useComposerMedia({
+    conversation,
+    media,
+    group,
+    maySend: maySendMedia,
+    canSend: canSendMedia,
+    panels: latestPanels,
+    mode: panels.mediaMode,
+    events,
+  });
+  const panel = panels.isEmojiOpen ? "emoji" : openPanel;
+
+  const isFree = active && !isSelecting && props.mentionsVisible && !panel;
   const makeFieldReady = useReadyField(field, isFree);
   const hasText = !isBlank(draft);
   const send = () => {
@@ -127,7 +140,6 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
 
   const submit = useLatest(() => (mention && enter.current ? enter.current() : send()));
 
-  const latestPanels = useLatest(panels);
   useLayoutEffect(() => {
     closePickers.current = () => latestPanels.current.close();
   }, [closePickers, latestPanels]);
@@ -143,17 +155,6 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
     [latestPanels],
   );
 
-  const { openPanel, heldUpId, renderPanel, sendRecording, isSending } = useComposerMedia({
-    conversation,
-    media,
-    group,
-    maySend: maySendMedia,
-    canSend: canSendMedia,
-    panels: latestPanels,
-    mode: panels.mediaMode,
-    events,
-  });
-
   const isNarrow = rowWidth < ROOM_BESIDE_BUTTONS;
   const attachmentsButton = (
     <AttachmentsButton
@@ -167,7 +168,6 @@ export const ChatComposer = memo(function ChatComposer(props: ChatComposerProps)
   useLayoutEffect(() => {
     if (heldUpId !== undefined) latestPanels.current.close();
   }, [latestPanels, heldUpId]);
-  const panel = panels.isEmojiOpen ? "emoji" : openPanel;
   return (
     <ComposerPanelFrame
       panel={isSelecting || !active ? undefined : panel}
