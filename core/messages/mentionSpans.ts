@@ -16,8 +16,8 @@ export interface MentionSpan {
 }
 
 const ALL_LABELS = ["所有人", "All members"];
-/** Chinese, Japanese and Thai are written without blanks. Behind letters with capitals it is an address. */
-const OPENS_MENTION = /[\s([{]|[^ -~\p{Lu}\p{Ll}]/u;
+/** Not in an address. Scripts without capitals, such as Chinese, have no blank before it. */
+const OPENS_MENTION = /[\s([{]|[^\p{ASCII}\p{Lu}\p{Ll}]/u;
 const CONTINUES_NAME = /[\p{L}\p{N}\p{M}_]/u;
 
 /** Whether the span's label stands at its place as a word of its own. */

@@ -31,13 +31,12 @@ export function chosenByEnter(
   allLabel: string,
 ): GroupMention | undefined {
   const called = query.trimEnd().toUpperCase();
-  // "@" alone and "@all" are sent as they stand: everyone is meant only where that is written in full.
+  // "@" alone and "@all" are sent as they stand.
   if (called === "") return undefined;
-  const everyone = choices.find(({ kind }) => kind === "all");
-  if (everyone && called === allLabel.toUpperCase()) return everyone;
   const find = (isMeant: (name: string) => boolean) =>
     choices.find((choice) => choice.kind === "user" && isMeant(choice.displayName.toUpperCase()));
   return (
+    choices.find(({ kind }) => kind === "all" && called === allLabel.toUpperCase()) ??
     find((name) => name === called) ??
     find((name) => ` ${name}`.includes(` ${called}`)) ??
     // Some names are written without blanks: 小明 is 王小明.
