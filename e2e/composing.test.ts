@@ -150,8 +150,8 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await bubble(page, "你").waitFor();
 
   await bubble(page, "你").click();
-  await page.keyboard.type("After a click");
-  expect(await composer(page).inputValue()).toBe("After a click");
+  await input.send("Input.imeSetComposition", { text: "hao", selectionStart: 3, selectionEnd: 3 });
+  expect(await composer(page).inputValue()).toBe("hao");
   await composer(page).fill("");
 
   await bubble(page, "One line").click({ button: "right" });

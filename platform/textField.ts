@@ -9,7 +9,7 @@ export const textField: TextFieldDoor = {
   fitHint: () => undefined,
   focus: (field) => field.focus(),
   hasKeys: () => false,
-  onStrayLetter: () => () => undefined,
+  onStray: () => () => undefined,
   isLeftByKeys: () => false,
   submitKeys: () => ({}),
 };

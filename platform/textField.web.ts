@@ -35,13 +35,21 @@ export const textField: TextFieldDoor = {
   },
   focus: (field) => elementOf(field).focus({ preventScroll: true }),
   hasKeys: () => mouse.matches,
-  onStrayLetter(listener) {
-    // Text fields let no key through to the page, and a dialog keeps the focus.
-    const hear = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
-      if (/^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey) listener();
+  onStray(listener) {
+    const ended = new AbortController();
+    const { signal } = ended;
+    // Buttons keep the focus, and what was marked stays marked. A screen reader counts no clicks.
+    const hearClick = ({ detail, target }: MouseEvent) => {
+      const isOnControl = (target as Element).closest("button, [role=slider]");
+      if (detail > 0 && !isOnControl && getSelection()?.isCollapsed) listener();
     };
-    document.addEventListener("keydown", hear);
-    return () => document.removeEventListener("keydown", hear);
+    // Text fields let no key through to the page, and a dialog keeps the focus.
+    const hearKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
+      if (/^\S$/u.test(key) && !metaKey && (!ctrlKey || altKey)) listener();
+    };
+    document.addEventListener("click", hearClick, { capture: true, signal });
+    document.addEventListener("keydown", hearKey, { signal });
+    return () => ended.abort();
   },
   isLeftByKeys: () => document.activeElement?.matches("button:focus-visible") ?? false,
   submitKeys: (submit) => ({

@@ -14,8 +14,8 @@ export interface TextFieldDoor {
   readonly focus: (field: TextInput) => void;
   /** People have a mouse and a keyboard of keys, which covers nothing. */
   readonly hasKeys: () => boolean;
-  /** Tells of a letter that would go nowhere, in time for a field to get it. Returns what ends this. */
-  readonly onStrayLetter: (listener: () => void) => () => void;
+  /** Tells of a click that took the focus elsewhere, and of a letter that no field will get. Returns what ends this. */
+  readonly onStray: (listener: () => void) => () => void;
   /** Keys have moved the focus from it to a button, also where there is a touch screen. */
   readonly isLeftByKeys: () => boolean;
   /** For a field of several lines: Enter submits its text where there are keys, Shift and Enter break the line. */

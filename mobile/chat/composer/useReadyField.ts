@@ -3,8 +3,8 @@ import type { TextInput } from "react-native";
 import { textField } from "../../../platform/textField";
 
 /**
- * With a keyboard of keys one types without pressing the field first: it has the focus whenever nothing
- * lies over it any more. Returns what gives it back. On a touch screen the keyboard would come up.
+ * With a keyboard of keys one types without pressing the field first: it has the focus whenever nothing lies over it
+ * any more, also after a click elsewhere. Returns what gives it back. On a touch screen the keyboard would come up.
  */
 export function useReadyField(field: RefObject<TextInput | null>, isFree: boolean): () => void {
   const makeReady = useCallback(() => {
@@ -13,8 +13,7 @@ export function useReadyField(field: RefObject<TextInput | null>, isFree: boolea
   useEffect(() => {
     if (!isFree) return;
     makeReady();
-    // Who has pressed something else writes on all the same.
-    return textField.onStrayLetter(makeReady);
+    return textField.onStray(makeReady);
   }, [isFree, makeReady]);
   return useCallback(() => {
     if (field.current && textField.isLeftByKeys()) textField.focus(field.current);
