@@ -12,7 +12,7 @@ export interface ServiceConnection {
   readonly sessionID: string;
   /** It has heard of all that it missed; until then it is told nothing else. */
   isSynced: boolean;
-  /** Its phone lies in a pocket. */
+  /** Its phone lies in a pocket. Undefined until it has said whether it does. */
   rests?: boolean;
   send(frame: OpenImServerFrame): void;
   close(): void;

@@ -442,12 +442,18 @@ test("a phone that rests in a pocket stays connected, and its owner is not shown
     await ben.im.setAppBackgroundStatus(isInBackground);
     await ben.im.networkStatusChanged(false);
   };
+  await look(false);
   await look(true);
-  await expect
-    .poll(presence)
-    .toMatchObject({ status: "offline", lastSeenAtMs: expect.any(Number) });
+  const away = { userId: ben.id, status: "offline", lastSeenAtMs: expect.any(Number) };
+  await expect.poll(presence).toEqual(away);
+  const putAway = await presence();
   await ann.send({ user: ben.id }, "Are you there?");
-  expect(await presence()).toMatchObject({ status: "offline" });
+  expect(await presence()).toEqual(putAway);
+  // It finds another network.
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  service.hub.connections.cut(ben.id);
+  await expect.poll(() => service.hub.connections.isOnline(ben.id)).toBe(true);
+  await expect.poll(presence).toEqual(putAway);
   await look(false);
   await expect.poll(presence).toMatchObject({ status: "online" });
 });

@@ -130,9 +130,11 @@ export function openService(hub: Hub, link: ClientLink): ServiceEnd {
 
   function rest(isResting: boolean): void {
     link.rest?.(isResting);
-    if (!connection || isResting === (connection.rests ?? false)) return;
+    if (!connection) return;
+    // A phone that connects again in its pocket says so at once: nobody has looked at it.
+    const isPutAway = isResting && connection.rests === false;
     connection.rests = isResting;
-    if (isResting) noteLastSeen(hub, connection.userID);
+    if (isPutAway) noteLastSeen(hub, connection.userID);
   }
 
   /** Also when the client says nothing more. */
