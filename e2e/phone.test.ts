@@ -295,7 +295,10 @@ test("tells of messages from a pocket, also after a lost connection, and starts 
   // Ben's request has been answered.
   await expect.poll(() => phone.notifications).toEqual([]);
 
+  const presence = async () => (await ben.api.getPresence([ann.id])).items[0]?.status;
+  expect(await presence()).toBe("online");
   phone.leave();
+  await expect.poll(presence).toBe("offline");
   const request = "Pelio Chat: New group join request";
   const groupInfo = { groupID: randomUUID(), groupName: "Rowers", groupType: 2, ex: "" };
   const { groupID } = await ben.im.createGroup({ memberUserIDs: [ann.id], groupInfo });

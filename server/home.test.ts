@@ -442,7 +442,6 @@ test("a phone that rests in a pocket stays connected, and its owner is not shown
     await ben.im.setAppBackgroundStatus(isInBackground);
     await ben.im.networkStatusChanged(false);
   };
-  await look(false);
   await look(true);
   const away = { userId: ben.id, status: "offline", lastSeenAtMs: expect.any(Number) };
   await expect.poll(presence).toEqual(away);

@@ -34,10 +34,13 @@ export class ConnectionPulse {
     this.#rest.setInBackground(isInBackground);
   }
 
-  /** For a new connection. One that is made out of sight rests at once. */
+  /** For a new connection, which says at once whether it rests. One that is made out of sight does. */
   begin(): void {
     if (this.#rest.isInBackground) this.look();
-    else this.#repeat();
+    else {
+      this.#repeat();
+      this.#ping();
+    }
   }
 
   #repeat(): void {
