@@ -244,6 +244,15 @@ test("everything works by keyboard", async () => {
   await reach("Continue");
   await page.keyboard.press("Enter");
   await password(page).waitFor();
+  await reach("Display name or username");
+  await page.keyboard.type("kim");
+  await reach("Password");
+  await page.keyboard.type("wrong horse");
+  await page.keyboard.press("Enter");
+  await page.getByText("The username or password is incorrect.").waitFor();
+  // It can be corrected at once.
+  await page.keyboard.type("!");
+  expect(await password(page).inputValue()).toBe("wrong horse!");
   await reach("Remember password");
   await page.keyboard.press("Space");
   await expect

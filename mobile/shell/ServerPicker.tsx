@@ -41,7 +41,7 @@ export function ServerPicker({ root, state, allowInsecureHttp }: ServerPickerPro
         onSubmitEditing={() => {
           if (canContinue) void root.discover();
         }}
-        submitBehavior="submit"
+        blurOnSubmit={false}
       />
       {allowInsecureHttp ? (
         <SwitchRow

@@ -49,7 +49,7 @@ export function SignInForm({ root, state, selected }: FormProps) {
         autoComplete={registering ? "new-password" : "current-password"}
         editable={!busy}
         onSubmitEditing={submit}
-        submitBehavior="submit"
+        blurOnSubmit={false}
       />
       <FieldRule rule={PASSWORD_RULE} schema={PasswordSchema} text={form.password} />
       {registering ? null : <RememberSwitches root={root} state={state} />}
