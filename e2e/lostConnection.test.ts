@@ -174,6 +174,7 @@ test("pages first opened without a network say so, and pictures come with it", a
   const waiting = page.getByText("Waiting for network…");
   await page.getByRole("tab", { name: /^Contacts/ }).click();
   await waiting.last().waitFor();
+  await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
   const seen = await waiting.count();
   await page.getByRole("button", { name: "Blocked Users" }).click();
   await expect.poll(() => waiting.count()).toBe(seen + 1);

@@ -15,6 +15,7 @@ import { createSearchDraft } from "../ui/lists/searchDraft";
 import { useKeptPages } from "../ui/lists/useKeptPages";
 import { MainHeader, MainHeaderButton } from "../ui/MainHeader";
 import { useProduct } from "../ui/page/productContext";
+import { PHASE_LABELS } from "../ui/page/texts";
 import { useAction } from "../ui/page/useAction";
 import { useLatest } from "../ui/page/useLatest";
 import { Row } from "../ui/Row";
@@ -121,7 +122,9 @@ const userIdOf = ({ userId }: Contact): string => userId;
 function TabBar({ updating }: { readonly updating: boolean }) {
   const theme = useTheme();
   const { choose } = useLocale();
-  const { active, push } = useProduct();
+  const { snapshot, active, push } = useProduct();
+  // Nobody can be opened then.
+  const isAway = snapshot.phase === "reconnecting";
   const [sorting, setSorting] = useState(false);
   useEffect(() => {
     if (!active) setSorting(false);
@@ -129,7 +132,7 @@ function TabBar({ updating }: { readonly updating: boolean }) {
   return (
     <>
       <MainHeader
-        title="通讯录"
+        title={isAway ? PHASE_LABELS.reconnecting : "通讯录"}
         updating={updating}
         left={
           <MainHeaderButton
