@@ -183,7 +183,15 @@ test("what is being sent to several chats reaches all of them, also when the pag
   await signIn(phone, fay.name);
   await untilSignedIn(phone);
   const sendToAll = async () => {
-    for (const { name } of friends) await page.getByRole("checkbox", { name }).click();
+    const sendButton = button(phone, /^Send/);
+    const place = await settled(() => sendButton.boundingBox());
+    for (const { name } of friends) {
+      await page.getByPlaceholder(/^Search chats/).fill(name);
+      await page.getByRole("checkbox", { name }).click();
+    }
+    // Whoever was chosen in another search is still in sight.
+    await expect.poll(() => page.getByRole("checkbox", { checked: true }).count()).toBe(3);
+    expect(await settled(() => sendButton.boundingBox())).toEqual(place);
     await button(phone, "Send (3)").click();
   };
 

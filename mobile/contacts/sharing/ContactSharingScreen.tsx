@@ -19,7 +19,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { s } from "../../ui/theme/styles";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { ShareChoice } from "./ShareChoice";
+import { ShareChoice, withChosen } from "./ShareChoice";
 import { recipientOf, type ShareTarget } from "./shareTargets";
 import { useBackAfterShare } from "./useBackAfterShare";
 import { useShareTargets } from "./useShareTargets";
@@ -98,8 +98,8 @@ export function ContactSharingScreen({ contact }: { readonly contact: ContactRou
       />
       <Feedback {...action} success />
       <FlatList
-        data={targets}
-        keyExtractor={({ key }) => key}
+        data={withChosen(targets, picked, keyOf)}
+        keyExtractor={keyOf}
         extraData={[picked, action.busy, active]}
         keyboardShouldPersistTaps="handled"
         viewabilityConfig={viewabilityConfig}
@@ -141,6 +141,8 @@ export function ContactSharingScreen({ contact }: { readonly contact: ContactRou
     </View>
   );
 }
+
+const keyOf = ({ key }: ShareTarget): string => key;
 
 interface ContactShareOutcome {
   readonly sent: number;

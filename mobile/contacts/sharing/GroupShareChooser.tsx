@@ -24,7 +24,7 @@ import { useProduct } from "../../ui/page/productContext";
 import { useAction } from "../../ui/page/useAction";
 import { GlassMaterial } from "../../ui/theme/GlassMaterial";
 import { useTheme } from "../../ui/theme/ThemeContext";
-import { ShareChoice } from "./ShareChoice";
+import { ShareChoice, withChosen } from "./ShareChoice";
 
 export interface GroupShareChooserProps {
   readonly invitation: GroupInvitation;
@@ -116,11 +116,12 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
           </View>
         )}
         <FlatList
-          data={started ? [...picked.values()] : page.items}
-          keyExtractor={({ id }) => id}
+          data={started || page.loaded ? withChosen(started ? [] : page.items, picked, idOf) : []}
+          keyExtractor={idOf}
           extraData={[picked, results, started, action.busy, isTyping]}
           keyboardShouldPersistTaps="handled"
-          style={{ minHeight: 100, maxHeight: height * 0.42 }}
+          // Always as high: "Send" would come under a finger that is on its way to a chat.
+          style={{ minHeight: 100, height: height * 0.42 }}
           onEndReachedThreshold={0.4}
           onEndReached={() => {
             if (!started && !page.busy && !page.error) void page.more();
@@ -198,6 +199,8 @@ export function GroupShareChooser(props: GroupShareChooserProps) {
   );
 }
 
+const idOf = ({ id }: ConversationSummary): string => id;
+
 /** The text once nobody has typed for a moment. */
 function useSettled(text: string): string {
   const [settled, setSettled] = useState(text);
@@ -228,7 +231,7 @@ function useChats(query: string, presentation: string, enabled: boolean) {
       );
       return { ...page, items: [...loaded, ...page.items] };
     },
-    ({ id }) => id,
+    idOf,
     JSON.stringify([scope?.scopeKey, generation, presentation, query]),
     enabled,
   );

@@ -67,6 +67,17 @@ export const ShareChoice = memo(function ShareChoice<Item>({
   );
 }) as <Item>(props: ShareChoiceProps<Item>) => React.ReactNode;
 
+/** Whoever is chosen stays in sight, whatever a search finds. */
+export function withChosen<Item>(
+  found: readonly Item[],
+  chosen: ReadonlyMap<string, Item>,
+  keyOf: (item: Item) => string,
+): readonly Item[] {
+  const others = new Map(chosen);
+  for (const item of found) others.delete(keyOf(item));
+  return others.size > 0 ? [...found, ...others.values()] : found;
+}
+
 const styles = StyleSheet.create({
   row: { minHeight: 60, paddingHorizontal: 20, paddingVertical: 6, alignItems: "center", gap: 14 },
   texts: { flex: 1, minWidth: 0 },
