@@ -276,7 +276,7 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
 });
 
 test("another device's change of a folder is a choice, not a loss", async () => {
-  const [fay] = await friends("Fay", "Gus");
+  const [fay, gus] = await friends("Fay", "Gus");
   const folder = { id: crypto.randomUUID(), name: "Work", targets: [] };
   const save = (name: string, expectedRevision: number) =>
     own.api.updateChatOrganization({
@@ -293,9 +293,17 @@ test("another device's change of a folder is a choice, not a loss", async () => 
   await expect.poll(() => rows(page)).toEqual(["Fay, 1 unread"]);
   await button(page, "Edit Folder").click();
   const name = page.getByLabel("Folder Name");
-  await name.fill("Office");
+  await name.fill("Off");
+  // Something else has changed when she comes back from another window.
+  await own.api.updateChatOrganization({
+    requestId: crypto.randomUUID(),
+    expectedRevision: 1,
+    change: { type: "set-note", target: { kind: "user", id: gus?.id ?? "" }, label: "Gustav" },
+  });
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await page.keyboard.type("ice", { delay: 300 });
 
-  await save("Job", 1);
+  await save("Job", 2);
   await button(page, "Save").click();
   await page.getByText("Server version: “Job”, 1 chat.").waitFor();
   expect(await name.inputValue()).toBe("Office");

@@ -41,7 +41,7 @@ export function Field({ label, placeholder, style, multiline, ...input }: FieldP
   );
 }
 
-/** For texts that their screen owns and resets by giving the field another key. */
+/** For texts that their screen owns. */
 export const NativeDraftField = Field;
 
 const styles = StyleSheet.create({

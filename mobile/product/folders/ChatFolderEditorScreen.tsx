@@ -161,9 +161,8 @@ export function ChatFolderEditorScreen({ folderId }: { readonly folderId: string
                   ) : null}
                 </View>
                 <NativeDraftField
-                  key={`${folderId}:${draft.baseRevision}`}
                   label="分组名称"
-                  defaultValue={folderName(draft.folder, choose)}
+                  value={folderName(draft.folder, choose)}
                   maxLength={MAX_NAME}
                   editable={mayEdit && !edited.isAttention}
                   onChangeText={(name) => store?.editFolder(folderId, { name })}
