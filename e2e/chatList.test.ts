@@ -259,6 +259,10 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
 
   await button(page, "Chat menu").click();
   await page.getByRole("menuitem", { name: "Select chats" }).click();
+  // Whoever writes now moves no chat away from under the finger.
+  await ida?.write(own, "Look");
+  const seen = ["Lea, 0 unread", "Jan, 0 unread", "Ida, 1 unread"];
+  await expect.poll(() => rows(page)).toEqual(seen.map((label) => `${label}, not selected`));
   for (const name of names) await row(page, name).click();
   await button(page, "Delete").click();
   await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
@@ -271,7 +275,7 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
   await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
   await page.context().setOffline(false);
   // Nobody has seen that yet.
-  const unseen = ["Lea, 1 unread, selected", "Ida, 1 unread, selected"];
+  const unseen = ["Lea, 1 unread, selected", "Ida, 2 unread, selected"];
   await expect.poll(() => rows(page)).toEqual(unseen);
 });
 

@@ -1,11 +1,12 @@
 import { expect, it } from "vitest";
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
 import type { Contact } from "../../../core/social/contacts/contacts";
+import { inKeptOrder } from "../../../lib/keptOrder";
 import {
   conversationTargets,
-  inKeptOrder,
   type ShareDirectory,
   searchShareTargets,
+  targetKey,
   withContactTargets,
 } from "./shareTargets";
 
@@ -63,7 +64,7 @@ it("leaves everybody where they were seen, whoever writes meanwhile", () => {
   const shown = (...ids: string[]) => {
     const chats = conversationTargets(directory, "forward")(ids.map((id) => chat(id, id)));
     const targets = withContactTargets(chats, friends, directory, "forward");
-    return inKeptOrder(targets, seen).map(({ key }) => key);
+    return inKeptOrder(targets, seen, targetKey).map(({ key }) => key);
   };
   expect(shown("dan", "ann")).toEqual(["c:dan", "c:ann", "u:ben", "u:cleo"]);
   expect(shown("eve", "cleo", "ann", "dan")).toEqual([

@@ -1,9 +1,9 @@
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import { selectConversationRows } from "../../../core/messages/chats/conversationRows";
 import type { ImRecipient } from "../../../core/messages/recipient";
 import type { Contact } from "../../../core/social/contacts/contacts";
 import { createListSearch } from "../../../core/social/contacts/listSearch";
-import { jsonKey } from "../../../lib/jsonKey";
 
 interface Titles {
   readonly title: string;
@@ -79,23 +79,9 @@ export function withContactTargets(
   ];
 }
 
-/**
- * Leaves everybody where they were first seen: a tap must not hit somebody else because a message has come meanwhile.
- * A friend may get a chat by it.
- */
-export function inKeptOrder(
-  targets: readonly ShareTarget[],
-  seen: Set<string>,
-): readonly ShareTarget[] {
-  const byRecipient = new Map(
-    targets.map((target) => {
-      const { kind, id } = recipientOf(target);
-      return [jsonKey(kind, id), target];
-    }),
-  );
-  for (const key of byRecipient.keys()) seen.add(key);
-  return [...seen].flatMap((key) => byRecipient.get(key) ?? []);
-}
+/** The same for a friend as for the chat with them: a message makes one. */
+export const targetKey = (target: ShareTarget): string =>
+  organizationTargetKey(recipientOf(target));
 
 export function searchShareTargets(
   targets: readonly ShareTarget[],

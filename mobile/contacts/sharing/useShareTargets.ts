@@ -1,13 +1,14 @@
 import { useEffect, useMemo, useState } from "react";
 import type { Contact } from "../../../core/social/contacts/contacts";
+import { inKeptOrder } from "../../../lib/keptOrder";
 import { useOrganizationDirectory } from "../../product/folders/OrganizationProvider";
 import type { ProductContextValue } from "../../ui/page/contracts";
 import {
   conversationTargets,
-  inKeptOrder,
   type ShareTarget,
   type ShareTargetMode,
   searchShareTargets,
+  targetKey,
   withContactTargets,
 } from "./shareTargets";
 
@@ -51,7 +52,7 @@ export function useShareTargets(
   const seen = useMemo(() => new Set<string>(), [login]);
   const search = useMemo(() => {
     const targets = withContactTargets(chats, friends, directory, mode);
-    return searchShareTargets(inKeptOrder(targets, seen));
+    return searchShareTargets(inKeptOrder(targets, seen, targetKey));
   }, [chats, friends, directory, mode, seen]);
   return search(query);
 }

@@ -17,6 +17,7 @@ import type {
 } from "../../../core/messages/organizationRecords";
 import { selectMissingFolderTargets } from "../../../core/session/chat/missingFolderTargets";
 import { createListSearch } from "../../../core/social/contacts/listSearch";
+import { inKeptOrder } from "../../../lib/keptOrder";
 import { useLocale } from "../../i18n/LocaleContext";
 import { useSearchSnapshot } from "../../ui/lists/SearchPanes";
 import { useProduct } from "../../ui/page/productContext";
@@ -40,6 +41,7 @@ export function useChatRows(
   const { generation, conversations, leftGroupIds } = snapshot;
   const { organization, lookup } = directory;
   const filter = useStore(state, () => state.getSnapshot().filter);
+  const selecting = useStore(state, () => state.getSnapshot().selecting);
   const hiddenFriends = useHiddenFriends();
   const folders = useFolderChoice(organization?.folders, filter, hiddenFriends);
 
@@ -76,7 +78,12 @@ export function useChatRows(
     () => selectChatRowsWithFolders<ConversationRow>(folders.rows, missing),
     [folders.rows, missing],
   );
-  const rows = frame(selectRows(conversations));
+  const newestFirst = frame(selectRows(conversations));
+  const seen = useMemo(() => (selecting ? new Set<string>() : undefined), [selecting, filter]);
+  const rows = useMemo(
+    () => (seen ? inKeptOrder(newestFirst, seen, chatRowKey) : newestFirst),
+    [newestFirst, seen],
+  );
   const found = useChatSearch(state, rows, directory);
   const isSearching = found !== undefined;
   const shown = found ?? rows;
