@@ -120,6 +120,10 @@ test("what is asked, answered or changed holds although its page is left at once
   await button(owner, /^Bay club/).click();
   await button(owner, /^Join Requests/).click();
   await button(owner, /Ben Bay/).click();
+  // The button that was pressed shows that it works.
+  await button(owner, "Reject Request").click();
+  await owner.locator("[aria-busy=true]", { hasText: "Reject Request" }).waitFor();
+  await owner.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
   await button(owner, "Accept Request").click();
   await agree(owner, "Accept");
   await owner.getByText("No Pending Requests").waitFor();

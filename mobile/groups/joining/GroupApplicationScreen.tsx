@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { showGroupAdmissionReceipt } from "../../../core/social/workflows/groupReceiptVisibility";
 import { useLocale } from "../../i18n/LocaleContext";
@@ -164,8 +165,13 @@ function ApplicantMembership({ review }: ReviewPartProps) {
 function AnswerForm({ review }: ReviewPartProps) {
   const { choose } = useLocale();
   const { response, isOpen, editable, editMessage, prepare, busy } = review;
+  const [decision, setDecision] = useState<"accept" | "reject">();
   const message = response?.message ?? "";
   const canSend = editable && validMessage(message);
+  const decide = (wanted: "accept" | "reject") => {
+    setDecision(wanted);
+    prepare(wanted);
+  };
   return (
     <>
       <MessageField
@@ -178,15 +184,16 @@ function AnswerForm({ review }: ReviewPartProps) {
         <Action
           title={choose("接受申请", "Accept Request")}
           disabled={!canSend}
-          working={busy}
-          onPress={() => prepare("accept")}
+          working={busy && decision === "accept"}
+          onPress={() => decide("accept")}
         />
         <Action
           title={choose("拒绝申请", "Reject Request")}
           secondary
           danger
           disabled={!canSend}
-          onPress={() => prepare("reject")}
+          working={busy && decision === "reject"}
+          onPress={() => decide("reject")}
         />
       </View>
     </>
