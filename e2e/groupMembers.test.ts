@@ -5,6 +5,7 @@ import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { Finger } from "./finger";
 import { openGroupProfile } from "./groupSteps";
+import { settled } from "./settled";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
@@ -112,6 +113,23 @@ test("a member is removed although somebody joins, and the page is left, in the 
   await answer(page, "Confirm");
   await button(page, "Back").last().click();
   await expect.poll(() => ben.im.isJoinGroup(groupID)).toBe(false);
+});
+
+test("friends stay where they are while some are chosen", async () => {
+  const [ann, ben, cat] = [await join("Ann Reef"), await join("Ben Reef"), await join("Cat Reef")];
+  for (const friend of [ben, cat]) await ann.befriend(friend);
+  await createGroup(ann, "Reef club", []);
+  const page = await openGroup(ann, "Reef club");
+  await button(page, "Add").click();
+  const sheet = page.getByRole("dialog", { name: "Invite Friends" });
+  const friend = (name: string) => sheet.getByRole("button", { name, exact: true });
+  await friend("Cat Reef").waitFor();
+  const place = () => settled(() => friend("Cat Reef").boundingBox());
+  const before = await place();
+  await friend("Ben Reef").click();
+  await friend("Ben Reef · Remove Selection").waitFor();
+  // The next tap would hit somebody else.
+  expect(await place()).toEqual(before);
 });
 
 test("a group is handed over, left and dismissed, each after a question", async () => {

@@ -192,26 +192,25 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
           />
         }
       />
-      {picked.size > 0 ? (
-        <ScrollView
-          horizontal
-          {...sideways}
-          showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
-          style={styles.strip}
-          contentContainerStyle={[styles.picked, { flexDirection: rowDirection }]}
-        >
-          {[...picked.values()].map((contact) => (
-            <PickedContact
-              key={contact.userId}
-              contact={contact}
-              titleFor={titleFor}
-              disabled={busy}
-              toggle={toggle}
-            />
-          ))}
-        </ScrollView>
-      ) : null}
+      {/* Also without anybody: the next tap would hit another friend if the rows moved. */}
+      <ScrollView
+        horizontal
+        {...sideways}
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        style={styles.strip}
+        contentContainerStyle={[styles.picked, { flexDirection: rowDirection }]}
+      >
+        {[...picked.values()].map((contact) => (
+          <PickedContact
+            key={contact.userId}
+            contact={contact}
+            titleFor={titleFor}
+            disabled={busy}
+            toggle={toggle}
+          />
+        ))}
+      </ScrollView>
       <View style={styles.search}>
         <ListSearchField
           draft={draft}
@@ -234,7 +233,7 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
 const userIdOf = ({ userId }: Contact): string => userId;
 
 const styles = StyleSheet.create({
-  strip: { flexGrow: 0, flexShrink: 0 },
+  strip: { flexGrow: 0, flexShrink: 0, minHeight: 70 },
   picked: { paddingHorizontal: 16, paddingTop: 12, gap: 10 },
   search: { paddingTop: 10 },
 });
