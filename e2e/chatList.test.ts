@@ -358,8 +358,9 @@ test("a group that was left counts in no folder, and a draft that nobody edited 
   await expect.poll(lookAgain, { timeout: 12_000 }).toBe("Songs");
   expect(await page.getByText(/^Settings changed/).count()).toBe(0);
   await button(page, "Back").click();
+  // The page still slides away.
+  await row(page, "Kim").dispatchEvent("contextmenu");
   // A cleared chat is found among the contacts, until somebody writes in it again.
-  await row(page, "Kim").click({ button: "right" });
   await button(page, "Delete chat").click();
   await button(page, "Delete").click();
   await row(page, "Kim").waitFor({ state: "detached" });

@@ -108,7 +108,7 @@ export function ChatsScreen({ bottomInset, topInset }: ChatsScreenProps) {
   };
   const rowActions = useLatest({
     ...actions,
-    openSwipe: (id: string) => active && state.openSwipe(id),
+    openSwipe: state.openSwipe,
     closeSwipe: state.closeSwipe,
     prepareRow,
     pressRow,

@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from "react";
+import { useCallback, useEffect, useLayoutEffect } from "react";
 import { isChatListFilter } from "../../../core/messages/chats/chatListFilter";
 import { backButton } from "../../../platform/backButton";
 import { useProduct } from "../../ui/page/productContext";
@@ -15,10 +15,13 @@ export function useTidyHome(
   const { active, ready, snapshot } = useProduct();
   const { selecting, openRow } = state.getSnapshot();
 
-  // Any of these changes closes both.
-  useEffect(() => {
-    state.closeSwipe();
-    state.closeMenu();
+  // Any of these changes closes both, before the next press. Coming back does not: by then one may be open anew.
+  useLayoutEffect(() => {
+    if (!active) return undefined;
+    return () => {
+      state.closeSwipe();
+      state.closeMenu();
+    };
   }, [state, selecting, active, ready, snapshot.generation, busy, filter]);
   useEffect(
     () =>
