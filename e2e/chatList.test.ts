@@ -265,10 +265,10 @@ test("all chosen chats are read and deleted, also when she goes elsewhere and th
   await expect.poll(() => rows(page)).toEqual(seen.map((label) => `${label}, not selected`));
   for (const name of names) await row(page, name).click();
   await button(page, "Delete").click();
+  await ida?.write(own, "One more thing");
   await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
   await tab(page, "Contacts").click();
   await page.context().setOffline(true);
-  await ida?.write(own, "One more thing");
   // What is quoted has to be looked up before the list shows an answer.
   await lea?.answer(own, "And another");
   await tab(page, "Chats").click();

@@ -6,7 +6,6 @@ import {
   markAllConversationsRead,
   markConversationBatchRead,
 } from "../../../core/messages/chats/conversationBatchRead";
-import { findSnapshotConversation } from "../../../core/messages/chats/snapshotConversations";
 import { deleteConversationBatch } from "../../../core/session/chat/deleteConversationBatch";
 import { againWhenBack } from "../../../core/session/comingBack";
 import type { SessionController } from "../../../core/session/SessionController";
@@ -74,9 +73,8 @@ export function chatsActions({
         ),
     );
 
-  const deleteSelected = () => {
-    const { conversations } = session.snapshot;
-    return action.run(
+  const deleteSelected = () =>
+    action.run(
       () =>
         deleteConversationBatch(
           selected.map(({ id }) => id),
@@ -84,10 +82,10 @@ export function chatsActions({
             current: bindSession(session).isCurrent,
             remove: (id) =>
               againWhenBack(session, undefined, async () => {
-                const seen = findSnapshotConversation(conversations, id);
+                const seen = selected.find((chat) => chat.id === id);
                 // Asked for: when a broken line is back, the list tells a little later what came meanwhile.
                 const chat = seen && (await session.openConversation(seen.recipient));
-                // People go on meanwhile: a chat where something comes or is written before its turn stays.
+                // People go on meanwhile: a chat where something has come since the question stays.
                 if (newestOf(chat) > newestOf(seen)) throw new Error("收到一条新消息");
                 await session.deleteConversation(id);
               }),
@@ -120,7 +118,6 @@ export function chatsActions({
         }
       },
     );
-  };
 
   return {
     updateConversation(conversation: ConversationSummary, change: "pin" | "mute") {
