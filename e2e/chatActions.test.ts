@@ -6,6 +6,7 @@ import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
 import { Finger } from "./finger";
 import { addKeyboard } from "./keyboard";
+import { settled } from "./settled";
 import { enterServer, signIn, untilSignedIn } from "./steps";
 
 const app = withApp();
@@ -218,6 +219,24 @@ it("a message found by a search is forwarded to somebody else", async () => {
   await bubble(page, "You: The key lies under the blue stone").waitFor();
   await page.getByRole("button", { name: "Chat Info" }).waitFor();
   expect(await page.getByText("Carla", { exact: true }).last().isVisible()).toBe(true);
+});
+
+it("what comes while messages are selected moves none of them, and is read after that", async () => {
+  for (const text of ["Soup", "Bread", "Wine"]) await ben.write(ann, text);
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  await choose(page, "Wine", "Select");
+  const soup = await settled(() => page.getByRole("checkbox", { name: /Soup/ }).boundingBox());
+  const title = await page.title();
+  await ben.write(ann, "And cheese");
+  await expect.poll(() => page.title()).not.toBe(title);
+  await page.touchscreen.tap(100, (soup?.y ?? 0) + 10);
+  const selected = page.getByRole("checkbox", { checked: true });
+  await expect.poll(() => selected.count()).toBe(2);
+  expect(await selected.first().getAttribute("aria-label")).toContain("Soup");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await bubble(page, "And cheese").waitFor();
+  await expect.poll(() => page.title()).toBe(title);
 });
 
 it("the emoji panel and the keyboard take each other's place", async () => {

@@ -78,7 +78,9 @@ export const ChatContent = memo(function ChatContent(props: ChatContentProps) {
   const { language } = useLocale();
 
   const history = useChatHistory(page, value, state, props.clearedThrough);
-  const stillMessages = useStillRows(cachedMessages, state.menu !== undefined);
+  // What comes at the end would move the others under the finger that selects them.
+  const isSelecting = state.selectMode && state.atBottom;
+  const stillMessages = useStillRows(cachedMessages, state.menu !== undefined || isSelecting);
   const pinnedMessages = usePinnedMessages(page, pins.view.window);
   const shown = pinnedMessages ?? stillMessages;
   const rows = useChatList(page, state, shown, cachedMessages, action.busy);

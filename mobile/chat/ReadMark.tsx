@@ -34,6 +34,7 @@ export function ReadMark({ page, state, queue, newestLoadedId }: ReadMarkProps):
     active &&
     isLookedAt &&
     !isCovered(state) &&
+    !state.selectMode &&
     !page.hasPinnedWindow &&
     atBottom &&
     historyInitialized &&
