@@ -161,6 +161,20 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await bubble(page, "My answer").getByText("One line").waitFor();
 });
 
+it("the key that opens a chat sends nothing that was left half-written there", async () => {
+  const page = await enter({ hasTouch: false, isMobile: false });
+  await openChat(page, "Carla");
+  await page.keyboard.type("Half a");
+  await page.getByRole("button", { name: "Back" }).click();
+  await page.getByRole("button", { name: /^Carla,/ }).focus();
+  await page.keyboard.down("Enter");
+  await page.locator("textarea:focus").waitFor();
+  // It is still held.
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  expect(await composer(page).inputValue()).toBe("Half a");
+});
+
 it("a mouse marks a message from its first letter", async () => {
   const page = await enter({ hasTouch: false, isMobile: false });
   await openChat(page, "Ben");

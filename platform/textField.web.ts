@@ -54,11 +54,13 @@ export const textField: TextFieldDoor = {
   isLeftByKeys: () => document.activeElement?.matches("button:focus-visible") ?? false,
   submitKeys: (submit) => ({
     onKeyPress(event: NativeSyntheticEvent<KeyboardEvent>) {
-      const { key, keyCode, shiftKey, isComposing } = event.nativeEvent;
+      const { key, keyCode, shiftKey, isComposing, repeat } = event.nativeEvent;
       if (!mouse.matches || key !== "Enter" || shiftKey) return;
       // The key chooses letters that are being composed.
       if (isComposing || keyCode === COMPOSING) return;
       event.preventDefault();
+      // Still held since it has opened the chat, the key would send what was left half-written there.
+      if (repeat) return;
       // While the last letter's key is held, React tells of the caret only with this event, and draws right after it.
       queueMicrotask(() => queueMicrotask(submit));
     },
