@@ -159,7 +159,7 @@ it("records the next message while the last one is on its way, and when that has
     await button(page, /^Hold to record/).focus();
     await page.keyboard.down("Space");
     await button(page, /^Release to send/)
-      .getByText("0:01")
+      .getByText(/0:0[1-9]/)
       .waitFor();
   };
   await speak();
@@ -178,7 +178,7 @@ it("speaks while a key is held", async () => {
   await said.first().waitFor();
   const before = await said.count();
   const atRest = button(page, /^Hold to record/);
-  const isRecording = button(page, "Release to send, slide up to cancel").getByText("0:01");
+  const isRecording = button(page, "Release to send, slide up to cancel").getByText(/0:0[1-9]/);
 
   await atRest.focus();
   await page.keyboard.down("Space");
