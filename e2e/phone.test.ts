@@ -339,13 +339,19 @@ test("tells of the new message alone after a sleep in which others were read on 
   const instance = await api.discover();
   const auth = await api.login({ username: "ann_lee", password: PASSWORD });
   const computer = await connectLibrary(instance.im, auth.im);
-  const chat = await computer.getOneConversation({ sourceID: ben.id, sessionType: 1 });
+  /** As far as the computer has heard by then. */
+  const unreadAfterLook = async () => {
+    const chat = { sourceID: ben.id, sessionType: 1 };
+    const { conversationID } = await computer.getOneConversation(chat);
+    await computer.markConversationMessageAsRead(conversationID);
+    return (await computer.getOneConversation(chat)).unreadCount;
+  };
 
   phone.leave();
   const wake = phone.holdLine();
   for (const text of ["One", "Two", "Three"]) {
     await ben.write(ann, text);
-    await computer.markConversationMessageAsRead(chat.conversationID);
+    await expect.poll(unreadAfterLook).toBe(0);
   }
   await ben.write(ann, "Still there?");
   wake();
