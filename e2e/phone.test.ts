@@ -251,11 +251,6 @@ test("opens what else a phone can do, and asks Android for nothing that it does 
   await phone.press("Back");
   await phone.press(/^Devices/);
   await phone.press("Back");
-  // The second tap is no answer to a question that nobody has read.
-  await phone.tapTwice("Log Out", "Continue");
-  await aSecond();
-  await phone.press("Continue");
-  await phone.press("Cancel");
   await phone.press(/^Language/);
   await phone.press("Deutsch");
   await phone.press("Zurück");

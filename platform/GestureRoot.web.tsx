@@ -1,24 +1,36 @@
 import type { ReactNode } from "react";
 import { View } from "react-native";
-import { isStrayTap, type Tap } from "./secondTap";
 
 /** In a browser gestures need nothing around them, and the first screen has none to fetch. */
 export function GestureRoot({ children }: { readonly children: ReactNode }) {
   return <View style={{ flex: 1 }}>{children}</View>;
 }
 
-let last: Tap | undefined;
+const CONTROLS = "a, button, input, textarea, [role], [tabindex]";
+const SECOND_TAP_MS = 400;
+const SAME_PLACE = 24;
+
+let last = { control: null as Element | null, at: 0, x: 0, y: 0 };
 let isStray = false;
 
-const tapOf = ({ target, timeStamp, clientX, clientY }: MouseEvent): Tap => {
-  return { target: target as Node, at: timeStamp, x: clientX, y: clientY };
+const tapOf = ({ target, timeStamp, clientX, clientY }: MouseEvent) => {
+  return { control: (target as Element).closest(CONTROLS), at: timeStamp, x: clientX, y: clientY };
 };
+
+/**
+ * Some people tap everything twice. The second tap presses only what the first has pressed: anything else came up under
+ * the finger, or moved there, and nobody has seen it yet.
+ */
+function isStrayTap({ control, at, x, y }: typeof last): boolean {
+  const isSecond = at - last.at < SECOND_TAP_MS && Math.hypot(x - last.x, y - last.y) < SAME_PLACE;
+  return isSecond && control !== last.control;
+}
 
 // Switches follow the finger, and wait for no click.
 addEventListener(
   "pointerdown",
   (event) => {
-    isStray = event.pointerType !== "mouse" && isStrayTap(tapOf(event), last);
+    isStray = event.pointerType !== "mouse" && isStrayTap(tapOf(event));
     if (isStray) event.stopPropagation();
   },
   true,
@@ -31,7 +43,7 @@ addEventListener(
     if (event.detail === 0) return;
     const tap = tapOf(event);
     // A mouse counts its clicks, as quick as the person has set it.
-    isStray ||= event.detail > 1 && isStrayTap(tap, last);
+    isStray ||= event.detail > 1 && isStrayTap(tap);
     last = tap;
     if (!isStray) return;
     event.preventDefault();

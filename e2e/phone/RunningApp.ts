@@ -127,10 +127,8 @@ export class RunningApp {
   }
 
   #installReact({ notifications, report }: Surroundings): void {
-    const modules = reactModules(report);
     const react: Record<string, object> = {
-      ...modules,
-      NativeDOMCxx: { ...modules["NativeDOMCxx"], ...this.views.nodes },
+      ...reactModules(report),
       HeadlessJsTaskSupport: { notifyTaskFinished: (task: number) => this.#tasks.delete(task) },
       PermissionsAndroid: {
         shouldShowRequestPermissionRationale: async () => notifications.permission.isRefused(),

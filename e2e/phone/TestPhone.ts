@@ -97,15 +97,6 @@ export class TestPhone {
     release();
   }
 
-  /** With one finger in one place: what the second tap hits has just come up. */
-  tapTwice(first: string, second: string): Promise<void> {
-    const { views } = this.#app;
-    return this.#waitFor(() => {
-      views.hold(first)();
-      views.hold(second)();
-    });
-  }
-
   type(field: string, text: string): Promise<void> {
     return this.#waitFor(() => this.#app.views.type(field, text));
   }

@@ -27,7 +27,6 @@ const clone = (view: PhoneView, children: PhoneView[] = [], props: PhoneView["pr
 type EventHandler = (handle: PhoneView["handle"], type: string, event: object) => void;
 
 const SCREEN = { width: 390, height: 844 };
-const DOCUMENT_POSITION_CONTAINED_BY = 16;
 
 /**
  * Stands in for the side of React Native that draws: keeps the tree of views and tells the app of presses and typing.
@@ -71,19 +70,6 @@ export class ViewTree {
     setIsJSResponder: () => undefined,
     registerEventHandler: (handler: EventHandler) => {
       this.#handler = handler;
-    },
-  };
-
-  /** What the app asks of a view itself. */
-  readonly nodes = {
-    getParentNode: ({ tag }: PhoneView) => {
-      const isParent = ({ children }: PhoneView) => children.some((child) => child.tag === tag);
-      return [...this.#shown()].find(isParent)?.handle ?? null;
-    },
-    compareDocumentPosition: ({ tag }: PhoneView, other: PhoneView) => {
-      const view = [...this.#shown()].find((shown) => shown.tag === tag);
-      const isWithin = view && [...this.#shown([view])].some((shown) => shown.tag === other.tag);
-      return isWithin ? DOCUMENT_POSITION_CONTAINED_BY : 0;
     },
   };
 

@@ -102,7 +102,8 @@ export function NativePageSurface({
       style={[
         StyleSheet.absoluteFill,
         style,
-        { zIndex: isRoot ? 2 : 5, pointerEvents: visible ? "auto" : "none" },
+        // What still comes in takes no press: it was meant for what was there before.
+        { zIndex: isRoot ? 2 : 5, pointerEvents: visible && kind !== "enter" ? "auto" : "none" },
         placed,
         isMoving && movingPage,
       ]}

@@ -6,6 +6,7 @@ import { ignoreHeldFinger } from "../../../platform/heldFinger";
 import { useLocale } from "../../i18n/LocaleContext";
 import { FeedbackCard } from "../../ui/feedback/FeedbackCard";
 import { MenuPlace } from "../../ui/feedback/MenuPlace";
+import { SecondTapShield } from "../../ui/feedback/SecondTapShield";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import { MenuActionIcon, type MenuActionIconName } from "../../ui/icons/MenuActionIcon";
@@ -229,6 +230,7 @@ function Confirmation({ item, place, onCancel, onConfirm }: ConfirmationProps) {
           </View>
         </FeedbackCard>
       </ScrollView>
+      <SecondTapShield />
     </View>
   );
 }

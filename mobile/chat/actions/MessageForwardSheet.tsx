@@ -16,6 +16,7 @@ import type { ShareTarget } from "../../contacts/sharing/shareTargets";
 import { useShareTargets } from "../../contacts/sharing/useShareTargets";
 import { useLocale } from "../../i18n/LocaleContext";
 import { Empty } from "../../ui/Empty";
+import { SecondTapShield } from "../../ui/feedback/SecondTapShield";
 import { useCloseOnBack } from "../../ui/feedback/useCloseOnBack";
 import { useDialogFocus } from "../../ui/feedback/useDialogFocus";
 import { HeaderButton } from "../../ui/HeaderButton";
@@ -162,6 +163,7 @@ export function MessageForwardSheet(props: ForwardSheetProps) {
           )}
         />
       </Animated.View>
+      <SecondTapShield />
     </View>
   );
 }

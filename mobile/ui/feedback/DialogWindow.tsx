@@ -1,11 +1,16 @@
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useTextsAlone } from "../theme/narrowWindow";
 import { ModalWindow, type ModalWindowProps } from "./ModalWindow";
+import { SecondTapShield } from "./SecondTapShield";
 
-export type DialogWindowProps = Omit<ModalWindowProps, "style">;
+export interface DialogWindowProps extends Omit<ModalWindowProps, "style"> {
+  /** What it asks, if anything. */
+  readonly question?: object;
+}
 
 /** A card in the middle of the dimmed screen; it scrolls when it is too high. A press beside it closes it. */
-export function DialogWindow({ shade = "#0006", children, ...window }: DialogWindowProps) {
+export function DialogWindow(props: DialogWindowProps) {
+  const { shade = "#0006", question, children, ...window } = props;
   const { height } = useWindowDimensions();
   const textsAlone = useTextsAlone();
   return (
@@ -20,6 +25,7 @@ export function DialogWindow({ shade = "#0006", children, ...window }: DialogWin
           {children}
         </ScrollView>
       </View>
+      {question ? <SecondTapShield question={question} /> : null}
     </ModalWindow>
   );
 }

@@ -69,6 +69,7 @@ export function PromptWindow({ prompt, close }: PromptWindowProps) {
     <DialogWindow
       visible
       label={title}
+      question={prompt}
       animationType={options.animationType ?? "fade"}
       onClose={cancel}
     >
