@@ -4,9 +4,9 @@ import type { Contact } from "../../../core/social/contacts/contacts";
 import { inKeptOrder } from "../../../lib/keptOrder";
 import {
   conversationTargets,
+  recipientKey,
   type ShareDirectory,
   searchShareTargets,
-  targetKey,
   withContactTargets,
 } from "./shareTargets";
 
@@ -64,7 +64,7 @@ it("leaves everybody where they were seen, whoever writes meanwhile", () => {
   const shown = (...ids: string[]) => {
     const chats = conversationTargets(directory, "forward")(ids.map((id) => chat(id, id)));
     const targets = withContactTargets(chats, friends, directory, "forward");
-    return inKeptOrder(targets, seen, targetKey).map(({ key }) => key);
+    return inKeptOrder(targets, seen, recipientKey).map(({ key }) => key);
   };
   expect(shown("dan", "ann")).toEqual(["c:dan", "c:ann", "u:ben", "u:cleo"]);
   expect(shown("eve", "cleo", "ann", "dan")).toEqual([

@@ -1,6 +1,6 @@
 import type { ConversationSummary } from "../../../core/messages/chats/ConversationSummary";
-import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import { selectConversationRows } from "../../../core/messages/chats/conversationRows";
+import { targetKey } from "../../../core/messages/organizationRecords";
 import type { ImRecipient } from "../../../core/messages/recipient";
 import type { Contact } from "../../../core/social/contacts/contacts";
 import { createListSearch } from "../../../core/social/contacts/listSearch";
@@ -80,8 +80,7 @@ export function withContactTargets(
 }
 
 /** The same for a friend as for the chat with them: a message makes one. */
-export const targetKey = (target: ShareTarget): string =>
-  organizationTargetKey(recipientOf(target));
+export const recipientKey = (target: ShareTarget): string => targetKey(recipientOf(target));
 
 export function searchShareTargets(
   targets: readonly ShareTarget[],

@@ -5,10 +5,10 @@ import { useOrganizationDirectory } from "../../product/folders/OrganizationProv
 import type { ProductContextValue } from "../../ui/page/contracts";
 import {
   conversationTargets,
+  recipientKey,
   type ShareTarget,
   type ShareTargetMode,
   searchShareTargets,
-  targetKey,
   withContactTargets,
 } from "./shareTargets";
 
@@ -52,7 +52,7 @@ export function useShareTargets(
   const seen = useMemo(() => new Set<string>(), [login]);
   const search = useMemo(() => {
     const targets = withContactTargets(chats, friends, directory, mode);
-    return searchShareTargets(inKeptOrder(targets, seen, targetKey));
+    return searchShareTargets(inKeptOrder(targets, seen, recipientKey));
   }, [chats, friends, directory, mode, seen]);
   return search(query);
 }
