@@ -161,6 +161,15 @@ describe("one chat", () => {
     });
   });
 
+  it("shows a text again that was deleted as failed, and has reached the others", async () => {
+    const { im, session } = await createUnsent();
+    im.receive(refused("a"));
+    await session.deleteMessage(refused("a"));
+    expect(session.snapshot.messages).toEqual([]);
+    im.receive(text({ clientMsgId: "a", senderId: "me" }));
+    expect(session.snapshot.messages).toMatchObject([{ status: "server-confirmed" }]);
+  });
+
   it("loses a refused text for good, by itself or with the whole chat", async () => {
     const { im, session, discarded } = await createUnsent();
     // The clearing takes the quote of the last one away.

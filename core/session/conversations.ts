@@ -212,6 +212,8 @@ export async function deleteMessage(core: SessionCore, message: ChatMessage): Pr
       await core.im.discardMessages?.(conversationId, [clientMsgId]);
       core.scope.assertCurrent(lease);
       removeDeletedMessages(core, lease, [{ conversationId, clientMsgId }]);
+      // Where only the answer was lost, others have it: then it shows again, as sent.
+      core.connection.deletedMessages.get(conversationId)?.delete(clientMsgId);
     });
     return;
   }
