@@ -213,6 +213,23 @@ test("what is read without a network stays read, and nothing else", async () => 
   await page.getByRole("button", { name: /^Hana, 1 unread/ }).waitFor();
 });
 
+test('what comes while "Read all" waits for the network stays unread', async () => {
+  const [gil, hana] = pairs[3] as Pair;
+  const phone = await app.openPhone();
+  await withSlowLine(phone.page, 600);
+  const page = await enter(phone, gil);
+  await hana.write(gil, "Five");
+  await page.getByRole("button", { name: /^Hana, [12] unread/ }).waitFor();
+  await page.getByRole("button", { name: "Chat menu" }).click();
+  await page.getByRole("menuitem", { name: "Read all" }).click();
+  await page.context().setOffline(true);
+  await page.getByRole("heading", { name: "Waiting for network…" }).waitFor();
+  await hana.write(gil, "Are you there?");
+  await page.context().setOffline(false);
+  await page.getByText("0 chats updated. Retry the remaining chats.").waitFor();
+  await page.getByRole("button", { name: /^Hana, [23] unread/ }).waitFor();
+});
+
 /** Signed in; `refuse` ends the connection so that another login begins, and waits until that knows its chats. */
 async function enterRefusable(person: Correspondent) {
   const phone = await app.openPhone();

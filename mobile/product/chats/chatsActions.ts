@@ -61,6 +61,18 @@ export function chatsActions({
     ]);
   };
 
+  /** Nobody has seen what comes while the line is away: after a break the rest waits for another press. */
+  const reading = () => {
+    const { recoveryRevision } = session.snapshot;
+    const operation = conversationReadOperation(session, bindSession(session).isCurrent);
+    return {
+      ...operation,
+      async read(id: string) {
+        if (session.snapshot.recoveryRevision === recoveryRevision) await operation.read(id);
+      },
+    };
+  };
+
   const deleteOne = (conversation: ConversationSummary) =>
     action.run(
       () => session.deleteConversation(conversation.id),
@@ -146,7 +158,7 @@ export function chatsActions({
       void action.run(
         () =>
           markAllConversationsRead({
-            ...conversationReadOperation(session, bindSession(session).isCurrent),
+            ...reading(),
             list: (cursor) =>
               againWhenBack(session, undefined, () =>
                 session.listConversations({ limit: PAGE, ...(cursor !== undefined && { cursor }) }),
@@ -173,11 +185,7 @@ export function chatsActions({
       const epoch = state.selectionEpoch;
       const ids = selected.filter(({ unreadCount }) => unreadCount > 0).map(({ id }) => id);
       void action.run(
-        () =>
-          markConversationBatchRead(
-            ids,
-            conversationReadOperation(session, bindSession(session).isCurrent),
-          ),
+        () => markConversationBatchRead(ids, reading()),
         ({ completed, pending, failed, cancelled }) => {
           if (cancelled || state.selectionEpoch !== epoch) return;
           const rest = [...pending, ...failed.map(({ id }) => id)];
