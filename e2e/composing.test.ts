@@ -338,3 +338,14 @@ it("a narrow screen shows the whole hint and what one types, and the newest mess
     expect(gap).toBeLessThan(40);
   }
 });
+
+it("short texts go out as quickly as somebody sends them", async () => {
+  const page = await enter();
+  await openChat(page, "Carla");
+  const texts = ["Yes", "Of course", "At eight"];
+  for (const text of texts) {
+    await composer(page).fill(text);
+    await page.getByRole("button", { name: "Send message" }).tap();
+  }
+  for (const text of texts) await bubble(page, text).waitFor();
+});

@@ -20,13 +20,13 @@ export class Finger {
     await this.#touch("touchStart");
   }
 
-  /** Twice in one place and as quickly as people do, though the second tap waits until `next` has come up. */
-  async tapTwice(target: Locator, next: Locator): Promise<void> {
+  /** In one place and as quickly as people do, though all but the first tap wait until `next` has come up. */
+  async tapQuickly(target: Locator, next: Locator, times = 2): Promise<void> {
     await this.#find(target, 0.5);
     const at = Date.now() / 1000;
-    for (const second of [at, at + 0.2]) {
-      await this.#touch("touchStart", second);
-      await this.#touch("touchEnd", second + 0.05);
+    for (let tap = 0; tap < times; tap += 1) {
+      await this.#touch("touchStart", at + tap * 0.2);
+      await this.#touch("touchEnd", at + tap * 0.2 + 0.05);
       await next.waitFor();
     }
   }

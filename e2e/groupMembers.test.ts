@@ -157,7 +157,7 @@ test("a group is handed over, left and dismissed, each after a question", async 
   await button(second, "More").click();
   const question = second.getByText(/lose the ability to send .*\n.*will be gone for all members/);
   // Some people tap everything twice: the second tap is no answer.
-  await (await Finger.on(second)).tapTwice(button(second, "Dismiss Group"), question);
+  await (await Finger.on(second)).tapQuickly(button(second, "Dismiss Group"), question);
   await answer(second, "Dismiss Group");
   await untilGone(second, "Hikers", "Ann Hill");
 });

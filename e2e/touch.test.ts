@@ -104,7 +104,7 @@ test("another chat opens while the last one still slides away", async () => {
   await composer(page).waitFor();
 });
 
-test("a second tap presses nothing on the page that the first one brings in", async () => {
+test("whoever taps on and on presses nothing on the page that the first tap brings in", async () => {
   const phone = await app.openPhone({ reducedMotion: "reduce" });
   const { page } = phone;
   await enterServer(phone);
@@ -113,9 +113,21 @@ test("a second tap presses nothing on the page that the first one brings in", as
   await page.getByRole("tab", { name: /^Settings/ }).click();
   const finger = await Finger.on(page);
   const next = page.getByRole("button", { name: "Change Password" });
-  await finger.tapTwice(page.getByRole("button", { name: /^Privacy & Security/ }), next);
+  await finger.tapQuickly(page.getByRole("button", { name: /^Privacy & Security/ }), next, 4);
   await next.click();
   await page.getByLabel("Current Password").waitFor();
+});
+
+test("quick taps press two controls that lie side by side", async () => {
+  const phone = await app.openPhone();
+  const { page } = phone;
+  await enterServer(phone);
+  await signIn(phone, (people[0] as Correspondent).name);
+  await untilSignedIn(phone);
+  const contacts = page.getByRole("tab", { name: /^Contacts/ });
+  const { x = 0, y = 0 } = (await contacts.boundingBox()) ?? {};
+  for (const side of [-5, 5]) await page.touchscreen.tap(x + side, y + 20);
+  await contacts.and(page.getByRole("tab", { selected: true })).waitFor();
 });
 
 const place = async (row: Locator) => (await row.boundingBox())?.y;

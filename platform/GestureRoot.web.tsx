@@ -23,7 +23,9 @@ const tapOf = ({ target, timeStamp, clientX, clientY }: MouseEvent) => {
  */
 function isStrayTap({ control, at, x, y }: typeof last): boolean {
   const isSecond = at - last.at < SECOND_TAP_MS && Math.hypot(x - last.x, y - last.y) < SAME_PLACE;
-  return isSecond && control !== last.control;
+  if (!isSecond || control === last.control) return false;
+  // Where the first control still is, the next one was beside it all the time.
+  return document.elementFromPoint(last.x, last.y)?.closest(CONTROLS) !== last.control;
 }
 
 // Switches follow the finger, and wait for no click.
@@ -44,10 +46,20 @@ addEventListener(
     const tap = tapOf(event);
     // A mouse counts its clicks, as quick as the person has set it.
     isStray ||= event.detail > 1 && isStrayTap(tap);
-    last = tap;
+    // Whoever taps on and on, since nothing seems to happen, still means the first control.
+    last = isStray ? { ...last, at: tap.at } : tap;
     if (!isStray) return;
     event.preventDefault();
     event.stopPropagation();
+  },
+  true,
+);
+
+// Whoever has typed since the last tap means the next one: the button to send is made anew for each text.
+addEventListener(
+  "input",
+  () => {
+    last.at = Number.NEGATIVE_INFINITY;
   },
   true,
 );
