@@ -162,14 +162,18 @@ it("records the next message while the last one is on its way, and when that has
       .getByText(/0:0[1-9]/)
       .waitFor();
   };
-  await speak();
-  await page.keyboard.up("Space");
+  for (let count = 0; count < 2; count += 1) {
+    await speak();
+    await page.keyboard.up("Space");
+  }
+  // Whoever sees nothing of it says it again.
+  await expect.poll(() => said.count()).toBe(saidBefore + 2);
   await speak();
   isHeld = false;
-  await expect.poll(() => sent.count()).toBe(sentBefore + 1);
+  await expect.poll(() => sent.count()).toBe(sentBefore + 2);
   await page.keyboard.press("v");
   await page.keyboard.up("Space");
-  await expect.poll(() => said.count()).toBe(saidBefore + 2);
+  await expect.poll(() => said.count()).toBe(saidBefore + 3);
 });
 
 it("speaks while a key is held", async () => {

@@ -28,11 +28,9 @@ export function useChatSend(
   // Once the sent message is loaded, a stretch of history around a pin is in the way; not any more once the
   // list has shown it. An upload has no message yet.
   const awaited = page.hasPinnedWindow ? sending.pending?.id : undefined;
-  const upload = page.memory.media.getTimelineSnapshot();
   const isHidden =
     awaited !== undefined &&
-    (awaited === `upload:${upload?.clientUploadId}` ||
-      loaded.some(({ clientMsgId }) => clientMsgId === awaited));
+    (awaited.startsWith("upload:") || loaded.some(({ clientMsgId }) => clientMsgId === awaited));
   useEffect(() => {
     if (isHidden) page.pins.latest();
   }, [page, isHidden]);

@@ -20,6 +20,7 @@ export function useChatList(
   const { reduceMotion } = useReducedEffects();
   const { media } = page.memory;
   const mediaDraft = useStore(media, media.getTimelineSnapshot);
+  const waiting = useStore(media, media.getQueue);
   const [rows] = useState(() => new RowStores(page));
 
   const kept = useMemo(
@@ -30,13 +31,15 @@ export function useChatList(
     [shown, removedIds],
   );
   const isWindow = page.hasPinnedWindow;
-  const upload = isWindow
-    ? undefined
-    : pendingMediaDraft(mediaDraft, loaded, page.conversation.id, page.ownUserId);
-  const items = useMemo<readonly ChatItem[]>(
-    () => (upload ? [...kept, uploadRow(upload, page.ownUserId)] : kept),
-    [kept, upload, page],
-  );
+  const items = useMemo<readonly ChatItem[]>(() => {
+    const { conversation, ownUserId } = page;
+    // What was said stands here at once, also while photos go out before it.
+    const uploads = (isWindow ? [] : [mediaDraft, ...waiting]).flatMap(
+      (draft) => pendingMediaDraft(draft, loaded, conversation.id, ownUserId) ?? [],
+    );
+    if (uploads.length === 0) return kept;
+    return [...kept, ...uploads.map((draft) => uploadRow(draft, ownUserId))];
+  }, [kept, loaded, mediaDraft, waiting, isWindow, page]);
   const timeline = rows.update(items, calendarRevision);
 
   useLayoutEffect(() => {

@@ -70,6 +70,8 @@ export class NativeMediaDraftStore {
   readonly getSnapshot = (): MediaDraft | undefined => this.#value;
   /** Does not change while only the progress does. */
   readonly getTimelineSnapshot = (): MediaDraft | undefined => this.#timelineValue;
+  /** Those that wait behind it. */
+  readonly getQueue = (): readonly MediaDraft[] => this.#queue;
   readonly subscribe = this.#listeners.subscribe;
 
   set(draft: MediaDraft | undefined): void {
@@ -80,7 +82,8 @@ export class NativeMediaDraftStore {
 
   enqueue(drafts: readonly MediaDraft[]): void {
     this.#queue = [...this.#queue, ...drafts];
-    if (!this.#value) this.#next();
+    if (this.#value) this.#listeners.notify();
+    else this.#next();
   }
 
   update(clientUploadId: string, change: Partial<MediaDraft>): void {
