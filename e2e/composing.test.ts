@@ -161,6 +161,16 @@ it("with a mouse and keys one types at once, and Enter sends", async () => {
   await bubble(page, "My answer").getByText("One line").waitFor();
 });
 
+it("whoever presses a message with a screen reader at a computer stays there", async () => {
+  const page = await enter({ hasTouch: false, isMobile: false });
+  await openChat(page, "Ben");
+  const message = bubble(page, "Second words");
+  await message.focus();
+  // As Chromium presses for one.
+  await message.dispatchEvent("click", { detail: 1, buttons: 1 });
+  expect(await message.evaluate((node) => node === document.activeElement)).toBe(true);
+});
+
 it("the key that opens a chat sends nothing that was left half-written there", async () => {
   const page = await enter({ hasTouch: false, isMobile: false });
   await openChat(page, "Carla");

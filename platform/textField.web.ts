@@ -38,10 +38,12 @@ export const textField: TextFieldDoor = {
   onStray(listener) {
     const ended = new AbortController();
     const { signal } = ended;
-    // Buttons keep the focus, and what was marked stays marked. A screen reader counts no clicks.
-    const hearClick = ({ detail, target }: MouseEvent) => {
+    // Buttons keep the focus, and what was marked stays marked.
+    const hearClick = ({ detail, buttons, target }: MouseEvent) => {
+      // A screen reader counts no clicks, or never lets go of the button: whoever uses one stays where they read.
+      const isByMouse = detail > 0 && buttons === 0;
       const isOnControl = (target as Element).closest("button, [role=slider]");
-      if (detail > 0 && !isOnControl && getSelection()?.isCollapsed) listener();
+      if (isByMouse && !isOnControl && getSelection()?.isCollapsed) listener();
     };
     // Text fields let no key through to the page, and a dialog keeps the focus.
     const hearKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
