@@ -78,6 +78,27 @@ test("two new accounts find each other by username and have a chat", async () =>
   await chat(ann.page, "Ben Ode").waitFor();
 });
 
+test("a friend who is searched for a group shows above the keyboard of a small phone", async () => {
+  const [una, sven] = [await join("Una"), await join("Sven")];
+  await sven.befriend(una);
+  const { page } = await enter(una, await app.openPhone({ viewport: { width: 375, height: 553 } }));
+  await button(page, "New").click();
+  await button(page, /^New Group/).click();
+  await page.getByLabel("Group Name").fill("Boat club");
+  await button(page, "Create Group").click();
+  const sheet = page.getByRole("dialog", { name: "Choose friends for group" });
+  const name = sheet.getByText("Sven", { exact: true }).last();
+  // Those who are chosen already give way.
+  await name.click();
+  await sheet.getByRole("searchbox").fill("Sven");
+  await page.setViewportSize({ width: 375, height: 300 });
+  const foot = async () => {
+    const box = await name.boundingBox();
+    return box ? box.y + box.height : Number.POSITIVE_INFINITY;
+  };
+  await expect.poll(foot).toBeLessThan(300);
+});
+
 test("a group of friends is there for all of them", async () => {
   const [ann, ben, cat] = [await join("Ann"), await join("Ben"), await join("Cat")];
   await ben.befriend(ann);

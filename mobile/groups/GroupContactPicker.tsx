@@ -218,14 +218,16 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
         />
       </View>
       <Feedback inlineNotice={action.error || notice} />
-      <IndexedContacts
-        page={page}
-        titleFor={titleFor}
-        draft={draft}
-        scope={scope}
-        enabled={ready}
-        renderContact={renderContact}
-      />
+      <View style={styles.friends}>
+        <IndexedContacts
+          page={page}
+          titleFor={titleFor}
+          draft={draft}
+          scope={scope}
+          enabled={ready}
+          renderContact={renderContact}
+        />
+      </View>
     </BottomSheet>
   );
 }
@@ -233,7 +235,9 @@ export function GroupContactPicker(props: GroupContactPickerProps) {
 const userIdOf = ({ userId }: Contact): string => userId;
 
 const styles = StyleSheet.create({
-  strip: { flexGrow: 0, flexShrink: 0, minHeight: 70 },
-  picked: { paddingHorizontal: 16, paddingTop: 12, gap: 10 },
+  // Above the keyboard of a small phone there is room only for the friend who was searched for.
+  strip: { flexGrow: 0, flexShrink: 99 },
+  friends: { flexGrow: 1, flexShrink: 1, flexBasis: 100 },
+  picked: { minHeight: 70, paddingHorizontal: 16, paddingTop: 12, gap: 10 },
   search: { paddingTop: 10 },
 });
