@@ -289,7 +289,7 @@ test("a private name is saved though the app is left at once, or the line breaks
   await page.getByText(/^(Saved|Previous save confirmed)$/).waitFor();
 
   // What another device has made impossible is told on whichever page the person has gone on to.
-  const change = { type: "set-note", target: { kind: "user", id: ann.id }, label: "Me" } as const;
+  const change = { type: "set-note", target: { kind: "user", id: ben.id }, label: "Me" } as const;
   await ann.api.updateChatOrganization({ requestId: randomUUID(), expectedRevision: 2, change });
   let answer = () => {};
   const isLeft = new Promise<void>((resolve) => {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { createApiClient } from "../../../core/api/apiClient";
 import type { ApiClient } from "../../../core/api/contract";
 import { attentionChange } from "../../../core/messages/chats/chatListFilter";
+import { organizationTargetKey } from "../../../core/messages/chats/chatOrganization";
 import type { ChatOrganizationFolder } from "../../../core/messages/organizationRecords";
 import {
   createTestService,
@@ -158,6 +159,24 @@ describe("MobileOrganizationStore", () => {
       expect([told, phone.getSnapshot().mutationError]).toEqual([[], undefined]);
     },
   );
+
+  it("saves a draft though another device has changed something else meanwhile", async () => {
+    const api = await signUp();
+    const [phone, tablet] = [await device(api), await device(api)];
+    expect(await saveFolder(tablet, WORK, { name: "Work" })).toBe("applied");
+    phone.ensureNote(ann);
+    phone.editNote(ann, "Annie");
+    const change = { type: "set-note", target: ann, label: "Annie" } as const;
+    const key = organizationTargetKey(ann);
+    const told = new Set<unknown>();
+    phone.subscribe(() => told.add(phone.getSnapshot().mutationError));
+    expect(await phone.submit(change, 0, crypto.randomUUID(), key)).toBe("applied");
+    expect([...told]).toEqual([undefined]);
+    expect(phone.getSnapshot()).toMatchObject({
+      notice: "saved",
+      organization: { revision: 2, folders: [{ name: "Work" }], notes: [{ label: "Annie" }] },
+    });
+  });
 
   it("applies a change once although its answer was lost", async () => {
     const store = await device(await signUp());

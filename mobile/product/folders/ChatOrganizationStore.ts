@@ -294,6 +294,15 @@ export class MobileOrganizationStore {
     const refused = refusalOf(cause);
     // Told afterwards: a change that is made once more needs no word.
     if (refused === "conflict") await this.refresh(true);
+    const { input, draftKey = "" } = pending;
+    const { folderDrafts, noteDrafts } = this.#state;
+    const draft = folderDrafts.get(draftKey) ?? noteDrafts.get(draftKey);
+    if (refused === "conflict" && draft?.dirty && draft.baseRevision > input.expectedRevision) {
+      // Others have changed something else, and the draft goes on from there: so does its saving, once.
+      const next = { ...input, expectedRevision: draft.baseRevision };
+      this.#publish({ pending: { input: next, status: "sending" }, writeBusy: false });
+      return this.#perform();
+    }
     this.#publish({
       pending: refused ? undefined : unconfirmed(pending),
       ...refusal(cause),
