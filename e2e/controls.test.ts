@@ -80,6 +80,17 @@ describe("a switch", () => {
     expect(await busy.getAttribute("aria-checked")).toBe("true");
   });
 
+  it("turns under a finger that rests on it for a while", async () => {
+    const { page } = await gallery.open("rows", { language: "en" });
+    const sound = page.getByRole("switch", { name: "声音" });
+    const box = (await settled(() => sound.boundingBox())) ?? { x: 0, y: 0 };
+    const touch = await finger(page, box.x + 20);
+    await touch("touchStart", box.y + 22);
+    await page.waitForTimeout(700);
+    await touch("touchEnd");
+    await expect.poll(() => sound.getAttribute("aria-checked")).toBe("false");
+  });
+
   it("lets the page scroll under a finger that begins on it", async () => {
     const { page } = await gallery.open("rows", { language: "en", height: 500 });
     const sound = page.getByRole("switch", { name: "声音" });

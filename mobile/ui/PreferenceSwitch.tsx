@@ -28,6 +28,8 @@ export interface PreferenceSwitchProps {
 }
 
 const SLOP = 7;
+/** Some fingers rest on what they press. */
+const LONGEST_TAP_MS = 60_000;
 
 export function PreferenceSwitch({
   value = false,
@@ -63,6 +65,7 @@ export function PreferenceSwitch({
   const gesture = useMemo(() => {
     const tap = Gesture.Tap()
       .enabled(!locked)
+      .maxDuration(LONGEST_TAP_MS)
       .onBegin(() => {
         if (!reduceMotion) press.value = withTiming(1.08, { duration: 90 });
       })
