@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { bubble } from "./chatSteps";
 import { settled } from "./settled";
 import { withSlowLine } from "./slowLine";
 import { enterServer, signIn, startAnew, untilSignedIn } from "./steps";
@@ -145,7 +146,7 @@ test("a size that a row tells after the list has become shorter harms nothing", 
   const phone = await app.openPhone();
   const page = await open(phone);
   await row(page, "Size 23").click();
-  await page.getByPlaceholder("Type a message").waitFor();
+  await bubble(page, "Hello from Size 23").waitFor();
   await page.goBack();
   await button(page, "Size 23, 0 unread").waitFor();
   const filter = await tab(page, "Unread").elementHandle();
