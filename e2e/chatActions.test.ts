@@ -1,6 +1,7 @@
 import type { BrowserContextOptions, Locator } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { directConversationID } from "../core/openim/library/conversationIds";
 import { withApp } from "./app";
 import { Correspondent } from "./Correspondent";
 import { bubble, choose, composer, openChat, send } from "./chatSteps";
@@ -97,6 +98,19 @@ it("an unpinned message does not come back while another page covers the chat", 
   // It would be drawn again once the chat is covered, and seen on the way back.
   await page.waitForTimeout(1000);
   expect(await bar.count()).toBe(0);
+});
+
+it("the ticks below a deleted message go on", async () => {
+  for (const text of ["Eggs", "Flour", "Sugar"]) await ann.write(ben, text);
+  const page = await phoneOf(ann);
+  await openChat(page, "Ben");
+  await choose(page, "Eggs", "Delete");
+  await page.getByRole("button", { name: "Delete", exact: true }).last().click();
+  await bubble(page, "Eggs").waitFor({ state: "detached" });
+  await ben.im.markConversationMessageAsRead(directConversationID(ann.id, ben.id));
+  for (const text of ["Flour", "Sugar"]) {
+    await bubble(page, text).getByRole("button", { name: /^Read/ }).waitFor({ timeout: 10_000 });
+  }
 });
 
 it("a pin that failed is told of once", async () => {

@@ -181,7 +181,7 @@ type OpeningPlace = Pick<
   "initialIndex" | "initialTop" | "opensAt"
 >;
 
-/** Another function for another look: then, and only then, every row is drawn anew. */
+/** Another function for another look or other places: then, and only then, every row is drawn anew. */
 function useRenderRow({
   page,
   rows,
@@ -203,6 +203,8 @@ function useRenderRow({
   const { selectMode } = state;
   const { messageSize } = preferences;
   const { source } = rows;
+  // Rows that move bring another list of days. For another index alone, the list draws no row anew.
+  const { prependedRows, stickyHeaderIndices: days } = rows.timeline;
   return useCallback(
     ({ item, index, pinned }: RowInfo<ChatTimelineRow>) => {
       if (item.kind === "day") {
@@ -216,7 +218,7 @@ function useRenderRow({
       return (
         <ChatRow
           item={item}
-          position={index - rows.timeline.prependedRows}
+          position={index - prependedRows}
           source={source}
           rowId={rowId}
           localGif={localGif(item, page)}
@@ -243,6 +245,8 @@ function useRenderRow({
     [
       page,
       rows,
+      prependedRows,
+      days,
       source,
       originalTitle,
       selectMode,

@@ -17,7 +17,7 @@ export interface ChatCell {
 export interface ChatCellSource {
   /** Called before the rows of a new timeline are painted. */
   readonly commit: (timeline: ChatTimeline) => void;
-  /** `position` is the row's index less the timeline's `prependedRows`: it stays the same for good. */
+  /** `position` is the row's index less the timeline's `prependedRows`: older rows that come leave it as it is. */
   readonly at: (position: number, row: ChatItem) => ChatCell;
   /** A query for the messages in the rows just above an index that pass a test, the nearest first. */
   readonly lookBehind: (

@@ -5,7 +5,7 @@ import { selectChatMessages } from "../../../core/messages/history/selectChatMes
 import { mergeSessionHistory } from "../../../core/messages/history/sessionHistory";
 import { text } from "../../../core/messages/messageFixtures";
 import { seededRandom } from "../../../lib/seededRandom";
-import { createChatCellSource } from "./chatCellSource";
+import { type ChatCell, createChatCellSource } from "./chatCellSource";
 import { groupChatDays } from "./chatDays";
 import { createChatTimeline, fittingRowsHeight } from "./chatTimeline";
 import { sameReceiptLayout } from "./receiptLayout";
@@ -60,7 +60,7 @@ function* randomLists(seed: number): Generator<readonly ChatMessage[]> {
       return random(12) === 0 ? friendAdded(`m${count}`, time) : at(`m${count}`, time);
     });
   for (let step = 0; step < 80; step += 1) {
-    const choice = random(6);
+    const choice = random(7);
     const chat = select(history);
     const any = chat[random(Math.max(1, chat.length))];
     if (choice === 0) {
@@ -78,6 +78,9 @@ function* randomLists(seed: number): Generator<readonly ChatMessage[]> {
       history = mergeSessionHistory(history, [{ ...any, ...edited }]);
     } else if (choice === 4) {
       history = mergeSessionHistory(history, [at(`other${step}`, last, { conversationId: "x" })]);
+    } else if (choice === 5) {
+      const { sentAtMs } = chat.at(-1) ?? any;
+      history = mergeSessionHistory(history, [at(`late${step}`, sentAtMs - 1)]);
     } else {
       history = history.filter((message) => message !== any);
     }
@@ -90,6 +93,8 @@ describe("the timeline", () => {
     for (let seed = 0; seed < 25; seed += 1) {
       const update = createChatTimeline(sameLayout);
       const source = createChatCellSource();
+      let days: readonly number[] = [];
+      let cells = new Map<ChatItem, ChatCell>();
       for (const messages of randomLists(seed)) {
         const timeline = update(messages);
         const plain = groupChatDays(messages);
@@ -100,10 +105,13 @@ describe("the timeline", () => {
         expect(timeline.chronologicalDays).toBe(plain.chronologicalDays);
 
         source.commit(timeline);
-        // What a row shows is always the newest record of its message.
+        // What a row shows is always the newest record of its message. All are drawn anew for another list of days.
+        if (days !== timeline.stickyHeaderIndices) cells = new Map();
+        days = timeline.stickyHeaderIndices;
         const stale = timeline.rows.filter((row, index) => {
           if (row.kind === "day") return false;
-          const cell = source.at(index - timeline.prependedRows, row);
+          const cell = cells.get(row) ?? source.at(index - timeline.prependedRows, row);
+          cells.set(row, cell);
           return cell.get() !== plain.rows[index];
         });
         expect(stale).toEqual([]);

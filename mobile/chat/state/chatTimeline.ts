@@ -5,7 +5,7 @@ import {
   chatMessageChangeRange,
 } from "../../../core/messages/history/selectChatMessages";
 import { type ChatDays, cellForMessageIndex, groupChatDays } from "./chatDays";
-import { type ChatItem, type ChatTimelineRow, isFriendNotice } from "./rowKinds";
+import { type ChatItem, type ChatTimelineRow, isFriendNotice, isMessageRow } from "./rowKinds";
 
 export interface ChatTimeline extends ChatDays {
   /** The very list that the rows were made of. */
@@ -90,6 +90,7 @@ function canPatch(
     if (old === next) continue;
     const staysAtEnd = index >= before.length - 1 && isInLastDay(next);
     if (old) {
+      if (isMessageRow(old) && old.clientMsgId !== next.clientMsgId) return false;
       if (shownTime(old) !== shownTime(next) && !staysAtEnd) return false;
       if (isFriendNotice(old) !== isFriendNotice(next)) return false;
     } else if (!staysAtEnd || isFriendNotice(next)) {
