@@ -162,8 +162,15 @@ it("lists that are read while a message is deleted elsewhere show all the same",
     await deleteNewest(ann);
   };
 
+  overtake("getFriendApplicationListAsRecipient", change);
+  const cat = await Correspondent.register(app.server.origin, "Cat");
+  await cat.im.addFriend({ toUserID: ann.id, reqMsg: "" });
+  const contacts = page.getByRole("tab", { name: /^Contacts/ });
+  await contacts.getByText("1").waitFor();
+  await cat.leave();
+
   overtake("getFriendListPage", change);
-  await page.getByRole("tab", { name: /^Contacts/ }).click();
+  await contacts.click();
   await button("Ben").waitFor();
 
   overtake("getJoinedGroupListPage", change);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { SessionController } from "../../core/session/SessionController";
+import { repeatOvertaken } from "../../core/session/state/repeatOvertaken";
 import type { SessionSnapshot } from "../../core/session/state/SessionSnapshot";
 import {
   type FriendRequestBadgeState,
@@ -41,7 +42,9 @@ export function useFriendRequestBadge(
         );
       };
       try {
-        const keys = await readPendingFriendRequestKeys(session, isCurrent);
+        const keys = await repeatOvertaken(isCurrent, () =>
+          readPendingFriendRequestKeys(session, isCurrent),
+        );
         if (!keys || !isCurrent()) return;
         setBadge((previous) => updateFriendRequestBadge(previous, { generation, scopeKey, keys }));
         const waiting = keys.filter((key) => !dismissed.has(key));
