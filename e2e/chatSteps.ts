@@ -25,7 +25,7 @@ export async function choose(page: Page, text: string, action: string): Promise<
 }
 
 /** A list that still finds its place takes a held finger for a scroll: then it is held once more. */
-async function hold(page: Page, target: Locator, opens: Locator): Promise<void> {
+export async function hold(page: Page, target: Locator, opens: Locator): Promise<void> {
   for (let tries = 0; tries < 5; tries += 1) {
     // Not by hovering: that scrolls to an element which the list may have given to another message by now.
     const box = await target.boundingBox();

@@ -5,6 +5,7 @@ import { directConversationID } from "../core/openim/library/conversationIds";
 import { seriousFaults } from "./accessibility";
 import { type Phone, withApp } from "./app";
 import { Correspondent } from "./Correspondent";
+import { hold } from "./chatSteps";
 import { sendPicture } from "./mediaMessages";
 import { settled } from "./settled";
 import { withSlowLine } from "./slowLine";
@@ -50,7 +51,7 @@ async function say(page: Page, text: string): Promise<void> {
 }
 
 async function openMenu(page: Page, text: string): Promise<void> {
-  await message(page, text).click({ delay: 400 });
+  await hold(page, message(page, text), page.getByRole("button", { name: "Forward", exact: true }));
 }
 
 test("what one person does shows on the other's phone within a second", async () => {
