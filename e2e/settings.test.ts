@@ -10,6 +10,8 @@ test("the look that a person has chosen stays, also for who signs in next", asyn
   const { page } = phone;
   const button = (name: string | RegExp) =>
     page.getByRole("button", typeof name === "string" ? { name, exact: true } : { name });
+  const isFocused = (name: string | RegExp) =>
+    button(name).evaluate((node) => node === document.activeElement);
   await registerAccount(phone, "Ann");
   await page.getByRole("tab", { name: /^Settings/ }).click();
   await button(/^Appearance/).click();
@@ -17,9 +19,11 @@ test("the look that a person has chosen stays, also for who signs in next", asyn
     await button(choice).press("Enter");
     await expect.poll(() => button(choice).getAttribute("aria-pressed")).toBe("true");
     // By keyboard one goes on from there.
-    expect(await button(choice).evaluate((node) => node === document.activeElement)).toBe(true);
+    expect(await isFocused(choice)).toBe(true);
   }
   await button("Back").click();
+  // A page asks nothing until it rests. Then the focus is back on the row that led away.
+  await expect.poll(() => isFocused(/^Appearance/)).toBe(true);
 
   // Logging out asks twice, and either question can be turned down.
   await button("Log Out").click();
